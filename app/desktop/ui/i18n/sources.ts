@@ -1,0 +1,51 @@
+// The message files, and the types that make a text without translations a compile error.
+// A new file of messages is added here and nowhere else.
+
+import runtime from './messages.json' with { type: 'json' };
+import controls from './messages-controls.json' with { type: 'json' };
+import dialogues from './messages-dialogues.json' with { type: 'json' };
+import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
+import extraXp from './messages-extra-xp.json' with { type: 'json' };
+import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
+import interfaceReview from './messages-interface-review.json' with { type: 'json' };
+import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
+import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
+import ratings from './messages-ratings.json' with { type: 'json' };
+import secondLayer from './messages-second-layer.json' with { type: 'json' };
+import sharedDialogues from './messages-shared-dialogues.json' with { type: 'json' };
+import shell from './messages-shell.json' with { type: 'json' };
+import surfaces from './messages-surfaces.json' with { type: 'json' };
+import tabControls from './messages-tab-controls.json' with { type: 'json' };
+
+export const sources = {
+  controls,
+  dialogues,
+  extraDialogs,
+  extraXp,
+  guestPluginEntry,
+  interfaceReview,
+  nativeDialogues,
+  profileFeedback,
+  ratings,
+  secondLayer,
+  sharedDialogues,
+  shell,
+  surfaces,
+  tabControls,
+  runtime,
+};
+
+type Sources = typeof sources;
+
+/** Every German text that the catalogue translates. */
+export type Text = { [File in keyof Sources]: keyof Sources[File] & string }[keyof Sources];
+
+/** The names in a text's `{placeholders}`. */
+export type Placeholders<T extends string> = T extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | Placeholders<Rest>
+  : never;
+
+/** What a translation call takes after the text: nothing, or a value for each placeholder. */
+export type Values<T extends string> = [Placeholders<T>] extends [never]
+  ? []
+  : [values: Readonly<Record<Placeholders<T>, string | number>>];

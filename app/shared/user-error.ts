@@ -1,0 +1,22 @@
+import type { Text } from '../desktop/ui/i18n/sources.ts';
+
+/**
+ * An expected failure whose message is meant for the user: German, and translated where it is shown.
+ * Any other error is a bug.
+ */
+export class UserError extends Error {
+  override readonly name = 'UserError';
+  /** The HTTP status of the server's answer, where one caused the failure. */
+  readonly status?: number;
+
+  constructor(message: Text, options?: ErrorOptions & { status?: number });
+  constructor(message: string, options?: ErrorOptions & { status?: number }) {
+    super(message, options);
+    if (options?.status !== undefined) this.status = options.status;
+  }
+
+  /** For a text that a server wrote, or one that names what the user typed. */
+  static of(message: string, options?: ErrorOptions & { status?: number }): UserError {
+    return new UserError(message as Text, options);
+  }
+}

@@ -1,0 +1,64 @@
+// The one safe way to replace a file: killed at any moment, the old content or the new is there, never a mix.
+import { randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import { dirname } from 'node:path';
+
+export type Writing = Pick<
+  typeof fs,
+  'openSync' | 'writeSync' | 'fsyncSync' | 'closeSync' | 'renameSync' | 'rmSync'
+> & { pause(milliseconds: number): void };
+
+export const writing: Writing = {
+  ...fs,
+  pause: (milliseconds) => void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, milliseconds),
+};
+
+/** Virus scanners and indexers hold a fresh file open for a moment; Windows then refuses to move it. */
+const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
+const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
+
+export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
+  const bytes = typeof data === 'string' ? Buffer.from(data) : data;
+  const temporary = `${path}.${randomUUID()}.tmp`;
+  let file: number | undefined = io.openSync(temporary, 'wx', 0o600);
+  try {
+    for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+    io.fsyncSync(file);
+    const open = file;
+    file = undefined;
+    io.closeSync(open);
+    renamePatiently(temporary, path, io);
+  } catch (error) {
+    if (file !== undefined) io.closeSync(file);
+    io.rmSync(temporary, { force: true });
+    throw error;
+  }
+  flushFolder(dirname(path), io);
+}
+
+export function renamePatiently(from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void {
+  for (const wait of PATIENCE) {
+    try {
+      io.renameSync(from, to);
+      return;
+    } catch (error) {
+      if (process.platform !== 'win32' || !HELD.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      io.pause(wait);
+    }
+  }
+  io.renameSync(from, to);
+}
+
+/** Makes the new name last through a power cut. Windows knows no such call and does it by itself. */
+function flushFolder(folder: string, io: Pick<Writing, 'openSync' | 'fsyncSync' | 'closeSync'>): void {
+  if (process.platform === 'win32') return;
+  let file: number | undefined;
+  try {
+    file = io.openSync(folder, 'r');
+    io.fsyncSync(file);
+  } catch {
+    // The file itself is complete and in place; some file systems just can't flush a folder.
+  } finally {
+    if (file !== undefined) io.closeSync(file);
+  }
+}

@@ -1,0 +1,62 @@
+// A folder says where its code runs; this proves it. Types (tsconfig) keep Node and DOM apart,
+// the table below keeps the folders apart.
+import { readFileSync } from 'node:fs';
+import { isBuiltin } from 'node:module';
+import { dirname, join, relative } from 'node:path';
+import { projectFiles } from './files.ts';
+
+interface Rule {
+  readonly from: string;
+  /** Folders, packages and built-in modules that files in `from` may import. */
+  readonly may: readonly string[];
+}
+
+const HARMLESS = ['node:path', 'node:crypto', 'node:buffer', 'node:events', 'node:url', 'node:util', 'node:timers'];
+const TEXTS = 'app/desktop/ui/i18n';
+
+/** The first rule whose folder holds the file decides. */
+const RULES: readonly Rule[] = [
+  { from: 'app/shared/page', may: ['app/shared', TEXTS, 'lit-html'] },
+  { from: 'app/shared', may: ['app/shared', TEXTS, 'valibot'] },
+  { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
+  { from: 'app/desktop', may: ['app/desktop', 'app/shared', 'app/server', 'platform', 'valibot', ...HARMLESS] },
+  { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot'] },
+  { from: 'app/server', may: ['app/server', 'app/shared', 'platform', 'ws', 'node:'] },
+  { from: 'platform', may: ['platform', 'app/shared', 'ws', 'koffi', '@napi-rs/keyring', 'node:'] },
+  { from: 'product-server', may: ['product-server', 'app/shared', 'platform', 'ws', 'valibot', 'node:'] },
+];
+/** The main process may not import the pages, whatever its own rule allows; it only shares the texts. */
+const NEVER: readonly Rule[] = [
+  { from: 'app/desktop', may: ['app/desktop/ui', 'app/shared/page'] },
+  { from: 'app/shared', may: ['app/shared/page'] },
+  { from: 'platform', may: ['app/shared/page'] },
+];
+
+const within = (path: string, folder: string) =>
+  path === folder || path.startsWith(folder.endsWith(':') ? folder : `${folder}/`);
+
+const IMPORT = /^\s*(?:import|export)\s(?:[^'"`;]*?\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm;
+
+export function forbiddenImports(file: string, text: string): string[] {
+  const rule = RULES.find(({ from }) => within(file, from));
+  if (!rule || file.endsWith('.test.ts')) return [];
+  const page = within(file, 'app/desktop/ui') || within(file, 'app/shared/page');
+  return Array.from(text.matchAll(IMPORT), ([, written, lazy]) => {
+    const name = written ?? lazy ?? '';
+    if (name.startsWith('.')) return relative('.', join(dirname(file), name)).replaceAll('\\', '/');
+    return isBuiltin(name) && !name.startsWith('node:') ? `node:${name}` : name;
+  }).filter((target) => {
+    if (!rule.may.some((allowed) => within(target, allowed))) return true;
+    if (page || within(target, TEXTS)) return false;
+    return NEVER.some(({ from, may }) => within(file, from) && may.some((never) => within(target, never)));
+  });
+}
+
+if (import.meta.main) {
+  const found = projectFiles('.ts').flatMap((file) =>
+    forbiddenImports(file, readFileSync(file, 'utf8')).map((target) => `${file} must not import ${target}`),
+  );
+  for (const line of found) console.error(line);
+  console.log(found.length === 0 ? 'Imports stay within their folders.' : `${found.length} forbidden imports`);
+  process.exitCode = found.length === 0 ? 0 : 1;
+}
