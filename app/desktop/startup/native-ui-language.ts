@@ -1,0 +1,46 @@
+// The texts that the main process shows itself: menus, dialogs, messages of updates and repair.
+import { createRequire } from 'node:module';
+import type { Catalogue } from '../ui/i18n/catalog.ts';
+import { type Language, languageOf, resolveLanguage, translate } from '../ui/i18n/language.ts';
+import type { Text, Values } from '../ui/i18n/sources.ts';
+
+export { type Language, resolveLanguage };
+
+/** Only the first choice counts: somebody with Italian before German reads English. */
+export function preferredSystemLanguage(system: { languages(): readonly string[] }): Language {
+  try {
+    return languageOf(system.languages()[0]) ?? 'en';
+  } catch {
+    return 'en';
+  }
+}
+
+export interface Translator {
+  <T extends Text>(source: T, ...values: Values<T>): string;
+  /** For texts that come from elsewhere, such as a server's message: unknown ones stay as they are. */
+  any<T>(source: T, values?: Readonly<Record<string, unknown>>): T | string;
+}
+
+const require = createRequire(import.meta.url);
+let loaded: Catalogue | undefined;
+
+/** Loaded with the first text that isn't shown in German; a build without it shows German. */
+function catalogue(): Catalogue {
+  if (loaded) return loaded;
+  try {
+    loaded = (require('../ui/i18n/catalog.ts') as typeof import('../ui/i18n/catalog.ts')).TivoraAppMessages;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'MODULE_NOT_FOUND') throw error;
+    loaded = {};
+  }
+  return loaded;
+}
+
+/** Asks for the language at every text, so that a change applies to the next one. */
+export function nativeTranslator(language: () => Language, load: () => Catalogue = catalogue): Translator {
+  const any = <T>(source: T, values?: Readonly<Record<string, unknown>>) =>
+    typeof source === 'string' ? translate(source, language(), load, values) : source;
+  return Object.assign((source: string, values?: Readonly<Record<string, unknown>>) => String(any(source, values)), {
+    any,
+  });
+}
