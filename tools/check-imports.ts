@@ -11,7 +11,16 @@ interface Rule {
   readonly may: readonly string[];
 }
 
-const HARMLESS = ['node:path', 'node:crypto', 'node:buffer', 'node:events', 'node:url', 'node:util', 'node:timers', 'node:module'];
+const HARMLESS = [
+  'node:path',
+  'node:crypto',
+  'node:buffer',
+  'node:events',
+  'node:url',
+  'node:util',
+  'node:timers',
+  'node:module',
+];
 const TEXTS = 'app/desktop/ui/i18n';
 
 /** The first rule whose folder holds the file decides. */

@@ -1,0 +1,48 @@
+// "tivora:" links from the command line, a second start, the system or a notice.
+import { type NotificationTarget, parseNotificationLink } from '../../shared/notification-link.ts';
+import { parseTarget } from '../../shared/share-target.ts';
+
+const MOST_WAITING = 32;
+
+export interface Links {
+  /** True when the link is one of ours: handled, or kept until the page is ready. */
+  activate(link: string): boolean;
+  /** The page is ready: everything that waited, in the order in which it came. */
+  replay(): void;
+}
+
+export interface LinkTargets {
+  isReady(): boolean;
+  /** Absent until the feature that opens such links is there. */
+  openNotification?: ((target: NotificationTarget) => void) | undefined;
+  openShared?: ((link: string) => boolean) | undefined;
+}
+
+export function createLinks(targets: LinkTargets): Links {
+  let waiting: string[] = [];
+  const wait = (link: string) => {
+    if (waiting.length < MOST_WAITING) waiting.push(link);
+    return true;
+  };
+  const activate = (link: string): boolean => {
+    const notification = parseNotificationLink(link);
+    if (notification) {
+      if (!targets.isReady() || !targets.openNotification) return wait(link);
+      targets.openNotification(notification);
+      return true;
+    }
+    if (!parseTarget(link)) return false;
+    return targets.isReady() && targets.openShared ? targets.openShared(link) : wait(link);
+  };
+  return {
+    activate,
+    replay() {
+      const links = waiting;
+      waiting = [];
+      for (const link of links) activate(link);
+    },
+  };
+}
+
+/** The links among the arguments of a start. */
+export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));

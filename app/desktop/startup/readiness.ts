@@ -1,0 +1,51 @@
+// Whether the main window's page is up, and what happens when it never comes up.
+//
+//   loading ──confirmed──▶ ready ──new document──▶ loading
+//      └──45 s, a crash or a failed load──▶ recovery (once for each run of the app)
+import { type Timers, timers } from './timers.ts';
+
+const PATIENCE = 45_000;
+
+export interface Readiness {
+  readonly ready: boolean;
+  /** A new document stands in the main window: it has to confirm anew. */
+  reset(): void;
+  confirm(): void;
+  /** Hands over to the start-up recovery, which ends this run. */
+  recover(): void;
+  stop(): void;
+}
+
+export function createReadiness(
+  app: { isQuitting(): boolean; recover(): Promise<void> },
+  clock: Timers = timers,
+): Readiness {
+  let ready = false;
+  let recovering = false;
+  let stopWatching = () => {};
+
+  const recover = () => {
+    if (recovering || app.isQuitting()) return;
+    recovering = true;
+    stopWatching();
+    void app.recover();
+  };
+  return {
+    get ready() {
+      return ready;
+    },
+    reset() {
+      ready = false;
+      stopWatching();
+      stopWatching = clock.after(PATIENCE, () => {
+        if (!ready) recover();
+      });
+    },
+    confirm() {
+      ready = true;
+      stopWatching();
+    },
+    recover,
+    stop: () => stopWatching(),
+  };
+}

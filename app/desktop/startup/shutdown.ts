@@ -1,0 +1,58 @@
+// The end of the app, as a list: each part says how it ends, and in which place.
+
+/** In this order, whatever the order in which the parts started. */
+const ORDER = [
+  'settings',
+  'updates',
+  'second-layer',
+  'windows',
+  'timers',
+  'tray',
+  'chat',
+  'browsers',
+  'relay',
+  'sign-in',
+  'shell',
+] as const;
+type Place = (typeof ORDER)[number];
+
+export interface Shutdown {
+  readonly quitting: boolean;
+  /** From now on nothing new begins; the app is about to end. */
+  begin(): void;
+  add(place: Place, end: () => unknown): void;
+  /** Once, however often it is asked for. A part that fails doesn't keep the others. */
+  run(): Promise<void>;
+}
+
+export function createShutdown(report: (place: Place, error: unknown) => void): Shutdown {
+  const parts: { place: Place; end: () => unknown }[] = [];
+  let quitting = false;
+  let done: Promise<void> | undefined;
+
+  const endAll = async () => {
+    for (const place of ORDER) {
+      for (const part of parts.filter((each) => each.place === place)) {
+        try {
+          await part.end();
+        } catch (error) {
+          report(place, error);
+        }
+      }
+    }
+  };
+  return {
+    get quitting() {
+      return quitting;
+    },
+    begin() {
+      quitting = true;
+    },
+    add: (place, end) => void parts.push({ place, end }),
+    run() {
+      quitting = true;
+      done ??= endAll();
+      return done;
+    },
+  };
+}

@@ -1,0 +1,36 @@
+// Every request of every window passes here: who calls, then the shape of the value, then the handler.
+import type { Caller, Shell } from '../../../platform/shell/shell.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
+import { ALL_REQUESTS, type RequestName } from '../../shared/requests.ts';
+import { type Handler, type Handlers, Refusal } from './handlers.ts';
+
+/** A window that may make requests: its key, and which requests it may make. */
+export interface Guest {
+  readonly key: WindowKey;
+  may(name: RequestName): boolean;
+}
+
+/** Looks the caller up at the moment of each request: a closed window is nobody. */
+export type Recognise = (from: Caller) => Guest | undefined;
+
+/** Runs a request as the given window; also for parts of the main process that act for one. */
+export type CallHandler = (name: RequestName, value: unknown, from: WindowKey) => unknown;
+
+export function createCalls(handlers: Handlers): CallHandler {
+  return (name, value, from) => {
+    const handler = handlers[name] as Handler<RequestName>;
+    const checked = handler.check(value);
+    return checked instanceof Refusal ? checked.reply : handler.run(checked as never, from);
+  };
+}
+
+export function openGate(shell: Pick<Shell, 'handle'>, recognise: Recognise, call: CallHandler): void {
+  for (const name of ALL_REQUESTS) {
+    shell.handle(name, (from, value) => {
+      // A frame inside a window is not the window: pages of others may be shown there.
+      const guest = from.mainFrame ? recognise(from) : undefined;
+      if (!guest?.may(name)) throw new Error('Untrusted caller');
+      return call(name, value, guest.key);
+    });
+  }
+}

@@ -1,0 +1,144 @@
+// The one snapshot that every window draws. The main process builds it; nothing in it is secret.
+import type { ChatMessage } from './chat-protocol.ts';
+import type { ChatSoundPreferences } from './chat-sounds.ts';
+import type { WorkspaceRecord } from './workspace.ts';
+
+/** A room of the catalogue, as the user's pages give it. */
+export interface ChatRoom {
+  readonly id: string;
+  readonly url: string;
+  readonly host: string;
+  readonly scope: 'page' | 'site';
+  /** Of page rooms: the room of their whole site. */
+  readonly siteId?: string;
+  readonly title: string;
+  /** Of page rooms: the addresses that lead here, for the Second Layer. */
+  readonly layerPages: readonly { readonly url: string; readonly title: string }[];
+  readonly tabs: number;
+  readonly active: boolean;
+  /** Browsers by name, "Manuell" or "Diese Sitzung". */
+  readonly sources: readonly string[];
+  readonly manual: boolean;
+}
+
+export interface ListedRoom extends ChatRoom {
+  /** Who is there. */
+  readonly count: number;
+  readonly unread: number;
+}
+
+export interface ChatTab {
+  readonly id: string;
+  readonly room: string;
+  readonly page: string;
+}
+
+export interface ListedChatTab extends ChatTab {
+  readonly title: string;
+  readonly scope: 'page' | 'site';
+  readonly unread: number;
+}
+
+export interface SettingsView {
+  readonly followBrowser: boolean;
+  readonly name: string;
+  readonly serverUrl: string;
+  readonly allowInsecure: boolean;
+  readonly excluded: readonly string[];
+  readonly autoStart: boolean;
+  readonly maximizeOnMessage: boolean;
+  readonly messageSound: boolean;
+  readonly chatSounds: ChatSoundPreferences;
+  readonly updateSound: boolean;
+  readonly notificationSound: string;
+  readonly recoveryZipAuto: boolean;
+  readonly hiddenPages: readonly string[];
+  readonly hasServerToken: boolean;
+}
+
+export interface UpdateState {
+  readonly status: string;
+  readonly message: string;
+  readonly phase?: string;
+  readonly progress?: number;
+  readonly restartAt?: number;
+  readonly failureCode?: string;
+  readonly failedPhase?: string;
+  readonly availableVersion?: string;
+  readonly canInstall?: boolean;
+  readonly downloaded?: boolean;
+}
+
+/** The signed-in user; the account's own requests know more of it. */
+export interface AccountRecord {
+  readonly id: string;
+  readonly username: string;
+  readonly [more: string]: unknown;
+}
+
+/** "main", "embedded", "websites", "inbox" or the id of a Second Layer. */
+export type WindowKey = string;
+
+export interface AppState {
+  readonly firstPost: unknown;
+  readonly browserView: unknown;
+  readonly browserFollowTarget: unknown;
+  readonly surface: WindowKey;
+  readonly profileKey: string;
+  readonly rendererPrefs: Readonly<Record<string, string>>;
+  readonly migratePreferences: boolean;
+  readonly workspace: WorkspaceRecord;
+  readonly workspaceFavorites: readonly unknown[];
+  readonly chatIdentity: 'account' | 'guest';
+  readonly chatDisabled: boolean;
+  readonly embeddedLayer: unknown;
+  readonly version: string;
+  readonly displayVersion: string;
+  readonly config: SettingsView;
+  readonly capabilities: {
+    readonly platform: string;
+    readonly nativeWindows: boolean;
+    readonly appRepair: 0 | 1;
+    readonly operatorMessages: 0 | 1;
+    readonly sessionVersion: string;
+    readonly tray: boolean;
+    readonly autoStart: boolean;
+  };
+  readonly plugins: readonly unknown[];
+  readonly pluginVersionCatalog: unknown;
+  readonly expectedPluginVersion: string;
+  readonly pluginConnected: boolean;
+  readonly pluginConnections: number;
+  readonly bridgeReady: boolean;
+  readonly bridgeError: string;
+  readonly update: UpdateState;
+  readonly browserSetupPending: boolean;
+  readonly unreadTotal: number;
+  readonly layers: unknown;
+  readonly layerWindows: readonly unknown[];
+  readonly anonymous: boolean;
+  readonly chatTabs: readonly ListedChatTab[];
+  readonly globalChat: {
+    readonly open: boolean;
+    readonly messages: readonly ChatMessage[];
+    readonly unread: number;
+    readonly count: number;
+  };
+  readonly dashboardRevision: number;
+  readonly dashboardVisible: boolean;
+  readonly mainView: 'websites' | 'messages';
+  readonly connected: boolean;
+  readonly connectionText: string;
+  readonly needsSignIn: false;
+  readonly paused: boolean;
+  readonly selfId: string;
+  readonly selected: string | null;
+  readonly selectedPage: string | null;
+  readonly error: string;
+  readonly account: AccountRecord | null;
+  readonly accountSessionExpired: boolean;
+  readonly local: boolean;
+  readonly browsers: readonly unknown[];
+  readonly rooms: readonly ListedRoom[];
+  readonly messages: readonly ChatMessage[];
+}
