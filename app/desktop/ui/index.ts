@@ -1,0 +1,4 @@
+import { request } from './bridge.ts';
+
+await request('state');
+await request('ui-ready');

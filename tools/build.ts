@@ -1,0 +1,41 @@
+// Builds the pages of the windows into `build/pages`, laid out as an installed app and an interface bundle are.
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+
+const SOURCE = 'app/desktop/ui';
+/** Each page is a document, its script and its style sheet, all of one name. */
+const PAGES = ['index'];
+
+export async function buildPages(target = 'build/pages'): Promise<string> {
+  const folder = join(target, 'desktop/ui');
+  rmSync(target, { recursive: true, force: true });
+  await build({
+    entryPoints: PAGES.flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
+    outdir: folder,
+    outbase: SOURCE,
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    target: 'chrome120',
+    minify: true,
+    charset: 'utf8',
+    chunkNames: 'chunks/[name]-[hash]',
+    assetNames: 'assets/[name]-[hash]',
+    loader: { '.woff2': 'file', '.svg': 'file' },
+    logLevel: 'warning',
+  });
+  mkdirSync(folder, { recursive: true });
+  const icons = readFileSync(join(SOURCE, 'kit/icons.svg'), 'utf8').replace(
+    '<svg ',
+    '<svg class="sprite" aria-hidden="true" ',
+  );
+  for (const page of PAGES) {
+    const markup = readFileSync(join(SOURCE, `${page}.html`), 'utf8');
+    writeFileSync(join(folder, `${page}.html`), markup.replace('<!-- icons -->', icons));
+  }
+  cpSync('app/desktop/icons', join(target, 'desktop'), { recursive: true });
+  return target;
+}
+
+if (import.meta.main) console.log(`Pages built in ${await buildPages()}`);
