@@ -34,7 +34,8 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
     const markup = readFileSync(join(SOURCE, `${page}.html`), 'utf8');
     writeFileSync(join(folder, `${page}.html`), markup.replace('<!-- icons -->', icons));
   }
-  cpSync('app/desktop/icons', join(target, 'desktop'), { recursive: true });
+  for (const icon of ['icon.png', 'window-icon.png'])
+    cpSync(`app/desktop/icons/${icon}`, join(target, 'desktop', icon));
   return target;
 }
 

@@ -1,0 +1,84 @@
+// Addresses with what every build must make of them: app, pages and extension come to the same result.
+
+export interface AddressCase {
+  readonly raw: string;
+  readonly reason: string;
+  /** The cleaned address, the site's public home, or nothing. */
+  readonly url: string | null;
+  readonly page?: string | null;
+}
+
+const home = 'https://example.org/';
+const times = (count: number, text: string): string =>
+  count === 0 ? text : times(count - 1, encodeURIComponent(text));
+
+export const ADDRESS_CASES: readonly AddressCase[] = [
+  // Open to everybody
+  {
+    raw: 'http://WWW.Example.org/Path?q=1#top',
+    reason: 'public',
+    url: 'http://www.example.org/Path?q=1#top',
+    page: 'https://example.org/Path',
+  },
+  {
+    raw: 'http://www.example.org:8080/a',
+    reason: 'public',
+    url: 'http://www.example.org:8080/a',
+    page: 'http://www.example.org:8080/a',
+  },
+  { raw: 'https://example.org:443/a', reason: 'public', url: 'https://example.org/a', page: 'https://example.org/a' },
+  { raw: 'https://example.org./a', reason: 'public', url: 'https://example.org./a', page: 'https://example.org./a' },
+  { raw: 'https://www.intranet/', reason: 'public', url: 'https://www.intranet/', page: null },
+  { raw: 'https://172.32.0.1/x', reason: 'public', url: 'https://172.32.0.1/x', page: 'https://172.32.0.1/x' },
+  {
+    raw: 'https://example.oauth.org/',
+    reason: 'public',
+    url: 'https://example.oauth.org/',
+    page: 'https://example.oauth.org/',
+  },
+  {
+    raw: 'https://höhenweg.example/ü',
+    reason: 'public',
+    url: 'https://xn--hhenweg-90a.example/%C3%BC',
+    page: 'https://xn--hhenweg-90a.example/%C3%BC',
+  },
+  // Tracking goes; any other query stays byte for byte
+  { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
+  { raw: 'https://example.org/?a=%20b&gclid=1', reason: 'public', url: 'https://example.org/?a=+b', page: home },
+  { raw: 'https://example.org/?a=%20b', reason: 'public', url: 'https://example.org/?a=%20b', page: home },
+  // Destinations inside the address
+  { raw: 'https://example.org/?next=/about', reason: 'public', url: 'https://example.org/?next=/about', page: home },
+  { raw: 'https://example.org/?q=/login', reason: 'public', url: 'https://example.org/?q=/login', page: home },
+  { raw: 'https://example.org/?next=/login', reason: 'private-destination', url: home, page: null },
+  { raw: 'https://example.org/?q=https://login.shop.example/', reason: 'private-destination', url: home, page: null },
+  // Not an address, or none for the public
+  { raw: 'https://example.org/a b', reason: 'invalid-url', url: null },
+  { raw: 'https://example.org/#a\\b', reason: 'invalid-url', url: null },
+  { raw: `https://example.org/${'a'.repeat(8173)}`, reason: 'invalid-url', url: null },
+  { raw: 'https://example.org/100%', reason: 'invalid-url', url: null },
+  { raw: 'https://example.org/%C3', reason: 'invalid-url', url: null },
+  { raw: 'ftp://example.org/', reason: 'unsupported-url', url: null },
+  { raw: 'https://mira@example.org/', reason: 'unsupported-url', url: null },
+  { raw: 'http://localhost/', reason: 'non-public-host', url: null },
+  { raw: 'http://printer.local/', reason: 'non-public-host', url: null },
+  { raw: 'http://[::1]/', reason: 'non-public-host', url: null },
+  { raw: 'http://0x7f.1/', reason: 'non-public-host', url: null },
+  { raw: 'http://100.100.0.1/', reason: 'non-public-host', url: null },
+  // Private: only the site's home is left
+  { raw: 'https://login.ionos.de/start', reason: 'sensitive-host', url: 'https://www.ionos.de/' },
+  { raw: 'https://oauth.example.org/x', reason: 'sensitive-host', url: home },
+  { raw: 'https://idp-eu.shop.co.uk/x', reason: 'sensitive-host', url: 'https://shop.co.uk/' },
+  { raw: 'https://www.paypal.com/', reason: 'sensitive-host', url: 'https://paypal.com/', page: 'https://paypal.com/' },
+  { raw: 'https://www.example.org/Login/', reason: 'private-path', url: home },
+  { raw: 'https://example.org/#!/account', reason: 'private-path', url: home },
+  { raw: 'https://example.org/%00', reason: 'encoded-private-data', url: home },
+  { raw: 'https://example.org/?Access-Token=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/?accessToken=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/?refreshToken=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/?access[token]=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/?a_p_i_key=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/#idToken=1', reason: 'private-parameter', url: home },
+  { raw: `https://example.org/?a=${times(3, 'mira@example.org')}`, reason: 'private-identifier', url: home },
+  { raw: `https://example.org/?a=${times(4, 'mira@example.org')}`, reason: 'invalid-url', url: null },
+  { raw: `https://example.org/${'0a'.repeat(16)}`, reason: 'private-identifier', url: home },
+];

@@ -1,0 +1,29 @@
+// Which hosts can be reached by everybody. One rule for page addresses, rooms and layers.
+
+const DOTTED = /^\d+\.\d+\.\d+\.\d+$/;
+
+export const isDottedIPv4 = (host: string): boolean => DOTTED.test(host);
+
+/** The host equals the suffix or is a part of it. */
+export const hostMatches = (host: string, suffix: string): boolean =>
+  host.endsWith(suffix) && (host.length === suffix.length || host[host.length - suffix.length - 1] === '.');
+
+export const withoutWww = (host: string): string => (host.startsWith('www.') ? host.slice(4) : host);
+
+/** Names and addresses that only mean something on one machine or in one network. */
+export function isPublicHost(host: string): boolean {
+  if (!host.includes('.') || host.includes(':')) return false;
+  if (/(?:^|\.)localhost$|\.(?:local|internal)$/.test(host)) return false;
+  if (!isDottedIPv4(host)) return true;
+  const [a = 0, b = 0] = host.split('.').map(Number);
+  return !(
+    a === 0 ||
+    a === 10 ||
+    a === 127 ||
+    a >= 224 ||
+    (a === 169 && b === 254) ||
+    (a === 172 && b >= 16 && b <= 31) ||
+    (a === 192 && b === 168) ||
+    (a === 100 && b >= 64 && b <= 127)
+  );
+}
