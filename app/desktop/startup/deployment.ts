@@ -29,7 +29,8 @@ export function applyDeployment(config: Connection, text: string | undefined, us
   const file = parse(text);
   if (!file) return;
   const { id, serverUrl, serverToken, allowInsecure } = file;
-  const server = typeof serverUrl === 'string' ? validServer(serverUrl, { allowInsecure: allowInsecure === true }) : null;
+  const server =
+    typeof serverUrl === 'string' ? validServer(serverUrl, { allowInsecure: allowInsecure === true }) : null;
   if (
     id !== config.deploymentApplied &&
     server &&

@@ -1,0 +1,111 @@
+// The messages of every room the app is in, and what the user has not read of them.
+import type { ChatMessage } from '../../shared/chat-protocol.ts';
+
+/** What is kept for display, and how far back a repeated message is recognised. */
+const SHOWN = 300;
+const REMEMBERED = 4096;
+
+const ROOM_ID = /^[0-9a-f]{64}$/;
+const MESSAGE_ID = /^[0-9a-f]{32}$/;
+
+/** A set that forgets its oldest entries. */
+class RecentIds {
+  readonly #ids = new Set<string>();
+
+  has(id: string): boolean {
+    return this.#ids.has(id);
+  }
+
+  add(id: string): void {
+    this.#ids.add(id);
+    const [oldest] = this.#ids;
+    if (this.#ids.size > REMEMBERED && oldest !== undefined) this.#ids.delete(oldest);
+  }
+}
+
+export class MessageStore {
+  readonly messages = new Map<string, readonly ChatMessage[]>();
+  /** Rooms without an entry are read. */
+  readonly unread = new Map<string, number>();
+  readonly #seen = new Map<string, RecentIds>();
+  readonly #deleted = new Map<string, RecentIds>();
+  /** Rooms whose first history has arrived: it is the baseline and counts nothing. */
+  readonly #initialized = new Set<string>();
+  /** Every id that this app had on the server: a reconnect gives a new one. */
+  readonly #ownSenders = new Set<string>();
+
+  rememberSelf(id: string): void {
+    if (id) this.#ownSenders.add(id);
+  }
+
+  isOwn(sender: string): boolean {
+    return this.#ownSenders.has(sender);
+  }
+
+  /** True when the message is new. */
+  receive(message: ChatMessage, reading = false, count = true): boolean {
+    const { room, id } = message;
+    if (this.#deleted.get(room)?.has(id) || this.#seen.get(room)?.has(id)) return false;
+    idsOf(this.#seen, room).add(id);
+    const list = [...(this.messages.get(room) ?? []), message];
+    const previous = list.at(-2);
+    if (previous && previous.at > message.at) list.sort((a, b) => a.at - b.at);
+    this.messages.set(room, list.slice(-SHOWN));
+    if (count && !reading && !this.isOwn(message.sender)) this.unread.set(room, (this.unread.get(room) ?? 0) + 1);
+    return true;
+  }
+
+  /** A history that the client asked for (`backlog`) never counts; one after a reconnect counts what was missed. */
+  history(room: string, list: readonly ChatMessage[], reading = false, backlog = false): void {
+    const count = !backlog && this.#initialized.has(room);
+    for (const message of list) if (message.room === room) this.receive(message, reading, count);
+    this.#initialized.add(room);
+  }
+
+  read(room: string): void {
+    this.unread.delete(room);
+  }
+
+  /** True when the message was there. Its id is remembered, so that a late copy isn't shown. */
+  deleteMessage(room: string, id: string): boolean {
+    if (!ROOM_ID.test(room) || !MESSAGE_ID.test(id)) return false;
+    idsOf(this.#deleted, room).add(id);
+    const list = this.messages.get(room) ?? [];
+    const message = list.find((each) => each.id === id);
+    if (!message) return false;
+    this.messages.set(
+      room,
+      list.filter((each) => each !== message),
+    );
+    const unread = this.unread.get(room) ?? 0;
+    if (unread > 0 && !this.isOwn(message.sender)) {
+      if (unread === 1) this.unread.delete(room);
+      else this.unread.set(room, unread - 1);
+    }
+    return true;
+  }
+
+  remove(room: string): void {
+    for (const part of [this.messages, this.unread, this.#seen, this.#deleted, this.#initialized]) part.delete(room);
+  }
+
+  total(): number {
+    let total = 0;
+    for (const count of this.unread.values()) total += count;
+    return total;
+  }
+
+  clear(): void {
+    const parts = [this.messages, this.unread, this.#seen, this.#deleted, this.#initialized, this.#ownSenders];
+    for (const part of parts) part.clear();
+  }
+}
+
+function idsOf(rooms: Map<string, RecentIds>, room: string): RecentIds {
+  let ids = rooms.get(room);
+  if (!ids) {
+    ids = new RecentIds();
+    rooms.set(room, ids);
+  }
+  return ids;
+}

@@ -1,0 +1,108 @@
+// The public chat rooms that the user's pages give: one for each page, one for its whole site.
+import type { ChatRoom } from '../../shared/app-state.ts';
+import { projectPublicTab, type TabRecord } from '../../shared/public-tab-context.ts';
+import { layerFor } from '../../shared/second-layer.ts';
+import { chatsFor, type PageRoom, type SiteRoom } from '../../shared/urls.ts';
+
+export type Rooms = ReadonlyMap<string, ChatRoom>;
+
+export interface SessionPage {
+  readonly url: string;
+  readonly title: string;
+  readonly chatEnabled?: boolean;
+}
+
+export interface ManualPage {
+  readonly url: string;
+  readonly title: string;
+  readonly visible?: boolean;
+}
+
+export interface CatalogInputs {
+  readonly paused: boolean;
+  /** In the order in which the browsers first sent their tabs. */
+  readonly browsers: readonly { readonly name: string; readonly tabs: readonly TabRecord[] }[];
+  readonly manualPages: Iterable<ManualPage>;
+  readonly sessionPages: Iterable<SessionPage>;
+  /** Hosts whose pages, and those of their subdomains, give no rooms. */
+  readonly excluded: readonly string[];
+  isHidden(url: string): boolean;
+  /** No browser shows that page, or one of them shows it visibly. */
+  pageAllowed(url: string): boolean;
+}
+
+type Draft = { -readonly [Key in keyof ChatRoom]: ChatRoom[Key] };
+
+export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
+  const rooms = new Map<string, Draft>();
+  if (inputs.paused) return rooms;
+
+  const excluded = (host: string) => inputs.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`));
+  const add = (raw: TabRecord, source: string, manual: boolean) => {
+    const tab = projectPublicTab(raw);
+    if (!tab || tab.privacyRestricted || raw.incognito || tab.visible === false || inputs.isHidden(tab.url)) return;
+    const chats = chatsFor(tab.url);
+    if (!chats || excluded(chats.page.host)) return;
+    for (const room of [chats.page, chats.site]) {
+      const known = rooms.get(room.id);
+      if (known) meet(known, room, tab, source, manual);
+      else rooms.set(room.id, first(room, tab, source, manual));
+    }
+  };
+  for (const browser of inputs.browsers) for (const tab of browser.tabs) add(tab, browser.name, false);
+  for (const page of inputs.manualPages) add(page, 'Manuell', true);
+  for (const page of inputs.sessionPages) {
+    if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(page, 'Diese Sitzung', false);
+  }
+  return rooms;
+}
+
+type Tab = { readonly url: string; readonly title: string; readonly active: boolean };
+
+function first(room: PageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
+  const shared = { id: room.id, url: room.url, host: room.host, tabs: 1, active: tab.active, sources: [source], manual };
+  return 'siteId' in room
+    ? {
+        ...shared,
+        scope: 'page',
+        siteId: room.siteId,
+        title: tab.title || room.host,
+        layerPages: [{ url: tab.url, title: tab.title || room.host }],
+      }
+    : { ...shared, scope: 'site', title: `Gesamtchat · ${room.host}`, layerPages: [] };
+}
+
+function meet(known: Draft, room: PageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): void {
+  known.tabs++;
+  known.active ||= tab.active;
+  known.manual ||= manual;
+  if (!known.sources.includes(source)) known.sources = [...known.sources, source];
+  if (known.scope === 'site') {
+    // One host and port may be met over http and https: the safe address stands for the site.
+    if (room.url.startsWith('https:')) known.url = room.url;
+  } else if (!known.layerPages.some(({ url }) => url === tab.url) && layerFor(tab.url)) {
+    known.layerPages = [...known.layerPages, { url: tab.url, title: tab.title || room.host }];
+  }
+}
+
+export interface Selection {
+  /** The room that the website chat shows. */
+  readonly selected: string | null;
+  /** The page room that gives it its context. */
+  readonly selectedPage: string | null;
+}
+
+export function chooseRoom(rooms: Rooms, selected: string | null, selectedPage: string | null): Selection {
+  const pageRoom = (id: string | null) => (id !== null && rooms.get(id)?.scope === 'page' ? id : undefined);
+  const pages = () => [...rooms.values()].filter(({ scope }) => scope === 'page');
+
+  const wanted = selected === null ? undefined : rooms.get(selected);
+  if (wanted?.scope === 'page') return { selected, selectedPage: selected };
+  if (wanted) {
+    const context = selectedPage === null ? undefined : rooms.get(selectedPage);
+    const page = context?.siteId === wanted.id ? context : pages().find(({ siteId }) => siteId === wanted.id);
+    if (page) return { selected, selectedPage: page.id };
+  }
+  const page = pageRoom(selectedPage) ?? pages()[0]?.id ?? null;
+  return { selected: page, selectedPage: page };
+}

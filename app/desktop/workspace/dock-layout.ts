@@ -1,0 +1,87 @@
+// The rules of the dock: two positions, each with at most one pane, each kind of pane at most once.
+// They change the record they are given; saving and pushing is their caller's.
+import type { PaneKind, WorkspaceRecord } from '../../shared/workspace.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+export type Slot = PaneKind | null;
+export type Slots = [left: Slot, right: Slot];
+export type Position = 'auto' | 'full' | 'left' | 'right';
+
+export const kinds: ReadonlySet<PaneKind> = new Set<PaneKind>(['website', 'websites', 'layer', 'inbox']);
+
+const isKind = (value: unknown): value is PaneKind => kinds.has(value as PaneKind);
+
+export function slots(workspace: WorkspaceRecord): Slots {
+  const stored: readonly unknown[] = Array.isArray(workspace.slots) ? workspace.slots : olderSlots(workspace);
+  const left = isKind(stored[0]) ? stored[0] : null;
+  const right = isKind(stored[1]) && stored[1] !== left ? stored[1] : null;
+  workspace.slots = [left, right];
+  return workspace.slots;
+}
+
+/** Records saved before the dock had positions told them in other words. */
+function olderSlots(workspace: WorkspaceRecord): readonly unknown[] {
+  if (workspace.privateMode === 'only') return ['inbox', null];
+  const left = workspace.primary === 'messages' ? 'inbox' : workspace.primary;
+  const talking = Boolean(workspace.conversation) || workspace.globalOpen === true;
+  return [left, workspace.privateMode === 'split' && talking ? 'inbox' : null];
+}
+
+export function sync(workspace: WorkspaceRecord): Slots {
+  const [left, right] = slots(workspace);
+  if (left && right) workspace.split = true;
+  const first = left ?? right;
+  workspace.primary = first === 'inbox' ? 'messages' : (first ?? 'none');
+  if (left !== 'inbox' && right !== 'inbox') workspace.privateMode = 'hidden';
+  else workspace.privateMode = left && right ? 'split' : 'only';
+  return [left, right];
+}
+
+export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Position = 'auto'): Slots {
+  const dock = slots(workspace);
+  if (!isKind(kind)) return dock;
+  const old = dock.indexOf(kind);
+  if (position === 'auto' && old >= 0) return sync(workspace);
+  if (old >= 0) dock[old] = null;
+  if (position === 'full') {
+    workspace.slots = [kind, null];
+    workspace.split = false;
+    return sync(workspace);
+  }
+  let target = position === 'left' ? 0 : 1;
+  if (position === 'auto') target = dock[0] === null ? 0 : 1;
+  else workspace.split = true;
+  // Changing sides is an exchange: it never loses the other pane.
+  const occupant = dock[target] ?? null;
+  if (old >= 0 && old !== target) dock[old] = occupant;
+  dock[target] = kind;
+  return sync(workspace);
+}
+
+export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {
+  const [left, right] = slots(workspace);
+  if (left && right) workspace.split = true;
+  workspace.slots = [left === kind ? null : left, right === kind ? null : right];
+  return sync(workspace);
+}
+
+/** Where a page's panes would go. The record itself stays as it is. */
+export function pagePaneSlots(
+  workspace: WorkspaceRecord,
+  { layer = false, chat = false, fromSidebar = false }: { layer?: boolean; chat?: boolean; fromSidebar?: boolean } = {},
+): Slots {
+  const plan: Slots = [...slots({ ...workspace })];
+  const wanted: PaneKind[] = [];
+  if (layer) wanted.push('layer');
+  if (chat) wanted.push('websites');
+  for (const kind of wanted) {
+    if (plan.includes(kind)) continue;
+    const gives = [null, 'website', ...(fromSidebar ? ['inbox'] : [])] as Slot[];
+    const position = gives.map((slot) => plan.indexOf(slot)).find((index) => index >= 0);
+    if (position === undefined) {
+      throw new UserError('Beide Ansichtsbereiche sind belegt. Bitte zuerst eine andere Ansicht schließen.');
+    }
+    plan[position] = kind;
+  }
+  return plan;
+}

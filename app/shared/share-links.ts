@@ -1,0 +1,78 @@
+// Which links may be shared or opened outside the app, and the text that goes to the clipboard.
+import { normalizePublicChallengeURL } from './public-challenge-url.ts';
+import { type Role, SHARE_ICONS, SHARE_INTENTS } from './share-intents.ts';
+import { parseTarget } from './share-target.ts';
+import { canonicalize } from './urls.ts';
+import { UserError } from './user-error.ts';
+
+const LONGEST = 8192;
+const LONGEST_CAPTION = 512;
+
+function safeHttps(raw: unknown): URL | null {
+  if (typeof raw !== 'string' || raw.length > LONGEST || /[\u0000-\u0020\u007f\\]/.test(raw)) return null;
+  const url = URL.parse(raw);
+  return url && url.protocol === 'https:' && !url.username && !url.password && !url.port ? url : null;
+}
+
+/** The whole address, query and fragment included; only its canonical form decides whether it is public. */
+export function shareURL(raw: unknown): string | null {
+  const url = safeHttps(normalizePublicChallengeURL(raw));
+  return url && (parseTarget(url.href) || canonicalize(url.href) !== null) ? url.href : null;
+}
+
+const isCaption = (text: unknown): text is string =>
+  typeof text === 'string' && text.length <= LONGEST_CAPTION && !/[\u0000-\u001f\u007f]/.test(text);
+
+/** A caption, a blank and a link. */
+function isCombined(text: string): boolean {
+  const blank = text.lastIndexOf(' ');
+  return (
+    text.length <= LONGEST && shareURL(text.slice(blank + 1)) !== null && isCaption(text.slice(0, Math.max(0, blank)))
+  );
+}
+
+const ROLES: Readonly<Record<Role, (value: string) => boolean>> = {
+  url: (value) => shareURL(value) !== null,
+  caption: isCaption,
+  combined: isCombined,
+  image: (value) => SHARE_ICONS.includes(value),
+};
+
+/** The address that may be opened outside the app: a public page, or a share service with a clean message. */
+export function externalShareURL(raw: unknown): string | null {
+  const address = normalizePublicChallengeURL(raw);
+  const url = safeHttps(address);
+  if (!url) return canonicalize(address) === null ? null : (URL.parse(String(address))?.href ?? null);
+  const intent = SHARE_INTENTS[url.hostname + url.pathname];
+  if (!intent) return shareURL(address);
+  const roles = Object.entries(intent);
+  const exact =
+    !url.href.includes('#') &&
+    url.searchParams.size === roles.length &&
+    roles.every(([key, role]) => {
+      const value = url.searchParams.get(key);
+      return value !== null && ROLES[role](value);
+    });
+  return exact ? url.href : null;
+}
+
+export function clipboardShare(value: unknown): string {
+  const {
+    url,
+    title = '',
+    includeTitle,
+    ...more
+  } = (typeof value === 'object' && value ? value : {}) as {
+    url?: unknown;
+    title?: unknown;
+    includeTitle?: unknown;
+  };
+  if (Array.isArray(value) || Object.keys(more).length > 0 || typeof includeTitle !== 'boolean') {
+    throw new UserError('Ungültiger Teilen-Text.');
+  }
+  const link = shareURL(url);
+  if (link === null || !isCaption(title)) {
+    throw new UserError('Bitte einen gültigen öffentlichen oder geschützten Tivora-Teilen-Link verwenden.');
+  }
+  return includeTitle && title ? `${title} ${link}` : link;
+}
