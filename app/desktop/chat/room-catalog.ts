@@ -60,7 +60,15 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
 type Tab = { readonly url: string; readonly title: string; readonly active: boolean };
 
 function first(room: PageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
-  const shared = { id: room.id, url: room.url, host: room.host, tabs: 1, active: tab.active, sources: [source], manual };
+  const shared = {
+    id: room.id,
+    url: room.url,
+    host: room.host,
+    tabs: 1,
+    active: tab.active,
+    sources: [source],
+    manual,
+  };
   return 'siteId' in room
     ? {
         ...shared,

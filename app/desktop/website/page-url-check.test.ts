@@ -1,0 +1,143 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ProbeResult } from '../../../platform/network/probe.ts';
+import { checkPageURL, type PageCheckOptions, parseURL } from './page-url-check.ts';
+import { publicAddress } from './public-address.ts';
+
+type Answers = Readonly<Record<string, number | string | ProbeResult | undefined>>;
+
+/** A made-up web: each address gives a status, a redirect, or 0 for a refused connection. All others are silent. */
+function web(answers: Answers, addresses: Readonly<Record<string, string[]>> = {}) {
+  const asked: string[] = [];
+  const options: PageCheckOptions = {
+    timeoutMs: 400,
+    resolve: async (host) => addresses[host] ?? ['93.184.216.34'],
+    probe: async (url, { address }, signal) => {
+      asked.push(`${address} ${url.href}`);
+      const answer = answers[url.href];
+      if (answer === undefined) {
+        await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+      }
+      if (answer === 0) throw new Error('refused');
+      if (typeof answer === 'number') return { status: answer, challenge: false };
+      if (typeof answer === 'string') return { status: 301, location: answer, challenge: false };
+      return answer as ProbeResult;
+    },
+  };
+  return { asked, check: (raw: unknown, more: PageCheckOptions = {}) => checkPageURL(raw, { ...options, ...more }) };
+}
+
+test('only addresses of the public web are asked at all', async () => {
+  const { asked, check } = web({});
+  const typed = [
+    'a.example:8443/x',
+    'https://mira@shop.de/',
+    'intranet',
+    'shop.test',
+    'drucker.home',
+    'shop.de/login',
+    'a b.de',
+    7,
+  ];
+  for (const raw of typed) {
+    assert.equal(parseURL(raw), null, String(raw));
+    const result = await check(raw);
+    assert.equal(result.ok ? '' : result.code, 'invalid_url');
+  }
+  assert.deepEqual(asked, []);
+});
+
+test('each kind of answer has its outcome', async () => {
+  const home = 'https://shop.de/';
+  const both = (status: number): Answers =>
+    Object.fromEntries(
+      ['https', 'http'].flatMap((scheme) => ['', 'www.'].map((www) => [`${scheme}://${www}shop.de/x`, status])),
+    );
+  const cases: [string, string, Answers, string][] = [
+    ['a page that is there', home, { [home]: 200 }, home],
+    [
+      'with "www." where it only lives there',
+      home,
+      { [home]: 500, 'https://www.shop.de/': 200 },
+      'https://www.shop.de/',
+    ],
+    ['a redirect', home, { [home]: '/de/', 'https://shop.de/de/': 206 }, 'https://shop.de/de/'],
+    ['a redirect into this house', home, { [home]: 'http://192.168.0.1/' }, 'unsafe_address'],
+    ['a redirect to a sign-in', home, { [home]: '/login' }, 'unsafe_address'],
+    ['a circle', 'https://shop.de/x', { ...both(500), 'https://shop.de/x': '/x' }, 'unconfirmed'],
+    ['nobody has it', 'https://shop.de/x', both(404), 'not_found'],
+    ['a broken server', 'https://shop.de/x', both(500), 'unconfirmed'],
+  ];
+  for (const [name, raw, answers, expected] of cases) {
+    const result = await web(answers).check(raw);
+    assert.equal(result.ok ? result.url : result.code, expected, name);
+  }
+});
+
+test('a home page that guards itself is there; any other page stays unconfirmed', async () => {
+  const guarded: ProbeResult = { status: 503, challenge: true };
+  const home = await web({ 'https://shop.de/': guarded }).check('shop.de');
+  assert.deepEqual(home, {
+    ok: true,
+    exists: true,
+    url: 'https://shop.de/',
+    checkedInput: 'https://shop.de/',
+    verifiedRedirects: true,
+    reachable: true,
+    websiteProtected: true,
+    contentRead: false,
+    status: 503,
+  });
+  const page = await web({
+    'https://shop.de/x': 403,
+    'https://www.shop.de/x': 403,
+    'http://shop.de/x': 403,
+    'http://www.shop.de/x': 403,
+  }).check('shop.de/x', { allowUnconfirmedPublic: true });
+  assert.deepEqual(!page.ok && [page.code, page.status, page.unconfirmedPublicUrl], [
+    'unconfirmed',
+    403,
+    'https://shop.de/x',
+  ]);
+});
+
+test('one private address among public ones refuses the page, also behind a redirect', async () => {
+  const addresses = { 'shop.de': ['93.184.216.34', '10.0.0.5'], 'evil.de': ['127.0.0.1'] };
+  const first = web({ 'https://shop.de/': 200 }, addresses);
+  assert.equal(((await first.check('shop.de')) as { code?: string }).code, 'unsafe_address');
+  const second = web({ 'https://good.de/': 'https://evil.de/' }, addresses);
+  assert.equal(
+    ((await second.check('good.de', { allowUnconfirmedPublic: true })) as { code?: string }).code,
+    'unsafe_address',
+  );
+  assert.deepEqual([first.asked, second.asked.length], [[], 1], 'nobody connects to a refused address');
+});
+
+test('an unknown host, a silent one, and the time they may take', async () => {
+  const unknown = Object.assign(new Error('no such host'), { code: 'ENOTFOUND' });
+  const gone = await web({}).check('weg.de', { resolve: () => Promise.reject(unknown) });
+  assert.equal(!gone.ok && gone.code, 'dns_not_found');
+  const started = performance.now();
+  const silent = await web({}).check('still.de', { allowUnconfirmedPublic: true });
+  assert.ok(performance.now() - started < 700, 'one budget for all variants and hops');
+  assert.deepEqual(!silent.ok && [silent.code, silent.unconfirmedPublicUrl], ['timeout', 'https://still.de/']);
+});
+
+test('at most two addresses are tried, version 4 first', async () => {
+  const addresses = { 'shop.de': ['2606:2800::1', '93.184.216.34', '93.184.216.35', '93.184.216.36'] };
+  const { asked, check } = web({ 'https://shop.de/x': 0, 'https://www.shop.de/x': 200 }, addresses);
+  await check('shop.de/x');
+  assert.deepEqual(asked.slice(0, 2), ['93.184.216.34 https://shop.de/x', '93.184.216.35 https://shop.de/x']);
+  assert.equal(asked.length, 3);
+});
+
+test('which network addresses are public', () => {
+  const open = ['8.8.8.8', '192.0.1.1', '192.2.0.1', '172.32.0.1', '100.128.0.1', '2606:2800::1', '2001:4860::8888'];
+  const closed = (
+    '0.1.2.3 10.0.0.1 100.64.0.1 127.0.0.1 169.254.1.1 172.16.0.1 192.0.0.1 192.0.2.1 192.88.99.1 192.168.1.1 ' +
+    '198.19.0.1 198.51.100.1 203.0.113.9 224.0.0.1 255.255.255.255 ::1 fe80::1 fd00::1 2001:0::1 2001:1ff::1 ' +
+    '2002:0a00::1 2001:db8::1 3ff0::1 ::ffff:10.0.0.1 nonsense'
+  ).split(' ');
+  for (const address of open) assert.equal(publicAddress(address), true, address);
+  for (const address of closed) assert.equal(publicAddress(address), false, address);
+});

@@ -1,0 +1,42 @@
+/** The time of a whole check, from which every step gets a slice. */
+export interface TimeBudget {
+  readonly deadline: number;
+  now(): number;
+  readonly spent: boolean;
+  /** The slice of one of several attempts that are still possible before `limit`. */
+  share(limit: number, attempts: number, most: number): number;
+  /** Runs a step with an abort signal of its own. Fails when its slice is over. */
+  run<T>(milliseconds: number, step: (signal: AbortSignal) => Promise<T>): Promise<T>;
+  /** Ends every step that still runs. */
+  end(): void;
+}
+
+export function createTimeBudget(total: number, clock: () => number = () => performance.now()): TimeBudget {
+  const deadline = clock() + total;
+  const whole = new AbortController();
+  const left = () => deadline - clock();
+  return {
+    deadline,
+    now: clock,
+    get spent() {
+      return left() <= 0;
+    },
+    share: (limit, attempts, most) => Math.max(1, Math.min(most, Math.floor((limit - clock()) / attempts))),
+    async run(milliseconds, step) {
+      if (left() <= 0) throw new Error('No time left');
+      const own = new AbortController();
+      const signal = AbortSignal.any([own.signal, whole.signal]);
+      const timer = setTimeout(() => own.abort(), Math.max(1, Math.min(milliseconds, left())));
+      try {
+        const aborted = new Promise<never>((_, reject) => {
+          signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+        });
+        return await Promise.race([step(signal), aborted]);
+      } finally {
+        clearTimeout(timer);
+        own.abort();
+      }
+    },
+    end: () => whole.abort(),
+  };
+}
