@@ -85,10 +85,10 @@ function exchange(
       });
     const abort = () => fail('aborted');
     const timer = setTimeout(() => fail('timeout'), request.timeout);
+    outgoing.on('error', (error) => fail('unreachable', error));
     if (request.signal?.aborted) return abort();
     request.signal?.addEventListener('abort', abort, { once: true });
 
-    outgoing.on('error', (error) => fail('unreachable', error));
     outgoing.on('response', (answer) => {
       const parts: Buffer[] = [];
       let length = 0;
