@@ -1,9 +1,9 @@
 // The message that tells the chat server which rooms the app wants to be in.
 // Every room but the community's travels with a public address that proves it.
+import { isRoomId, JOINED_ROOMS } from './chat-protocol.ts';
 import { GLOBAL_ROOM } from './global-room.ts';
 import { chatsFor, classifyURL } from './urls.ts';
 
-const MOST_ROOMS = 400;
 /** Keeps the message below the size limit of the product server's chat endpoint. */
 const MOST_BYTES = 60 * 1024;
 
@@ -34,8 +34,8 @@ export function syncPayload(
   let bytes = size({ type: 'sync', rooms, contexts: proofs });
 
   for (const id of ids) {
-    if (rooms.length === MOST_ROOMS) break;
-    if (!/^[0-9a-f]{64}$/.test(id) || seen.has(id)) continue;
+    if (rooms.length === JOINED_ROOMS) break;
+    if (!isRoomId(id) || seen.has(id)) continue;
     seen.add(id);
     const context = id === GLOBAL_ROOM ? undefined : proof(id, contexts[id]?.url);
     if (!context && id !== GLOBAL_ROOM) continue;

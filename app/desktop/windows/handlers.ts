@@ -35,8 +35,7 @@ export const textOr =
   (value: unknown): string | Refusal<Answer> =>
     typeof value === 'string' ? value : new Refusal(reply);
 
-export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export { isRecord } from '../../shared/is-record.ts';
 
 /** The reply for a failure that the user may read; anything else is a bug and goes on its way. */
 export function failure(error: unknown): Failure {

@@ -1,0 +1,41 @@
+// How the chat protocol travels over HTTP: every request is a POST, and whatever the server
+// has to say meanwhile comes back as the `events` of the next reply.
+import type { ParticipantList, ServerMessage } from './chat-protocol.ts';
+
+export type ChatAction = 'hello' | 'poll' | 'dispatch' | 'leave';
+
+/** A connected browser, or the app itself. */
+export interface ClientInfo {
+  readonly instance: string;
+  readonly version: string;
+  readonly platform: string;
+}
+
+/** The body, with its keys in this order. "leave" carries only `action` and `session`. */
+export interface ChatRequest {
+  readonly action: ChatAction;
+  readonly plugins?: readonly ClientInfo[];
+  /** With "hello". */
+  readonly client?: ClientInfo | Readonly<Record<string, never>>;
+  /** With "hello": 64 lower-case hexadecimal digits that let a guest be recognised. */
+  readonly guestKey?: string;
+  /** The server's handle for the connection; empty before the first reply. */
+  readonly session: string;
+  /** The `cursor` of the last reply. */
+  readonly since?: number;
+  /** With "dispatch": a `ClientMessage`. */
+  readonly message?: unknown;
+}
+
+export type ChatReply =
+  | {
+      readonly ok: true;
+      readonly session: string;
+      readonly cursor: number;
+      readonly events: readonly ServerMessage[];
+      // What a dispatch asked for.
+      readonly participants?: ParticipantList;
+      readonly deleted?: boolean;
+      readonly peerData?: Readonly<Record<string, unknown>>;
+    }
+  | { readonly ok: false; readonly error: string };

@@ -1,0 +1,148 @@
+// The messages between the app and a chat server: JSON objects with a `type`, the same over a WebSocket
+// (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
+import { isRecord } from './is-record.ts';
+import type { SyncPayload } from './sync-contexts.ts';
+
+/** Characters of a chat name and of a message's text. */
+export const NAME_LENGTH = 24;
+export const TEXT_LENGTH = 2000;
+/** Rooms that one connection may be in, and messages that a room keeps. */
+export const JOINED_ROOMS = 400;
+export const KEPT_MESSAGES = 300;
+
+export const isRoomId = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+/** The product server's ids of connections, messages, accounts. The local relay gives UUIDs instead. */
+export const isServerId = (value: unknown): value is string =>
+  typeof value === 'string' && /^[0-9a-f]{32}$/.test(value);
+/** Somebody who can be contacted: a guest (`g:`) or an account (`u:`). */
+export const isPeer = (value: unknown): value is string =>
+  typeof value === 'string' && /^[gu]:[0-9a-f]{32}$/.test(value);
+
+export interface ChatMessage {
+  readonly id: string;
+  readonly room: string;
+  /** The `welcome` id of the connection that wrote it. */
+  readonly sender: string;
+  readonly name: string;
+  readonly text: string;
+  /** The server's time of receipt, in milliseconds. */
+  readonly at: number;
+
+  // What the product server may add. The pages read it; nothing else does.
+  readonly accountId?: string;
+  /** `g:` and 32 hexadecimal digits; without it a guest is addressed as `g:` and `sender`. */
+  readonly guestId?: string;
+  /** An inactive guest takes no further part; the messages stay. */
+  readonly guestState?: 'inactive';
+  readonly guestStatus?: string;
+  /** Lets a reader without an account delete a message of their own. */
+  readonly ownerProof?: string;
+  readonly organization?: Organization;
+  readonly verifiedMembership?: { readonly verified: boolean; readonly [more: string]: unknown };
+}
+
+/** The institution that an author speaks for. */
+export interface Organization {
+  readonly name: string;
+  /** `#` and six hexadecimal digits. */
+  readonly color: string;
+  readonly verified: boolean;
+  readonly label: string;
+  readonly verificationLabel: string;
+}
+
+export function isChatMessage(value: unknown): value is ChatMessage {
+  if (!isRecord(value)) return false;
+  const { id, room, sender, name, text, at } = value;
+  return (
+    [id, room, sender].every((each) => typeof each === 'string') &&
+    typeof name === 'string' &&
+    name.length <= NAME_LENGTH &&
+    typeof text === 'string' &&
+    text.length <= TEXT_LENGTH &&
+    Number.isFinite(at)
+  );
+}
+
+/** Who is in a room, as the participants dialogue shows it. */
+export interface ParticipantList {
+  readonly members: readonly Participant[];
+  readonly total: number;
+  readonly guests: number;
+  /** Counted in `total`, but not listed. */
+  readonly unlisted: number;
+  /** In whole seconds, unlike every other time here. */
+  readonly checkedAt: number;
+}
+
+export interface Participant {
+  /** An account's id; null where the server knows none. */
+  readonly id: string | null;
+  readonly username: string;
+  readonly guest: boolean;
+  readonly guestId?: string;
+  readonly fields: Readonly<Partial<Record<ProfileFact, string>>>;
+
+  // For a signed-in reader.
+  readonly mine?: boolean;
+  readonly relationship?: string;
+  readonly canRequest?: boolean;
+  readonly canMessage?: boolean;
+}
+
+export type ProfileFact =
+  | 'displayName'
+  | 'bio'
+  | 'firstName'
+  | 'lastName'
+  | 'birthDate'
+  | 'city'
+  | 'country'
+  | 'work'
+  | 'education'
+  | 'website'
+  | 'interests'
+  | 'languages'
+  | 'contactEmail'
+  | 'socialLink';
+
+/** The page that an author is on. */
+export interface ChatContext {
+  readonly url: string;
+  readonly title?: string;
+}
+
+export type ClientMessage =
+  /** The first message of every connection. */
+  | { readonly type: 'profile'; readonly name: string }
+  /** Replaces the rooms that the connection is in. */
+  | SyncPayload
+  | { readonly type: 'history'; readonly room: string }
+  | { readonly type: 'chat'; readonly room: string; readonly text: string; readonly context?: ChatContext }
+  /** Over HTTP without `requestId`: there the answer is the reply itself. */
+  | { readonly type: 'participants'; readonly room: string; readonly requestId?: string }
+  // Only over HTTP, answered by the reply.
+  | { readonly type: 'message-delete'; readonly id: string; readonly room: string }
+  | GuestContact;
+
+export type GuestContact = { readonly type: 'guest-contact' } & (
+  | { readonly operation: 'info'; readonly peer: string }
+  | { readonly operation: 'block'; readonly peer: string; readonly value: boolean }
+  | { readonly operation: 'blocked' }
+);
+
+export type ServerMessage =
+  /** Once, at the start. `account` only for a connection that was opened with an account's token. */
+  | { readonly type: 'welcome'; readonly id: string; readonly account?: unknown }
+  | { readonly type: 'presence'; readonly room: string; readonly count: number }
+  /** Oldest first. `backlog` marks the answer to a "history" request. */
+  | {
+      readonly type: 'history';
+      readonly room: string;
+      readonly messages: readonly ChatMessage[];
+      readonly backlog?: true;
+    }
+  | { readonly type: 'message'; readonly message: ChatMessage }
+  | { readonly type: 'message-deleted'; readonly room: string; readonly id: string }
+  | ({ readonly type: 'participants'; readonly requestId: string } & (ParticipantList | { readonly error: string }))
+  | { readonly type: 'error'; readonly message: string };
