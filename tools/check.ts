@@ -5,7 +5,7 @@ import { join } from 'node:path';
 const bin = (name: string) => join('node_modules/.bin', process.platform === 'win32' ? `${name}.cmd` : name);
 const typed = (project: string): [string, string[]] => [bin('tsc'), ['-p', project]];
 const CHECKS: Readonly<Record<string, [string, string[]]>> = {
-  'lint and format': [bin('biome'), ['ci', '--colors=off', '.']],
+  'lint and format': [bin('biome'), ['ci', '--colors=off', '--error-on-warnings', '.']],
   imports: [process.execPath, ['tools/check-imports.ts']],
   'types of the main process': typed('.'),
   'types of what runs everywhere': typed('app/shared'),

@@ -1,6 +1,8 @@
 // What the app knows of its windows. Three adapters stand behind it: the installed browser, the same
 // without a screen, and a recording one that tests fire by hand.
 
+import type { HostMapping } from '../network/host-mapping.ts';
+
 /** Ends a subscription. */
 export type Off = () => void;
 
@@ -45,13 +47,12 @@ export interface AppReply {
 }
 
 export interface ShellOptions {
-  /** The browser keeps its own files here. */
+  /** The profile folder: the browser keeps its own files below it. */
   readonly dataDir: string;
   readonly headless?: boolean;
   /** For tests: opens the browser's debugging port; 0 takes a free one. */
-  readonly debuggingPort?: number;
-  /** Hosts that the pages' browser reaches elsewhere (`host:port`), see the network layer's host mapping. */
-  readonly hosts?: Readonly<Record<string, string>>;
+  readonly debuggingPort?: number | undefined;
+  readonly mapping?: HostMapping | undefined;
   /** Runs in every document of ours before its scripts, as the text of a classic script. */
   readonly preload: string;
   /** Answers all addresses of the app's origin and of its media origin. */
@@ -61,12 +62,10 @@ export interface ShellOptions {
 export interface WindowOptions {
   /** Path and query below the app's origin. */
   readonly path: string;
-  readonly bounds?: Partial<Rect>;
+  /** Where the window stands, chosen among the screens of this moment. */
+  readonly place?: (screens: readonly Screen[]) => Partial<Rect>;
   readonly minSize?: { readonly width: number; readonly height: number };
   readonly show?: boolean;
-  /** 'private' keeps its cookies and storage apart, and only in memory. */
-  readonly partition?: 'app' | 'private';
-  readonly microphone?: boolean;
 }
 
 export type WindowState = 'normal' | 'minimised' | 'maximised' | 'fullscreen';
@@ -94,7 +93,9 @@ export interface ShellWindow {
   readonly focused: boolean;
   readonly closed: boolean;
   /** `normal` is the rectangle that a maximised or minimised window returns to. */
-  bounds(): Promise<{ normal: Rect; content: Rect; state: WindowState }>;
+  readonly bounds: { readonly normal: Rect; readonly state: WindowState };
+  /** Where the page itself lies on the screens. */
+  content(): Promise<Rect>;
   setBounds(bounds: Partial<Rect>): Promise<void>;
   minimise(): Promise<void>;
   /** Of a hidden window: remembered, and done when it is shown. */
@@ -115,11 +116,6 @@ export interface ShellWindow {
   on(event: WindowEvent, listener: () => void): Off;
   /** Links with a new target, `window.open`, foreign addresses: always refused, only reported. */
   onOpenRequest(listener: (url: string) => void): void;
-  openFiles(options: { types?: readonly string[]; multiple?: boolean }): Promise<string[]>;
-  /** The path that was written, null when cancelled. */
-  saveFile(options: { name: string; data: Uint8Array | string }): Promise<string | null>;
-  /** A message box in the window: the number of the button pressed. */
-  ask(options: { text: string; detail?: string; buttons: readonly string[] }): Promise<number>;
 }
 
 export interface Shell {
@@ -132,6 +128,7 @@ export interface Shell {
   /** Answers the pages' `shell.invoke(channel, value)`. */
   handle(channel: string, answer: (from: Caller, value: unknown) => unknown): void;
   open(options: WindowOptions): Promise<ShellWindow>;
+  /** Only while a window is open. */
   screens(): Promise<readonly Screen[]>;
   /** The whole browser is gone. 'closed' when we ended it ourselves. */
   on(event: 'gone', listener: (why: 'crashed' | 'closed') => void): Off;
@@ -144,5 +141,4 @@ export interface PageShell {
   readonly mediaOrigin: string;
   invoke(channel: string, value?: unknown): Promise<unknown>;
   on(channel: string, listener: (payload: unknown) => void): Off;
-  pathOf(file: unknown): Promise<string>;
 }

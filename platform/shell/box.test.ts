@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type Box, boxPage, createBox } from './box.ts';
+import { createRecordingShell, type RecordingShell } from './recording.ts';
+
+const box: Box = { title: 'Titel', text: 'Mit <Zeichen> & "mehr"', buttons: ['Ja', 'Nein'] };
+
+async function answer(act: (shell: RecordingShell) => unknown): Promise<number | undefined> {
+  const shell = createRecordingShell();
+  const shown = createBox(true, async () => shell)(box);
+  await new Promise((resolve) => setImmediate(resolve));
+  void act(shell);
+  return shown;
+}
+
+test('gives the pressed button, and the last one for a closed window', async () => {
+  const window = (shell: RecordingShell) => shell.windows[0] ?? assert.fail('no window');
+  assert.equal(await answer((shell) => shell.call(window(shell), 'choose', 0)), 0);
+  assert.equal(await answer((shell) => window(shell).close()), 1);
+  assert.equal(await answer((shell) => shell.crash()), 1);
+});
+
+test('without a browser the text is printed, and nobody chose', async (t) => {
+  const printed = t.mock.method(console, 'error', () => {});
+  const nobody = await createBox(true, () => Promise.reject(new Error('no browser')))(box);
+  assert.equal(nobody, undefined);
+  assert.match(String(printed.mock.calls[0]?.arguments), /Titel\nMit <Zeichen>/);
+});
+
+test('no text can become markup', () => {
+  assert.match(boxPage(box), /Mit &#60;Zeichen&#62; &#38; &#34;mehr&#34;/);
+});

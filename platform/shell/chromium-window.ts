@@ -1,0 +1,262 @@
+// One window of the installed browser, without tabs and address bar.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import { Events } from './events.ts';
+import type { NativeWindow } from './native-window.ts';
+import type { PageLink } from './page-link.ts';
+import type { Off, Rect, ShellWindow, WindowEvent, WindowState } from './shell.ts';
+
+const STATES: Readonly<Record<string, WindowState>> = {
+  normal: 'normal',
+  minimized: 'minimised',
+  maximized: 'maximised',
+  fullscreen: 'fullscreen',
+};
+
+export interface WindowParts {
+  readonly id: number;
+  /** The browser's name for the page, and for its main frame. */
+  readonly target: string;
+  readonly session: string;
+  readonly devtools: DevTools;
+  readonly origin: string;
+  readonly minSize: { readonly width: number; readonly height: number };
+  /** Absent where windows can't be hidden: they are minimised instead. */
+  readonly native: NativeWindow | undefined;
+  /** Without a screen the browser calls every window focused: the shell keeps the focus itself. */
+  readonly headless: boolean;
+  takeFocus(window: ChromiumWindow): void;
+}
+
+export class ChromiumWindow implements ShellWindow {
+  readonly #parts: WindowParts;
+  readonly #events = new Events<WindowEvent>();
+  #link: PageLink | undefined;
+  #windowId = 0;
+  #normal: Rect = { x: 0, y: 0, width: 0, height: 0 };
+  #state: WindowState = 'normal';
+  /** The place while maximised or in full screen. */
+  #special: Rect = this.#normal;
+  #visible = true;
+  #focused = false;
+  #closed = false;
+  #wantsMaximised = false;
+  /** We leave the document ourselves: it isn't asked. */
+  leaving = false;
+  #decideClose: () => boolean = () => true;
+  #reportOpen: (url: string) => void = () => {};
+
+  constructor(parts: WindowParts) {
+    this.#parts = parts;
+  }
+
+  get id(): number {
+    return this.#parts.id;
+  }
+  get visible(): boolean {
+    return this.#visible && !this.#closed;
+  }
+  get focused(): boolean {
+    return this.#focused && this.visible && this.#state !== 'minimised';
+  }
+  get closed(): boolean {
+    return this.#closed;
+  }
+  get bounds(): { normal: Rect; state: WindowState } {
+    return { normal: this.#normal, state: this.#wantsMaximised ? 'maximised' : this.#state };
+  }
+
+  on(event: WindowEvent, listener: () => void): Off {
+    return this.#events.on(event, listener);
+  }
+  onCloseRequest(decide: () => boolean): void {
+    this.#decideClose = decide;
+  }
+  onOpenRequest(listener: (url: string) => void): void {
+    this.#reportOpen = listener;
+  }
+  send(channel: string, payload: unknown): void {
+    this.#link?.send(channel, payload);
+  }
+
+  async content(): Promise<Rect> {
+    const expression =
+      '({x: screenX + (outerWidth - innerWidth) / 2, y: screenY + outerHeight - innerHeight, width: innerWidth, height: innerHeight})';
+    return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+  }
+
+  async zoom(): Promise<number> {
+    const expression =
+      'devicePixelRatio / (outerWidth ? Math.round((devicePixelRatio * innerWidth) / outerWidth) || 1 : 1)';
+    return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+  }
+
+  async setBounds(bounds: Partial<Rect>): Promise<void> {
+    const { x, y, width, height } = { ...this.#normal, ...bounds };
+    const { minSize, headless, devtools } = this.#parts;
+    const size = { width: Math.max(width, minSize.width), height: Math.max(height, minSize.height) };
+    await this.#setWindow({ left: Math.round(x), top: Math.round(y), ...size });
+    // Without a screen a window still has the height of a tool bar that nobody sees.
+    if (headless) await devtools.send('Browser.setContentsSize', { windowId: this.#windowId, ...size });
+    this.#normal = { x, y, ...size };
+  }
+
+  async minimise(): Promise<void> {
+    await this.#setState('minimized');
+  }
+
+  async maximise(): Promise<void> {
+    // Maximising would show a hidden window: the wish waits.
+    if (this.#visible) await this.#setState('maximized');
+    else this.#wantsMaximised = true;
+  }
+
+  async restore(): Promise<void> {
+    if (!this.#visible) await this.show();
+    else await this.#setState('normal');
+  }
+
+  async show(): Promise<void> {
+    if (this.#visible || this.#closed) return;
+    this.#visible = true;
+    if (this.#parts.native) await this.#parts.native.show();
+    else await this.#setState('normal');
+    if (this.#wantsMaximised) await this.#setState('maximized');
+    this.#wantsMaximised = false;
+  }
+
+  async hide(): Promise<void> {
+    if (!this.#visible) return;
+    if (this.#parts.native) await this.#parts.native.hide();
+    else if (!this.#parts.headless) await this.#setState('minimized');
+    this.#visible = false;
+    this.#setFocused(false);
+  }
+
+  async focus(): Promise<void> {
+    await this.show();
+    if (this.#state === 'minimised') await this.restore();
+    await this.#parts.devtools.send('Target.activateTarget', { targetId: this.#parts.target });
+    if (this.#parts.headless) this.#parts.takeFocus(this);
+  }
+
+  async load(path: string): Promise<void> {
+    this.leaving = true;
+    await this.#page('Page.navigate', { url: this.#parts.origin + path });
+  }
+
+  async reload(): Promise<void> {
+    this.leaving = true;
+    await this.#page('Page.reload');
+  }
+
+  async close(): Promise<void> {
+    if (this.#closed) return;
+    const gone = new Promise<void>((resolve) => this.on('closed', resolve));
+    await this.#parts.devtools.send('Target.closeTarget', { targetId: this.#parts.target }).catch(() => {});
+    await gone;
+  }
+
+  // What follows is told by the shell, not asked for by the app.
+
+  /** While the page still waits: its place, and whether it shows at all. */
+  async prepare(link: PageLink, bounds: Partial<Rect>, show: boolean): Promise<void> {
+    this.#link = link;
+    const { devtools, target, native } = this.#parts;
+    const { windowId, bounds: born } = await devtools.send('Browser.getWindowForTarget', { targetId: target });
+    this.#windowId = windowId;
+    this.#normal = rectOf(born);
+    if (!show && native) await native.hide();
+    await this.setBounds(bounds);
+    if (show) return;
+    if (!native && !this.#parts.headless) await this.#setState('minimized');
+    this.#visible = false;
+  }
+
+  /** The page saw its window change: the browser knows how. */
+  async changed(focused: boolean): Promise<void> {
+    if (this.#closed) return;
+    if (!this.#parts.headless) this.#setFocused(focused);
+    const before = this.#state;
+    const { bounds } = await this.#parts.devtools.send('Browser.getWindowBounds', { windowId: this.#windowId });
+    this.#state = STATES[bounds.windowState] ?? 'normal';
+    if (this.#state !== before) {
+      if (this.#state === 'maximised') this.#events.emit('maximised');
+      else if (this.#state === 'minimised') this.#events.emit('minimised');
+      else this.#events.emit('restored');
+    }
+    const now = rectOf(bounds);
+    if (this.#state !== 'normal') {
+      this.#special = now;
+      return;
+    }
+    if (before !== 'normal' && now.width === this.#special.width && now.height === this.#special.height) {
+      // Not settled yet: the old size under the new state would be remembered for good.
+      setTimeout(() => void this.changed(this.#focused).catch(() => {}), 50).unref();
+      return;
+    }
+    await this.#settle(now);
+  }
+
+  async #settle(now: Rect): Promise<void> {
+    const old = this.#normal;
+    const { minSize, headless } = this.#parts;
+    if (now.width < minSize.width || now.height < minSize.height) {
+      await this.setBounds(now);
+      this.#events.emit('resized');
+      return;
+    }
+    // Some window managers tell the place without their thin border: taken as a move, windows would creep.
+    const moved = Math.abs(now.x - old.x) > 2 || Math.abs(now.y - old.y) > 2;
+    const resized = now.width !== old.width || (!headless && now.height !== old.height);
+    const { x, y } = moved ? now : old;
+    this.#normal = { x, y, width: now.width, height: headless ? old.height : now.height };
+    if (moved) this.#events.emit('moved');
+    if (resized) this.#events.emit('resized');
+  }
+
+  emit(event: WindowEvent): void {
+    if (event === 'closed') {
+      if (this.#closed) return;
+      this.#closed = true;
+    }
+    if (event === 'navigated') this.leaving = false;
+    this.#events.emit(event);
+  }
+  opens(url: string): void {
+    this.#reportOpen(url);
+  }
+  mayClose(): boolean {
+    return this.#decideClose();
+  }
+  setHeadlessFocus(focused: boolean): void {
+    this.#setFocused(focused);
+  }
+
+  #setFocused(focused: boolean): void {
+    if (this.#focused === focused) return;
+    this.#focused = focused;
+    this.#events.emit(focused ? 'focus' : 'blur');
+  }
+
+  async #setState(windowState: string): Promise<void> {
+    // The browser refuses to go from one special state to another.
+    if (windowState !== 'normal' && this.#state !== 'normal') await this.#setWindow({ windowState: 'normal' });
+    await this.#setWindow({ windowState });
+    // The window manager does it in its own time.
+    for (let tries = 0; tries < 25; tries++) {
+      await this.changed(this.#focused);
+      if (this.#state === STATES[windowState]) return;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  }
+
+  #setWindow(bounds: Message): Promise<Message> {
+    return this.#parts.devtools.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+  }
+
+  #page(method: string, params: Message = {}): Promise<Message> {
+    return this.#parts.devtools.send(method, params, this.#parts.session);
+  }
+}
+
+const rectOf = ({ left = 0, top = 0, width = 0, height = 0 }: Message): Rect => ({ x: left, y: top, width, height });

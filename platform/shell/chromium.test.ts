@@ -1,0 +1,162 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import { chromium } from 'playwright-core';
+import { createShell } from './chromium.ts';
+import type { AppRequest, Caller, Shell, ShellWindow } from './shell.ts';
+
+const dataDir = mkdtempSync(join(tmpdir(), 'shell-'));
+const pages: Record<string, string> = {
+  '/index.html': `<!doctype html><title>Main</title><iframe src="/frame.html"></iframe><script src="/page.js"></script>`,
+  '/frame.html': `<!doctype html><script>shell.invoke('who').catch((error) => { document.title = error.message; });</script>`,
+  '/page.js': `
+    const seen = new Set();
+    shell.on('state', (state) => { seen.add(state); shell.invoke('drawn', [state.n, seen.size]); });
+    shell.invoke('who');`,
+};
+
+let shell: Shell;
+const asked: AppRequest[] = [];
+const calls: { channel: string; from: Caller; value: unknown }[] = [];
+let noticed: () => void = () => {};
+
+/** Waits until something that the pages did fulfils the condition. */
+async function until<T>(find: () => T | undefined | false): Promise<T> {
+  for (const end = Date.now() + 8000; Date.now() < end; ) {
+    const found = find();
+    if (found) return found;
+    await Promise.race([
+      new Promise<void>((resolve) => {
+        noticed = resolve;
+      }),
+      new Promise((resolve) => setTimeout(resolve, 50)),
+    ]);
+  }
+  throw new Error('It never happened');
+}
+const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
+  new Promise<void>((resolve) => window.on(event, resolve));
+
+before(async () => {
+  shell = await createShell({
+    dataDir,
+    headless: true,
+    debuggingPort: 0,
+    preload: 'globalThis.ready = typeof shell.invoke;',
+    serve(request) {
+      asked.push(request);
+      const body = pages[request.url.pathname];
+      const type = request.url.pathname.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8';
+      return body === undefined ? { status: 404 } : { body, headers: { 'Content-Type': type } };
+    },
+  });
+  for (const channel of ['who', 'drawn', 'echo']) {
+    shell.handle(channel, (from, value) => {
+      calls.push({ channel, from, value });
+      noticed();
+      if (value === 'fail') throw new Error('Das geht nicht.');
+      return value;
+    });
+  }
+});
+after(async () => {
+  await shell?.quit();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+test('a page calls and is known, a frame inside it is told apart, and pushes reach the page in order', async () => {
+  const window = await shell.open({
+    path: '/index.html?lang=de',
+    place: ([screen]) => ({ width: 900, height: 700, x: screen?.bounds.x ?? 0 }),
+  });
+  const main = await until(() => calls.find(({ from }) => from.mainFrame));
+  const frame = await until(() => calls.find(({ from }) => !from.mainFrame));
+  assert.equal(main.from.window, window);
+  assert.equal(main.from.url, `${shell.origin}/index.html?lang=de`);
+  assert.equal(frame.from.url, `${shell.origin}/frame.html`);
+  assert.deepEqual(window.bounds, { normal: { x: 0, y: 10, width: 900, height: 700 }, state: 'normal' });
+  assert.equal((await window.content()).width, 900);
+
+  for (const n of [1, 2, 2, 2, 3]) window.send('state', { n });
+  await until(() => calls.filter(({ channel }) => channel === 'drawn').length === 5);
+  const drawn = calls.filter(({ channel }) => channel === 'drawn').map(({ value }) => value);
+  assert.deepEqual(
+    drawn,
+    [
+      [1, 1],
+      [2, 2],
+      [2, 2],
+      [2, 2],
+      [3, 3],
+    ],
+    'an unchanged state is the very same object',
+  );
+
+  const reloaded = once(window, 'ready');
+  await window.reload();
+  await reloaded;
+  window.send('state', { n: 3 });
+  await until(() => calls.filter(({ channel }) => channel === 'drawn').length === 6);
+  await window.close();
+  assert.equal(window.closed, true);
+});
+
+test('nothing foreign opens in a window of ours; it is only reported', async () => {
+  pages['/links.html'] = `<!doctype html><title>Here</title><script>
+    addEventListener('load', () => setTimeout(() => {
+      window.open('https://foreign.example/popup');
+      location.href = 'https://foreign.example/away';
+      setTimeout(() => shell.invoke('echo', document.title), 100);
+    }));</script>`;
+  const opened = new Set<string>();
+  const window = await shell.open({ path: '/links.html' });
+  window.onOpenRequest((url) => opened.add(url));
+  await until(() => calls.find(({ value }) => value === 'Here'));
+  assert.deepEqual(opened, new Set(['https://foreign.example/popup', 'https://foreign.example/away']));
+  assert.equal(
+    asked.some(({ url }) => url.hostname === 'foreign.example'),
+    false,
+  );
+  await window.close();
+});
+
+test('a page that crashes is noticed, and comes back with its bridge', async () => {
+  const window = await shell.open({ path: '/index.html' });
+  await once(window, 'ready');
+  const port = readFileSync(join(dataDir, 'DevToolsActivePort'), 'utf8').split('\n')[0];
+  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = attached
+    .contexts()[0]
+    ?.pages()
+    .find((each) => each.url().endsWith('/index.html'));
+  assert.ok(page);
+  const crashed = once(window, 'crashed');
+  const control = await page.context().newCDPSession(page);
+  void control.send('Page.crash').catch(() => {});
+  await crashed;
+  const before = calls.length;
+  await window.reload();
+  await until(() => calls.length > before);
+  await attached.close();
+  await window.close();
+});
+
+test('a failed handler answers with its message, an unknown channel with none of ours', async () => {
+  const results: unknown[] = [];
+  shell.handle('result', (_, value) => {
+    results.push(value);
+    noticed();
+  });
+  const script = `for (const [name, value] of [['echo', {a: 'ü'}], ['echo', 'fail'], ['nobody', 1]])
+    shell.invoke(name, value).then((value) => value, (error) => error.message).then((value) => shell.invoke('result', value));`;
+  pages['/calls.html'] = `<!doctype html><script>${script}</script>`;
+  const window = await shell.open({ path: '/calls.html' });
+  await until(() => results.length === 3);
+  assert.deepEqual(
+    new Set(results.map((value) => JSON.stringify(value))),
+    new Set(['{"a":"ü"}', '"Das geht nicht."', '"Unknown action"']),
+  );
+  await window.close();
+});

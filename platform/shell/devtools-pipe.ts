@@ -1,0 +1,73 @@
+// Speaks with a browser over its DevTools pipe: JSON messages, each ended by a NUL byte.
+import type { Readable, Writable } from 'node:stream';
+
+// biome-ignore lint/suspicious/noExplicitAny: the browser's protocol has hundreds of shapes; each use names its own.
+export type Message = Record<string, any>;
+
+export interface DevTools {
+  send(method: string, params?: Message, session?: string): Promise<Message>;
+  /** Listens to one kind of event, of the given page's session or of the browser itself. */
+  on(method: string, listener: (params: Message, session: string | undefined) => void): void;
+  readonly closed: Promise<void>;
+}
+
+export function connectDevTools(output: Writable, input: Readable): DevTools {
+  const waiting = new Map<
+    number,
+    { resolve: (result: Message) => void; reject: (error: Error) => void; method: string }
+  >();
+  const listeners = new Map<string, ((params: Message, session: string | undefined) => void)[]>();
+  let lastId = 0;
+  let open = true;
+  const { promise: closed, resolve: close } = Promise.withResolvers<void>();
+
+  const end = () => {
+    open = false;
+    for (const { reject, method } of waiting.values()) reject(new Error(`The browser is gone (${method})`));
+    waiting.clear();
+    close();
+  };
+  input.on('close', end);
+  input.on('error', end);
+  output.on('error', end);
+
+  function receive(text: string): void {
+    const { id, method, params, sessionId, result, error } = JSON.parse(text) as Message;
+    if (id === undefined) {
+      for (const listener of listeners.get(method) ?? []) listener(params, sessionId);
+      return;
+    }
+    const call = waiting.get(id);
+    waiting.delete(id);
+    if (error) call?.reject(new Error(`${call.method}: ${error.message}`));
+    else call?.resolve(result);
+  }
+
+  // Chunks are joined at the NUL: joining texts would break characters that lie across two chunks.
+  let parts: Buffer[] = [];
+  input.on('data', (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      parts.push(chunk.subarray(start, end));
+      const message = parts.length === 1 && parts[0] ? parts[0] : Buffer.concat(parts);
+      parts = [];
+      start = end + 1;
+      receive(message.toString('utf8'));
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start));
+  });
+
+  return {
+    closed,
+    send(method, params = {}, session) {
+      if (!open) return Promise.reject(new Error(`The browser is gone (${method})`));
+      const id = ++lastId;
+      const message = { id, method, params, ...(session === undefined ? {} : { sessionId: session }) };
+      output.write(`${JSON.stringify(message)}\0`);
+      return new Promise((resolve, reject) => waiting.set(id, { resolve, reject, method }));
+    },
+    on(method, listener) {
+      listeners.set(method, [...(listeners.get(method) ?? []), listener]);
+    },
+  };
+}

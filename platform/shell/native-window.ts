@@ -1,0 +1,29 @@
+// Truly hiding a window of another process: only the system itself can.
+import { createX11Windows } from './x11.ts';
+
+export interface NativeWindow {
+  hide(): Promise<void>;
+  show(): Promise<void>;
+}
+
+export interface NativeWindows {
+  /** Notes the windows of this moment, and gives the way to find the next new one. */
+  expect(): () => Promise<NativeWindow | undefined>;
+}
+
+export async function createNativeWindows(browserProcess: number): Promise<NativeWindows | undefined> {
+  if (process.platform === 'linux') return createX11Windows();
+  if (process.platform !== 'win32') return undefined;
+  const { createUser32Windows } = await import('./user32.ts');
+  return createUser32Windows(browserProcess);
+}
+
+/** A window's birth takes a few milliseconds after its page's. */
+export async function findNewWindow<Id>(before: ReadonlySet<Id>, list: () => readonly Id[]): Promise<Id | undefined> {
+  for (let tries = 0; tries < 40; tries++) {
+    const found = list().find((id) => !before.has(id));
+    if (found !== undefined) return found;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  return undefined;
+}

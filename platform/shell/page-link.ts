@@ -1,0 +1,100 @@
+// The shell's end of the bridge to one page: who calls, what is answered, what is sent.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import type { FromPage } from './preload.ts';
+
+export interface PageCall {
+  readonly channel: string;
+  readonly value: unknown;
+  readonly mainFrame: boolean;
+  readonly url: string;
+}
+
+interface Document {
+  readonly id: string;
+  readonly frame: string;
+  /** The text that each channel carried last. */
+  readonly sent: Map<string, string>;
+  greeted: boolean;
+}
+
+export interface PageLink {
+  created(context: Message): void;
+  gone(context: number): void;
+  /** The page goes to another document. */
+  cleared(): void;
+  heard(payload: string, context: number): void;
+  /** Gives whether a document was there to hear it. */
+  send(channel: string, payload: unknown): boolean;
+}
+
+export function createPageLink(
+  devtools: DevTools,
+  session: string,
+  page: {
+    readonly binding: string;
+    readonly mainFrame: string;
+    urlOf(frame: string): string;
+    answer(call: PageCall): unknown;
+    onWindowChange(focused: boolean): void;
+    onHello(): void;
+  },
+): PageLink {
+  const documents = new Map<number, Document>();
+  const main = () => [...documents.values()].find(({ frame, greeted }) => frame === page.mainFrame && greeted);
+
+  /** To exactly that document: when it is gone, nobody else hears it. */
+  const evaluate = (document: Document, expression: string) =>
+    devtools
+      .send('Runtime.evaluate', { expression, uniqueContextId: document.id, userGesture: false }, session)
+      .catch(() => {});
+  const tell = (document: Document, call: string, ...values: unknown[]) =>
+    void evaluate(document, `${page.binding}Hear.${call}(${values.map((value) => JSON.stringify(value)).join()})`);
+
+  async function answer(document: Document, id: number, call: PageCall): Promise<void> {
+    try {
+      const value = await page.answer(call);
+      tell(document, 'reply', id, true, ...(value === undefined ? [] : [value]));
+    } catch (error) {
+      tell(document, 'reply', id, false, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  return {
+    created({ id, uniqueId, auxData }) {
+      if (auxData?.isDefault)
+        documents.set(id, { id: uniqueId, frame: auxData.frameId, sent: new Map(), greeted: false });
+    },
+    gone: (context) => void documents.delete(context),
+    cleared: () => documents.clear(),
+
+    heard(payload, context) {
+      const document = documents.get(context);
+      if (!document) return;
+      const message = JSON.parse(payload) as FromPage;
+      const mainFrame = document.frame === page.mainFrame;
+      switch (message.kind) {
+        case 'hello':
+          document.greeted = true;
+          if (mainFrame) page.onHello();
+          break;
+        case 'window':
+          if (mainFrame) page.onWindowChange(message.focused);
+          break;
+        case 'call': {
+          const { id, channel, value } = message;
+          void answer(document, id, { channel, value, mainFrame, url: page.urlOf(document.frame) });
+        }
+      }
+    },
+
+    send(channel, payload) {
+      const document = main();
+      if (!document) return false;
+      const text = payload === undefined ? '' : JSON.stringify(payload);
+      if (document.sent.get(channel) === text) tell(document, 'again', channel);
+      else tell(document, 'event', channel, text);
+      document.sent.set(channel, text);
+      return true;
+    },
+  };
+}

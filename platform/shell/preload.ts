@@ -1,0 +1,130 @@
+// The page's end of the bridge. Its text runs in every document of ours before the document's own scripts,
+// so the function may use nothing from outside itself.
+import type { PageShell } from './shell.ts';
+
+export interface PreloadConfig {
+  /** Name of the browser's binding; it is taken away before the page can see it. */
+  readonly binding: string;
+  readonly origin: string;
+  readonly mediaOrigin: string;
+}
+
+/** What the page tells the shell. */
+export type FromPage =
+  | { readonly kind: 'hello' }
+  | { readonly kind: 'call'; readonly id: number; readonly channel: string; readonly value?: unknown }
+  | { readonly kind: 'window'; readonly focused: boolean };
+
+// The few things of a page that this module names: the main process knows no DOM.
+interface Page {
+  [name: string]: unknown;
+  top: unknown;
+  screenX: number;
+  screenY: number;
+  document: { hidden: boolean; hasFocus(): boolean; documentElement?: { spellcheck: boolean } };
+  addEventListener(type: string, listener: (event: PageEvent) => void, capture?: boolean): void;
+  setInterval(run: () => void, milliseconds: number): void;
+}
+interface PageEvent {
+  readonly key: string;
+  readonly ctrlKey: boolean;
+  readonly altKey: boolean;
+  readonly metaKey: boolean;
+  readonly target: { closest?(selector: string): unknown };
+  preventDefault(): void;
+}
+
+function installShell(config: PreloadConfig): void {
+  const page = globalThis as unknown as Page;
+  const binding = page[config.binding] as (text: string) => void;
+  delete page[config.binding];
+  const tell = (message: FromPage) => binding(JSON.stringify(message));
+
+  const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  const latest = new Map<string, unknown>();
+  let lastCall = 0;
+
+  const fire = (channel: string) => {
+    for (const listener of listeners.get(channel) ?? []) {
+      try {
+        listener(latest.get(channel));
+      } catch (error) {
+        // One listener's mistake is its own: the others still hear of it.
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
+  };
+  const hear = {
+    reply(id: number, ok: boolean, value: unknown) {
+      const call = calls.get(id);
+      calls.delete(id);
+      if (ok) call?.resolve(value);
+      else call?.reject(new Error(String(value)));
+    },
+    event(channel: string, text: string) {
+      latest.set(channel, text === '' ? undefined : JSON.parse(text));
+      fire(channel);
+    },
+    /** The same payload as before: only this mark travelled, and listeners get the very same object. */
+    again: fire,
+  };
+  Object.defineProperty(page, `${config.binding}Hear`, { value: Object.freeze(hear) });
+
+  const shell: PageShell = Object.freeze({
+    origin: config.origin,
+    mediaOrigin: config.mediaOrigin,
+    invoke: (channel: string, value?: unknown) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastCall;
+        calls.set(id, { resolve, reject });
+        tell({ kind: 'call', id, channel, value });
+      }),
+    on(channel: string, listener: (payload: unknown) => void) {
+      const entry = (payload: unknown) => listener(payload);
+      const known = listeners.get(channel) ?? new Set();
+      listeners.set(channel, known.add(entry));
+      return () => void known.delete(entry);
+    },
+  });
+  Object.defineProperty(page, 'shell', { value: shell });
+
+  if (page === page.top) {
+    const report = () => tell({ kind: 'window', focused: page.document.hasFocus() });
+    for (const type of ['resize', 'focus', 'blur', 'visibilitychange']) page.addEventListener(type, report);
+    // The browser has no event for a window that moves.
+    let place = '';
+    page.setInterval(() => {
+      const now = `${page.screenX},${page.screenY}`;
+      if (place !== '' && place !== now) report();
+      place = now;
+    }, 150);
+    // Closing asks the shell first; it answers the question that this raises.
+    page.addEventListener('beforeunload', (event) => event.preventDefault());
+  }
+
+  // A browser's shortcuts would open tabs, histories and consoles: an app window has none.
+  const kept = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '0', '=']);
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      // Only letters, digits and signs are commands; arrows and the like move through a text.
+      const command = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.length === 1;
+      const browsing = event.altKey && /^(?:ArrowLeft|ArrowRight|Home)$/.test(event.key);
+      const unwanted = (command && !kept.has(event.key.toLowerCase())) || browsing;
+      if (unwanted || /^(?:F1|F3|F5|F6|F7|F12)$/.test(event.key)) event.preventDefault();
+    },
+    true,
+  );
+  page.addEventListener('contextmenu', (event) => {
+    if (!event.target.closest?.('input, textarea, [contenteditable]')) event.preventDefault();
+  });
+  page.addEventListener('DOMContentLoaded', () => {
+    if (page.document.documentElement) page.document.documentElement.spellcheck = false;
+  });
+  tell({ kind: 'hello' });
+}
+
+export const preloadText = (config: PreloadConfig): string => `(${installShell})(${JSON.stringify(config)});`;

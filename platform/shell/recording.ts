@@ -1,0 +1,148 @@
+// Windows that exist only in memory: tests fire their events, make their pages' requests and read what was sent.
+import { Events } from './events.ts';
+import type {
+  Caller,
+  Off,
+  Rect,
+  Screen,
+  Shell,
+  ShellWindow,
+  WindowEvent,
+  WindowOptions,
+  WindowState,
+} from './shell.ts';
+
+export class RecordedWindow implements ShellWindow {
+  readonly id: number;
+  readonly path: string;
+  readonly sent: { channel: string; payload: unknown }[] = [];
+  readonly loaded: string[];
+  readonly #events = new Events<WindowEvent>();
+  bounds: { normal: Rect; state: WindowState };
+  visible: boolean;
+  focused = false;
+  closed = false;
+  /** What the user's wish to close it would be answered with. */
+  mayClose: () => boolean = () => true;
+  opens: (url: string) => void = () => {};
+
+  constructor(id: number, { path, place, show }: WindowOptions, screens: readonly Screen[]) {
+    this.id = id;
+    this.path = path;
+    this.loaded = [path];
+    this.visible = show !== false;
+    this.bounds = { normal: { x: 0, y: 0, width: 1000, height: 700, ...place?.(screens) }, state: 'normal' };
+  }
+
+  fire(event: WindowEvent): void {
+    if (event === 'closed') this.closed = true;
+    if (event === 'focus') this.focused = true;
+    if (event === 'blur') this.focused = false;
+    this.#events.emit(event);
+  }
+  on(event: WindowEvent, listener: () => void): Off {
+    return this.#events.on(event, listener);
+  }
+  onCloseRequest(decide: () => boolean): void {
+    this.mayClose = decide;
+  }
+  onOpenRequest(listener: (url: string) => void): void {
+    this.opens = listener;
+  }
+  send(channel: string, payload: unknown): void {
+    this.sent.push({ channel, payload: structuredClone(payload) });
+  }
+  async content(): Promise<Rect> {
+    return this.bounds.normal;
+  }
+  async zoom(): Promise<number> {
+    return 1;
+  }
+  async setBounds(bounds: Partial<Rect>): Promise<void> {
+    this.bounds = { ...this.bounds, normal: { ...this.bounds.normal, ...bounds } };
+  }
+  async minimise(): Promise<void> {
+    this.#become('minimised');
+  }
+  async maximise(): Promise<void> {
+    this.#become('maximised');
+  }
+  async restore(): Promise<void> {
+    this.visible = true;
+    this.#become('normal');
+  }
+  async show(): Promise<void> {
+    this.visible = true;
+  }
+  async hide(): Promise<void> {
+    this.visible = false;
+    if (this.focused) this.fire('blur');
+  }
+  async focus(): Promise<void> {
+    this.visible = true;
+    this.fire('focus');
+  }
+  async load(path: string): Promise<void> {
+    this.loaded.push(path);
+    this.fire('navigated');
+  }
+  async reload(): Promise<void> {
+    await this.load(this.loaded.at(-1) ?? this.path);
+  }
+  async close(): Promise<void> {
+    if (!this.closed) this.fire('closed');
+  }
+
+  #become(state: WindowState): void {
+    if (this.bounds.state === state) return;
+    this.bounds = { ...this.bounds, state };
+    this.fire(state === 'normal' || state === 'fullscreen' ? 'restored' : state);
+  }
+}
+
+export interface RecordingShell extends Shell {
+  readonly windows: readonly RecordedWindow[];
+  /** Makes a request as the window's page would. */
+  call(window: ShellWindow, channel: string, value?: unknown, from?: Partial<Caller>): Promise<unknown>;
+  crash(): void;
+}
+
+const SCREEN: Screen = {
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  work: { x: 0, y: 0, width: 1920, height: 1040 },
+  scale: 1,
+  primary: true,
+};
+
+export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): RecordingShell {
+  const windows: RecordedWindow[] = [];
+  const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
+  const events = new Events<'gone', 'crashed' | 'closed'>();
+  const origin = 'https://app.tivora.invalid';
+  return {
+    origin,
+    mediaOrigin: 'https://media.tivora.invalid',
+    engineVersion: 'recording',
+    headless: true,
+    can: { hide: 'full' },
+    windows,
+    handle: (channel, answer) => void handlers.set(channel, answer),
+    async open(options) {
+      const window = new RecordedWindow(windows.length + 1, options, screens);
+      windows.push(window);
+      return window;
+    },
+    screens: async () => screens,
+    on: (event, listener) => events.on(event, listener),
+    async quit() {
+      for (const window of windows) await window.close();
+      events.emit('gone', 'closed');
+    },
+    async call(window, channel, value, from = {}) {
+      const handler = handlers.get(channel);
+      if (!handler) throw new Error('Unknown action');
+      return handler({ window, mainFrame: true, url: origin, ...from }, value);
+    },
+    crash: () => events.emit('gone', 'crashed'),
+  };
+}

@@ -1,0 +1,36 @@
+// A screen that exists only in memory, with a window manager, for tests of real windows.
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+
+export interface TestScreen {
+  /** Runs a program that controls the screen, and gives what it printed. */
+  control(program: string, ...args: string[]): string;
+  close(): void;
+}
+
+const has = (program: string) => spawnSync('which', [program]).status === 0;
+
+/** Nothing where the programs for it are missing. Sets `DISPLAY`. */
+export async function openTestScreen(size = '1440x900'): Promise<TestScreen | undefined> {
+  if (!['Xvfb', 'openbox', 'xdotool'].every(has)) return undefined;
+  const children: ChildProcess[] = [];
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  children.push(server);
+  const display = await new Promise<string>((resolve) =>
+    server.stdio[3]?.once('data', (data) => resolve(`:${data}`.trim())),
+  );
+  process.env.DISPLAY = display;
+  children.push(spawn('openbox', [], { stdio: 'ignore' }));
+  const control = (program: string, ...args: string[]) => spawnSync(program, args, { encoding: 'utf8' }).stdout;
+  for (let tries = 0; tries < 100; tries++) {
+    if (control('xprop', '-root', '_NET_CLIENT_LIST').includes('window id')) break;
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+  return {
+    control,
+    close() {
+      for (const child of children.reverse()) child.kill();
+    },
+  };
+}

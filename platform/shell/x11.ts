@@ -1,0 +1,74 @@
+// Hides and shows windows on an X11 screen, through the library that the browser itself uses.
+import koffi from 'koffi';
+import { findNewWindow, type NativeWindows } from './native-window.ts';
+
+const WINDOW_TYPE = 33;
+const MOST_WINDOWS = 4096;
+
+export function createX11Windows(environment: NodeJS.ProcessEnv = process.env): NativeWindows | undefined {
+  if (!environment.DISPLAY) return undefined;
+  let x11: ReturnType<typeof open>;
+  try {
+    x11 = open();
+  } catch {
+    return undefined;
+  }
+  const { list, change } = x11;
+  if (!list()) return undefined;
+  const windows = () => list() ?? [];
+  return {
+    expect() {
+      const before = new Set(windows());
+      return async () => {
+        const id = await findNewWindow(before, windows);
+        if (id === undefined) return undefined;
+        return {
+          hide: async () => change('hide', id),
+          async show() {
+            change('show', id);
+            // Until the window manager has taken it in, it forgets what it is told.
+            await findNewWindow(new Set(windows().filter((window) => window !== id)), windows);
+          },
+        };
+      };
+    },
+  };
+}
+
+function open() {
+  const library = koffi.load('libX11.so.6');
+  const openDisplay = library.func('void *XOpenDisplay(const char *name)');
+  const rootOf = library.func('unsigned long XDefaultRootWindow(void *display)');
+  const screenOf = library.func('int XDefaultScreen(void *display)');
+  const atom = library.func('unsigned long XInternAtom(void *display, const char *name, int onlyIfExists)');
+  const property = library.func(
+    'int XGetWindowProperty(void *display, unsigned long window, unsigned long property, long offset, long length, ' +
+      'int remove, unsigned long wanted, _Out_ unsigned long *type, _Out_ int *format, _Out_ unsigned long *items, ' +
+      '_Out_ unsigned long *after, _Out_ void **value)',
+  );
+  const free = library.func('int XFree(void *data)');
+  const withdraw = library.func('int XWithdrawWindow(void *display, unsigned long window, int screen)');
+  const map = library.func('int XMapWindow(void *display, unsigned long window)');
+  const flush = library.func('int XFlush(void *display)');
+
+  const display = openDisplay(null);
+  if (!display) throw new Error('No X11 screen');
+  const root = rootOf(display);
+  const clients = atom(display, '_NET_CLIENT_LIST', 0);
+  return {
+    /** Nothing where no window manager keeps the list. */
+    list(): readonly number[] | undefined {
+      const [type, format, items, after, value] = [[0], [0], [0], [0], [null]];
+      property(display, root, clients, 0, MOST_WINDOWS, 0, WINDOW_TYPE, type, format, items, after, value);
+      if (!value[0]) return undefined;
+      const ids = koffi.decode(value[0], 'unsigned long', Number(items[0])) as readonly (number | bigint)[];
+      free(value[0]);
+      return Array.from(ids, Number);
+    },
+    change(act: 'hide' | 'show', id: number): void {
+      if (act === 'hide') withdraw(display, id, screenOf(display));
+      else map(display, id);
+      flush(display);
+    },
+  };
+}
