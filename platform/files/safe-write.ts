@@ -20,20 +20,29 @@ const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;
   const temporary = `${path}.${randomUUID()}.tmp`;
-  let file: number | undefined = io.openSync(temporary, 'wx', 0o600);
+  const file = io.openSync(temporary, 'wx', 0o600);
   try {
-    for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
-    io.fsyncSync(file);
-    const open = file;
-    file = undefined;
-    io.closeSync(open);
+    try {
+      for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+      io.fsyncSync(file);
+    } finally {
+      io.closeSync(file);
+    }
     renamePatiently(temporary, path, io);
   } catch (error) {
-    if (file !== undefined) io.closeSync(file);
-    io.rmSync(temporary, { force: true });
+    removeQuietly(temporary, io);
     throw error;
   }
   flushFolder(dirname(path), io);
+}
+
+/** The first failure is the one to tell. */
+function removeQuietly(path: string, io: Pick<Writing, 'rmSync'>): void {
+  try {
+    io.rmSync(path, { force: true });
+  } catch {
+    // It stays behind, and harms nobody.
+  }
 }
 
 export function renamePatiently(from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void {
@@ -52,13 +61,14 @@ export function renamePatiently(from: string, to: string, io: Pick<Writing, 'ren
 /** Makes the new name last through a power cut. Windows knows no such call and does it by itself. */
 function flushFolder(folder: string, io: Pick<Writing, 'openSync' | 'fsyncSync' | 'closeSync'>): void {
   if (process.platform === 'win32') return;
-  let file: number | undefined;
   try {
-    file = io.openSync(folder, 'r');
-    io.fsyncSync(file);
+    const file = io.openSync(folder, 'r');
+    try {
+      io.fsyncSync(file);
+    } finally {
+      io.closeSync(file);
+    }
   } catch {
     // The file itself is complete and in place; some file systems just can't flush a folder.
-  } finally {
-    if (file !== undefined) io.closeSync(file);
   }
 }

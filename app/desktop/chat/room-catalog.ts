@@ -1,8 +1,9 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
 import type { ChatRoom } from '../../shared/app-state.ts';
-import { projectPublicTab, type TabRecord } from '../../shared/public-tab-context.ts';
+import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
-import { chatsFor, type PageRoom, type SiteRoom } from '../../shared/urls.ts';
+import type { TabInput } from '../../shared/url-privacy.ts';
+import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/urls.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;
 
@@ -21,7 +22,7 @@ export interface ManualPage {
 export interface CatalogInputs {
   readonly paused: boolean;
   /** In the order in which the browsers first sent their tabs. */
-  readonly browsers: readonly { readonly name: string; readonly tabs: readonly TabRecord[] }[];
+  readonly browsers: readonly { readonly name: string; readonly tabs: readonly TabInput[] }[];
   readonly manualPages: Iterable<ManualPage>;
   readonly sessionPages: Iterable<SessionPage>;
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
@@ -38,7 +39,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   if (inputs.paused) return rooms;
 
   const excluded = (host: string) => inputs.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`));
-  const add = (raw: TabRecord, source: string, manual: boolean) => {
+  const add = (raw: TabInput, source: string, manual: boolean) => {
     const tab = projectPublicTab(raw);
     if (!tab || tab.privacyRestricted || raw.incognito || tab.visible === false || inputs.isHidden(tab.url)) return;
     const chats = chatsFor(tab.url);
@@ -59,7 +60,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
 
 type Tab = { readonly url: string; readonly title: string; readonly active: boolean };
 
-function first(room: PageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
+function first(room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
   const shared = {
     id: room.id,
     url: room.url,
@@ -80,7 +81,7 @@ function first(room: PageRoom | SiteRoom, tab: Tab, source: string, manual: bool
     : { ...shared, scope: 'site', title: `Gesamtchat · ${room.host}`, layerPages: [] };
 }
 
-function meet(known: Draft, room: PageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): void {
+function meet(known: Draft, room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): void {
   known.tabs++;
   known.active ||= tab.active;
   known.manual ||= manual;

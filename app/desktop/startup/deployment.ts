@@ -1,7 +1,7 @@
 // The connection that an installation is shipped with: `connection.json` beside the program.
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { validServer } from '../../shared/urls.ts';
-import { isRecord } from '../windows/handlers.ts';
 
 export interface Connection {
   serverUrl: string;

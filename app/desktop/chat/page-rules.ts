@@ -1,0 +1,34 @@
+// Pages that the user hid for good, in every browser. Only that page, not its site.
+import { canonicalize } from '../../shared/urls.ts';
+
+const MOST = 500;
+
+export interface PageRules {
+  has(url: string): boolean;
+  list(): string[];
+  /** False when the address names no page, or the list is full. */
+  set(url: string, hidden: boolean): boolean;
+}
+
+export function pageRules(saved: readonly unknown[]): PageRules {
+  const pages = new Set(
+    saved
+      .map(canonicalize)
+      .filter((page) => page !== null)
+      .slice(0, MOST),
+  );
+  return {
+    has(url) {
+      const page = pages.size === 0 ? null : canonicalize(url);
+      return page !== null && pages.has(page);
+    },
+    list: () => [...pages],
+    set(url, hidden) {
+      const page = canonicalize(url);
+      if (page === null || (hidden && !pages.has(page) && pages.size >= MOST)) return false;
+      if (hidden) pages.add(page);
+      else pages.delete(page);
+      return true;
+    },
+  };
+}

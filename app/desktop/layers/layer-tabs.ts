@@ -1,0 +1,140 @@
+// The Second Layers that stand as tabs in the main window: one for each layer, one of them active,
+// at most one that follows the browser. They live in the workspace record, which is cleaned at every use.
+import { isPublicCommunityHome, projectPublicTab } from '../../shared/public-tab-context.ts';
+import { layerFor } from '../../shared/second-layer.ts';
+import { sanitizeTab } from '../../shared/url-privacy.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { LayerTarget, WorkspaceRecord } from '../../shared/workspace.ts';
+
+export interface LayerTab {
+  readonly key: string;
+  readonly title: string;
+  readonly url: string;
+  readonly active: boolean;
+}
+
+export function key(target: LayerTarget | null | undefined): string | undefined {
+  const id = target?.type === 'page' ? layerFor(target.page?.url)?.id : target?.id;
+  return id !== undefined && /^[0-9a-f]{64}$/.test(id) ? `embedded:${id}` : undefined;
+}
+
+/** What was public once may be private by today's rules. */
+function cleanPage(page: { url?: string; title?: string }): { url: string; title: string } | null {
+  const tab = isPublicCommunityHome(page.url) ? projectPublicTab(page) : sanitizeTab(page);
+  return tab && !tab.privacyRestricted ? { url: tab.url, title: tab.title } : null;
+}
+
+function clean(target: LayerTarget | null | undefined): LayerTarget | null {
+  if (typeof target !== 'object' || target === null) return null;
+  if (target.type === 'page') {
+    const page = cleanPage(target.page ?? {});
+    return page && { ...target, page };
+  }
+  if (!target.url) return target;
+  const page = cleanPage(target);
+  return page && { ...target, url: page.url };
+}
+
+function invalid(): never {
+  throw new UserError('Ungültiger Second Layer.');
+}
+
+function pinned(target: LayerTarget): LayerTarget {
+  const { automaticFollow: _, ...rest } = target;
+  return rest;
+}
+
+export function restore(workspace: WorkspaceRecord): LayerTarget[] {
+  const stored = Array.isArray(workspace.layerTabs) ? workspace.layerTabs : [workspace.layerTarget];
+  if (workspace.lastLayerTarget !== undefined) workspace.lastLayerTarget = clean(workspace.lastLayerTarget);
+  workspace.layerTarget = clean(workspace.layerTarget);
+
+  const keys = new Set<string>();
+  let following = false;
+  let tabs: LayerTarget[] = [];
+  for (const tab of stored.map(clean)) {
+    const own = key(tab);
+    if (!tab || !own || keys.has(own) || (tab.automaticFollow && following)) continue;
+    keys.add(own);
+    following ||= tab.automaticFollow === true;
+    tabs.push(tab);
+  }
+  const active = workspace.layerTarget;
+  const activeKey = key(active);
+  if (active && !activeKey) workspace.layerTarget = tabs[0] ?? null;
+  else if (active && activeKey && !keys.has(activeKey)) {
+    if (active.automaticFollow) tabs = tabs.filter((tab) => !tab.automaticFollow);
+    tabs.push(active);
+  }
+  workspace.layerTabs = tabs;
+  return tabs;
+}
+
+export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
+  const target = clean(wanted);
+  const tabs = restore(workspace);
+  const own = key(target);
+  if (!target || !own) return invalid();
+  const tab = pinned(target);
+  const place = tabs.findIndex((each) => key(each) === own);
+  if (place < 0) tabs.push(tab);
+  else tabs[place] = tab;
+  workspace.layerTarget = tab;
+  return own;
+}
+
+/** The page was confirmed, perhaps at another address: its open tab changes in place. */
+export function openVerified(workspace: WorkspaceRecord, asked: LayerTarget, wanted: LayerTarget): string {
+  const previous = key(clean(asked));
+  const target = clean(wanted);
+  const own = key(target);
+  if (!target || !own) return invalid();
+  const tabs = restore(workspace);
+  const place = tabs.findIndex((each) => key(each) === previous);
+  if (asked.type !== 'page' || target.type !== 'page' || !previous || previous === own || place < 0) {
+    return open(workspace, target);
+  }
+  tabs.splice(place, 1);
+  const tab = pinned(target);
+  const known = tabs.findIndex((each) => key(each) === own);
+  if (known < 0) tabs.splice(place, 0, tab);
+  else tabs[known] = tab;
+  workspace.layerTarget = tab;
+  return own;
+}
+
+export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
+  const target = clean(wanted);
+  const tabs = restore(workspace);
+  const own = key(target);
+  if (!target || !own) return invalid();
+  const kept = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
+  let tab = kept.find((each) => key(each) === own);
+  if (!tab) {
+    tab = { ...target, automaticFollow: true };
+    kept.push(tab);
+  }
+  workspace.layerTabs = kept;
+  workspace.layerTarget = tab;
+  return own;
+}
+
+export function close(workspace: WorkspaceRecord, which: string | undefined = key(workspace.layerTarget)): boolean {
+  const tabs = restore(workspace);
+  const place = tabs.findIndex((tab) => key(tab) === which);
+  if (place < 0) return false;
+  const wasActive = key(workspace.layerTarget) === which;
+  tabs.splice(place, 1);
+  if (wasActive) workspace.layerTarget = tabs[place] ?? tabs.at(-1) ?? null;
+  return true;
+}
+
+export function list(workspace: WorkspaceRecord): LayerTab[] {
+  const tabs = restore(workspace);
+  const active = key(workspace.layerTarget);
+  return tabs.map((tab) => {
+    const own = key(tab) ?? '';
+    const { title, url } = tab.page ?? tab;
+    return { key: own, title: title || 'Second Layer', url: url ?? '', active: own === active };
+  });
+}

@@ -1,0 +1,83 @@
+// The settings record of the running app, and how it is built from the file.
+import { randomBytes } from 'node:crypto';
+import type { Secrets } from '../../../platform/system/system.ts';
+import type { AccountRecord } from '../../shared/app-state.ts';
+import { LOCAL_RELAY } from '../../shared/build-settings.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { normalizePairing } from '../../shared/pairing.ts';
+import { validServer } from '../../shared/urls.ts';
+import { selection } from '../browsers/browser-selection.ts';
+import { unsealValue } from './encrypted-value.ts';
+import type { SettingsProfile } from './profile-fields.ts';
+
+/** One set for each profile folder. */
+export interface GlobalSettings {
+  guestKey: string;
+  name: string;
+  guestName: string;
+  serverUrl: string;
+  serverToken: string;
+  allowInsecure: boolean;
+  accountToken: string;
+  accountServer: string;
+  account: AccountRecord | null;
+  autoStart: boolean;
+  pairingToken: string;
+  deploymentApplied: string;
+  browserSetupSelected: string[];
+  browserSetupRequest: string;
+  lastNotifiedUpdateBuild: number;
+  updateFailure?: { build: unknown; code: unknown; failedPhase: unknown };
+  recoveryZipAuto: boolean;
+  lastRecoveryZipBuild: number;
+  profiles: Record<string, SettingsProfile>;
+}
+
+/** The global fields, and those of the current profile beside them. */
+export type AppSettings = GlobalSettings & SettingsProfile;
+
+export const NAME_LENGTH = 24;
+
+const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const integer = (value: unknown): number => (Number.isSafeInteger(value) ? (value as number) : 0);
+
+export const newPairing = (random = randomBytes): string => random(16).toString('hex');
+
+/** Before the profile is chosen: the deployment and preview mode may still change server and account. */
+export function globalSettings(
+  stored: Readonly<Record<string, unknown>>,
+  secrets: Secrets,
+  random = randomBytes,
+): GlobalSettings {
+  const guest = () => `Gast-${random(2).toString('hex')}`;
+  const guestKey = unsealValue(secrets, stored.guestKey);
+  const accountToken = unsealValue(secrets, stored.accountToken);
+  const account = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
+  const allowInsecure = Boolean(stored.allowInsecure);
+  const failure = stored.updateFailure;
+  return {
+    guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : random(32).toString('hex'),
+    name: typeof stored.name === 'string' ? stored.name.slice(0, NAME_LENGTH) : guest(),
+    guestName: text(stored.guestName).slice(0, NAME_LENGTH) || guest(),
+    serverUrl: validServer(stored.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
+    serverToken: unsealValue(secrets, stored.serverToken),
+    allowInsecure,
+    accountToken,
+    accountServer: text(stored.accountServer),
+    account: accountToken ? (account as AccountRecord | null) : null,
+    autoStart: Boolean(stored.autoStart),
+    // An older version kept it in the clear.
+    pairingToken:
+      normalizePairing(unsealValue(secrets, stored.pairingToken)) ??
+      normalizePairing(stored.pairingToken) ??
+      newPairing(random),
+    deploymentApplied: text(stored.deploymentApplied),
+    browserSetupSelected: selection(stored.browserSetupSelected),
+    browserSetupRequest: text(stored.browserSetupRequest),
+    lastNotifiedUpdateBuild: integer(stored.lastNotifiedUpdateBuild),
+    ...(isRecord(failure) ? { updateFailure: failure as NonNullable<GlobalSettings['updateFailure']> } : {}),
+    recoveryZipAuto: stored.recoveryZipAuto === true,
+    lastRecoveryZipBuild: integer(stored.lastRecoveryZipBuild),
+    profiles: isRecord(stored.profiles) ? (stored.profiles as Record<string, SettingsProfile>) : {},
+  };
+}

@@ -1,0 +1,79 @@
+// "Einstellungen speichern": everything is checked before anything changes.
+import { isTone } from '../../shared/chat-sounds.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { validServer } from '../../shared/urls.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { type AppSettings, NAME_LENGTH } from './app-settings.ts';
+
+const MOST_EXCLUDED = 200;
+const TOKEN_LENGTH = 512;
+
+export interface ConnectionChange {
+  readonly serverChanged: boolean;
+  /** The chat has to connect anew. */
+  readonly connectionChanged: boolean;
+}
+
+/** The hosts of a typed list. */
+function excludedHosts(text: string): string[] {
+  const entries = text
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .slice(0, MOST_EXCLUDED);
+  const hosts = entries.map((entry) => {
+    const host = URL.parse(entry.includes('://') ? entry : `https://${entry}`)?.hostname;
+    if (!host?.includes('.')) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
+    return host;
+  });
+  return [...new Set(hosts)];
+}
+
+export function applyConnectionSettings(config: AppSettings, value: unknown, accountBusy: boolean): ConnectionChange {
+  if (accountBusy) throw new UserError('Bitte die laufende Anmeldung abwarten.');
+  if (!isRecord(value)) throw new UserError('Ungültige Einstellungen.');
+  const allowInsecure = Boolean(value.allowInsecure);
+  const serverUrl = validServer(value.serverUrl, { allowInsecure });
+  if (!serverUrl) {
+    throw new UserError(
+      'Bitte eine gültige HTTPS-Adresse verwenden. Weitere Verbindungen findest du in den erweiterten Einstellungen.',
+    );
+  }
+  const { name } = value;
+  if (typeof name !== 'string' || !name.trim() || name.length > NAME_LENGTH) {
+    throw new UserError('Der Anzeigename benötigt 1 bis 24 Zeichen.');
+  }
+  // A request that doesn't speak of the list leaves it alone.
+  const excluded = typeof value.excluded === 'string' ? excludedHosts(value.excluded) : config.excluded;
+  const serverChanged = serverUrl !== config.serverUrl;
+  if (config.accountToken && serverChanged) {
+    throw new UserError('Bitte zuerst vom Konto abmelden, bevor du den Server wechselst.');
+  }
+
+  const connection = () =>
+    JSON.stringify([config.name, config.serverUrl, config.serverToken, config.excluded, config.allowInsecure]);
+  const before = connection();
+  const sameHost = new URL(serverUrl).host === new URL(config.serverUrl).host;
+  const typedToken = typeof value.serverToken === 'string' ? value.serverToken.trim() : '';
+  if (typedToken) config.serverToken = typedToken.slice(0, TOKEN_LENGTH);
+  else if (value.clearToken || !sameHost) config.serverToken = '';
+
+  config.name = config.accountToken && config.account ? config.account.username : name.trim();
+  config.serverUrl = serverUrl;
+  config.allowInsecure = allowInsecure;
+  config.excluded = excluded;
+  config.autoStart = Boolean(value.autoStart);
+  applySwitches(config, value, ['maximizeOnMessage', 'messageSound', 'updateSound']);
+  return { serverChanged, connectionChanged: before !== connection() };
+}
+
+type Switch = 'maximizeOnMessage' | 'messageSound' | 'updateSound';
+
+/** Takes what is valid and ignores the rest. */
+export function applySwitches(
+  config: AppSettings,
+  value: Readonly<Record<string, unknown>>,
+  switches: readonly Switch[],
+): void {
+  for (const name of switches) if (typeof value[name] === 'boolean') config[name] = value[name];
+  if (isTone(value.notificationSound)) config.notificationSound = value.notificationSound;
+}

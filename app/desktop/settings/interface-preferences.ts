@@ -1,0 +1,23 @@
+// What the pages may keep with a settings profile: ten keys, each with a text.
+import { LANGUAGE_PREFERENCE, LANGUAGES } from '../ui/i18n/language.ts';
+
+const LONGEST = 65_536;
+
+/** Free text, or only these values. */
+const KEYS: Readonly<Record<string, readonly string[] | undefined>> = {
+  'tivora-frame-v1': undefined,
+  'chat-split': undefined,
+  'conversation-tabs': undefined,
+  'inbox-filter': undefined,
+  'layer-layouts': undefined,
+  'color-theme': ['light', 'dark'],
+  'usage-consent': undefined,
+  'admin-inline-controls': undefined,
+  'tivora-walkthrough-v2': undefined,
+  [LANGUAGE_PREFERENCE]: LANGUAGES,
+};
+
+export function isPreference(key: unknown, value: unknown): value is string {
+  if (typeof key !== 'string' || !Object.hasOwn(KEYS, key)) return false;
+  return typeof value === 'string' && value.length <= LONGEST && (KEYS[key]?.includes(value) ?? true);
+}

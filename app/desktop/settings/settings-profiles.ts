@@ -1,0 +1,144 @@
+// For every pair of chat server and account one profile. The current one's fields stand in the settings record.
+import { createHash } from 'node:crypto';
+import { home } from '../../shared/home.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/starter-sites.ts';
+import { canonicalize } from '../../shared/urls.ts';
+import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace.ts';
+import { restore as restoreLayerTabs } from '../layers/layer-tabs.ts';
+import { durableWorkspace } from '../workspace/session-pages.ts';
+import type { AppSettings, GlobalSettings } from './app-settings.ts';
+import { isPreference } from './interface-preferences.ts';
+import { defaults, type SettingsProfile } from './profile-fields.ts';
+
+const digest = (text: string) => createHash('sha256').update(text).digest('hex');
+
+export function profileKey(config: GlobalSettings): string {
+  const signedIn = config.accountToken !== '' && config.accountServer === config.serverUrl;
+  return digest(`${config.serverUrl}|${(signedIn && config.account?.id) || 'guest'}`);
+}
+
+/** Empty for an address that names no page. */
+export function tabRuleKey(browser: string, url: string): string {
+  const page = canonicalize(url);
+  return page === null ? '' : digest(`${browser}|${page}`);
+}
+
+export const chatCredentials = (config: AppSettings): { accountToken: string; name: string } =>
+  config.chatIdentity === 'guest'
+    ? { accountToken: '', name: config.guestName }
+    : { accountToken: config.accountToken, name: config.name };
+
+export interface Profiles {
+  key(): string;
+  /** Takes the record's fields over into the current profile. */
+  snapshot(): void;
+  /** After an account event: another pair, another profile. */
+  switch(): void;
+  /** Stores one interface preference, if it may be. */
+  write(value: unknown): boolean;
+}
+
+type Stored = Partial<SettingsProfile> & Record<string, unknown>;
+const fieldNames = Object.keys(defaults()) as (keyof SettingsProfile)[];
+
+/** Fills the record, which had only its global fields, with those of the current profile. */
+export function createProfiles(
+  config: GlobalSettings,
+  stored: Readonly<Record<string, unknown>>,
+): { config: AppSettings; profiles: Profiles } {
+  const record = config as AppSettings;
+  const hadProfiles = isRecord(stored.profiles);
+  const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
+  let current = profileKey(config);
+
+  if (!map[current]) {
+    const profile = !hadProfiles && Object.keys(stored).length > 0 ? olderProfile(stored) : freshProfile();
+    if (!hadProfiles) profile.rendererMigrated = false;
+    map[current] = profile;
+  }
+  restore();
+
+  function restore(): void {
+    const profile = map[current] ?? freshProfile();
+    map[current] = profile;
+    upgrade(profile);
+    const fields = { ...defaults(), ...structuredClone(profile) };
+    fields.workspace = restoreWorkspace(profile.workspace);
+    Object.assign(record, fields, { profiles: map });
+  }
+
+  function snapshot(): void {
+    if (record.workspace) restoreLayerTabs(record.workspace);
+    const fresh = defaults();
+    const fields = fieldNames.map((name) => [
+      name,
+      name === 'workspace' ? durableWorkspace(record.workspace) : structuredClone(record[name] ?? fresh[name]),
+    ]);
+    map[current] = Object.fromEntries(fields);
+    record.profiles = map as Record<string, SettingsProfile>;
+  }
+
+  return {
+    config: record,
+    profiles: {
+      key: () => current,
+      snapshot,
+      switch() {
+        snapshot();
+        current = profileKey(record);
+        restore();
+      },
+      write(value) {
+        if (!isRecord(value) || value.profile !== current) return false;
+        if (value.key === 'migration-complete') record.rendererMigrated = true;
+        else if (isPreference(value.key, value.value)) record.rendererPrefs[String(value.key)] = value.value;
+        else return false;
+        snapshot();
+        return true;
+      },
+    },
+  };
+}
+
+const freshProfile = (): Stored => ({ ...defaults(), ...starterPreferences() }) as Stored;
+
+/** A file from before there were profiles: its fields become the first one. */
+function olderProfile(stored: Readonly<Record<string, unknown>>): Stored {
+  const fields = fieldNames.filter((name) => stored[name] !== undefined && stored[name] !== null);
+  return structuredClone(Object.fromEntries(fields.map((name) => [name, stored[name]]))) as Stored;
+}
+
+function upgrade(profile: Stored): void {
+  if (!('starterSitesVersion' in profile)) {
+    const starter = starterPreferences();
+    const own = Array.isArray(profile.manualPages) ? profile.manualPages : [];
+    const known = new Set(own.map(({ url }) => canonicalize(url)));
+    profile.manualPages = [...own, ...starter.manualPages.filter(({ url }) => !known.has(canonicalize(url)))];
+    if (!('workspaceFavorites' in profile)) profile.workspaceFavorites = starter.workspaceFavorites;
+  }
+  if (typeof profile.starterSitesVersion === 'number' && profile.starterSitesVersion >= STARTER_SITES_VERSION) return;
+  const favourites = profile.workspaceFavorites;
+  if (Array.isArray(favourites)) {
+    const meansHome = (favourite: { url: string }) => home.favoriteAddress(favourite) === home.url;
+    const first = favourites.find(({ url }) => url === home.url) ?? favourites.find(meansHome);
+    if (first) {
+      const others = favourites.filter((favourite) => !meansHome(favourite));
+      profile.workspaceFavorites = [{ ...first, url: home.url }, ...others];
+    }
+  }
+  profile.starterSitesVersion = STARTER_SITES_VERSION;
+}
+
+function restoreWorkspace(saved: unknown): WorkspaceRecord {
+  const known = isRecord(saved) ? (structuredClone(saved) as Partial<WorkspaceRecord>) : undefined;
+  const workspace = { ...defaultWorkspace(), ...known };
+  if (known && !Array.isArray(known.slots)) {
+    // The dock derives its positions from what such a record says in other words.
+    delete workspace.slots;
+    if (!('layerTarget' in known)) workspace.layerTarget = null;
+  }
+  workspace.windows ??= {};
+  restoreLayerTabs(workspace);
+  return workspace;
+}

@@ -1,0 +1,59 @@
+// The requests that change settings.
+import { patch } from '../../shared/chat-sounds.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
+import type { AppSettings } from './app-settings.ts';
+import { applyConnectionSettings, applySwitches } from './connection-settings.ts';
+import type { Profiles } from './settings-profiles.ts';
+
+export interface SettingsRequestParts {
+  readonly config: AppSettings;
+  readonly profiles: Profiles;
+  save(): void;
+  push(): void;
+  accountBusy(): boolean;
+  cancelBrowserSignIn(): void;
+  setLoginItem(): void;
+  /** Name, server, key or exclusions changed: the chat begins anew. */
+  reconnect(): void;
+}
+
+export function createSettingsRequests(
+  parts: SettingsRequestParts,
+): HandlersOf<'save-settings' | 'chat-settings' | 'set-preference'> {
+  const { config, profiles, save, push } = parts;
+  return {
+    'save-settings': {
+      check: (value) => value as never,
+      run: (value) =>
+        answer(() => {
+          const { serverChanged, connectionChanged } = applyConnectionSettings(config, value, parts.accountBusy());
+          if (serverChanged) parts.cancelBrowserSignIn();
+          parts.setLoginItem();
+          save();
+          if (connectionChanged) parts.reconnect();
+          else push();
+          return { ok: true };
+        }),
+    },
+    'chat-settings': {
+      check: (value) => (isRecord(value) ? value : new Refusal({ ok: false, error: 'Ungültige Chat-Einstellungen.' })),
+      run(value) {
+        if (value.chatSounds !== undefined) config.chatSounds = patch(config.chatSounds, value.chatSounds);
+        applySwitches(config, value, ['messageSound', 'maximizeOnMessage']);
+        save();
+        push();
+        return { ok: true };
+      },
+    },
+    'set-preference': {
+      check: unchecked as never,
+      run(value) {
+        if (!profiles.write(value)) return { ok: false };
+        save();
+        push();
+        return { ok: true };
+      },
+    },
+  };
+}

@@ -1,0 +1,65 @@
+// The settings file. One that can't be read is never reset: its owner's pages, layout and sign-in are in it.
+import { randomUUID } from 'node:crypto';
+import { copyExclusively } from '../../../platform/files/copy.ts';
+import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
+import { writeFileSafely } from '../../../platform/files/safe-write.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+/** Also the limit of everybody else who reads this file. */
+export const SETTINGS_LIMIT = 8 * 1024 * 1024;
+
+export interface SettingsFiles {
+  read(path: string, limit: number): Buffer;
+  write(path: string, data: string | Uint8Array): void;
+  copy(from: string, to: string): void;
+}
+
+const real: SettingsFiles = { read: readRegularFile, write: writeFileSafely, copy: copyExclusively };
+
+const lastGood = (file: string) => `${file}.last-good`;
+const isMissing = (error: unknown) => error instanceof ReadError && error.problem === 'missing';
+
+type Content = { readonly bytes: Buffer; readonly value: Readonly<Record<string, unknown>> };
+
+function load(file: string, files: SettingsFiles): Content {
+  const bytes = files.read(file, SETTINGS_LIMIT);
+  const value: unknown = JSON.parse(bytes.toString('utf8'));
+  if (!isRecord(value)) throw new UserError('Einstellungen sind beschädigt.');
+  return { bytes, value };
+}
+
+export function read(file: string, files: SettingsFiles = real): Readonly<Record<string, unknown>> {
+  let problem: unknown;
+  try {
+    return load(file, files).value;
+  } catch (error) {
+    problem = error;
+  }
+  try {
+    return load(lastGood(file), files).value;
+  } catch (error) {
+    if (isMissing(problem) && isMissing(error)) return {};
+    throw new UserError(
+      'Die gespeicherten Einstellungen konnten nicht sicher gelesen werden. Tivora hat kein Profil zurückgesetzt. Bitte die eingebaute Profilhilfe verwenden.',
+      { cause: problem },
+    );
+  }
+}
+
+export function write(file: string, value: unknown, files: SettingsFiles = real): void {
+  const text = JSON.stringify(value, null, 2);
+  if (Buffer.byteLength(text) > SETTINGS_LIMIT) throw new UserError('Die Einstellungen sind zu groß.');
+  try {
+    files.write(lastGood(file), load(file, files).bytes);
+  } catch (error) {
+    if (error instanceof ReadError && error.problem !== 'missing') {
+      throw new UserError('Einstellungen sind kein sicher lesbarer Datensatz.', { cause: error });
+    }
+    // A damaged file stays beside the new one, and the last good copy stays as it is.
+    const damaged = error instanceof SyntaxError || error instanceof UserError;
+    if (damaged) files.copy(file, `${file}.unreadable-${randomUUID()}`);
+    else if (!isMissing(error)) throw error;
+  }
+  files.write(file, text);
+}

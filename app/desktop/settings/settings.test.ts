@@ -1,0 +1,189 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Screen } from '../../../platform/shell/shell.ts';
+import type { Secrets } from '../../../platform/system/system.ts';
+import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { home } from '../../shared/home.ts';
+import { type AppSettings, globalSettings } from './app-settings.ts';
+import { applyConnectionSettings } from './connection-settings.ts';
+import { createSave } from './save-settings.ts';
+import { createProfiles } from './settings-profiles.ts';
+import { windowBounds } from './window-bounds.ts';
+
+const secrets: Secrets = {
+  available: () => true,
+  seal: (plain) => Buffer.from(`sealed ${plain}`),
+  unseal(sealed) {
+    const text = Buffer.from(sealed).toString();
+    if (!text.startsWith('sealed ')) throw new Error('not ours');
+    return text.slice(7);
+  },
+};
+
+/** Starts with a file's content, and gives what the next save would write. */
+function start(stored: Readonly<Record<string, unknown>> = {}, storage: Secrets = secrets) {
+  const { config, profiles } = createProfiles(globalSettings(stored, storage), stored);
+  let written: Record<string, unknown> = {};
+  const save = createSave({
+    config,
+    secrets: storage,
+    markSession: () => {},
+    snapshot: profiles.snapshot,
+    write: (value) => {
+      written = JSON.parse(JSON.stringify(value));
+    },
+    report: assert.fail,
+  });
+  const saved = () => {
+    save();
+    return written;
+  };
+  return { config, profiles, saved };
+}
+
+test('a first start makes a guest with a page that greets them', () => {
+  const { config, saved } = start();
+  assert.match(config.name, /^Gast-[0-9a-f]{4}$/);
+  assert.deepEqual([config.serverUrl, config.rendererMigrated], [LOCAL_RELAY, false]);
+  assert.equal(config.workspace.layerTarget?.page?.url, home.url);
+  const again = start(saved());
+  assert.deepEqual(again.saved(), saved(), 'and the next start finds all of it again');
+  assert.equal(again.config.guestKey, config.guestKey);
+});
+
+test('credentials are in the file sealed, or not at all', () => {
+  const token = 'ab'.repeat(32);
+  const { config, saved } = start({ serverToken: 'in the clear', pairingToken: 'AB CD'.repeat(8) });
+  assert.equal(config.serverToken, '', 'a plain credential is dropped');
+  assert.equal(config.pairingToken, 'abcd'.repeat(8), 'but for the pairing, which older versions kept so');
+  Object.assign(config, { accountToken: token, serverToken: 'key' });
+  const text = JSON.stringify(saved());
+  for (const secret of [token, '"key"', config.guestKey, config.pairingToken]) assert.ok(!text.includes(secret));
+  assert.equal(start(saved()).config.accountToken, token);
+
+  const closed = start(saved(), { ...secrets, available: () => false });
+  const { guestKey, serverToken, accountToken } = closed.saved();
+  assert.deepEqual([guestKey, serverToken, accountToken], ['', '', '']);
+});
+
+test('each server and account has a profile of its own', () => {
+  const { config, profiles } = start({ serverUrl: OFFICIAL_CHAT });
+  const guest = profiles.key();
+  config.excluded = ['arbeit.example'];
+  Object.assign(config, { accountToken: 'x', accountServer: OFFICIAL_CHAT, account: { id: 'mira', username: 'Mira' } });
+  assert.equal(profiles.key(), guest, 'only an account event changes it');
+  profiles.switch();
+  assert.notEqual(profiles.key(), guest);
+  assert.deepEqual(config.excluded, []);
+  config.accountToken = '';
+  profiles.switch();
+  assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
+});
+
+test('files of older versions keep what their owner had', () => {
+  const own = [{ url: 'https://example.org/', title: 'Meins' }];
+  const { config } = start({
+    name: 'Mira',
+    manualPages: own,
+    excluded: ['a.example'],
+    workspace: { primary: 'layer' },
+  });
+  assert.deepEqual([config.manualPages, config.excluded, config.rendererMigrated], [own, ['a.example'], false]);
+  assert.equal(config.workspaceFavorites[0]?.url, home.url, 'and gets the starter favourites');
+  assert.deepEqual([config.workspace.slots, config.workspace.layerTarget], [undefined, null]);
+
+  const favourites = [
+    { id: '1', url: 'https://example.org/', title: 'Meins' },
+    { id: '2', url: 'https://www.ostrilo.example/', title: 'Tivora · Start' },
+  ];
+  const profile = { starterSitesVersion: 0, manualPages: [], workspaceFavorites: favourites };
+  const key = start().profiles.key();
+  const upgraded = start({ profiles: { [key]: profile } }).config;
+  assert.deepEqual(
+    upgraded.workspaceFavorites.map(({ url }) => url),
+    [home.url, 'https://example.org/'],
+  );
+  assert.deepEqual(upgraded.manualPages, [], 'a page that was removed never comes back');
+});
+
+test('only known preferences of the present profile are kept', () => {
+  const { config, profiles } = start();
+  const write = (key: string, value: unknown, profile = profiles.key()) => profiles.write({ profile, key, value });
+  const refused: [string, unknown, string?][] = [
+    ['color-theme', 'blue'],
+    ['tivora-app-language-v1', 'it'],
+    ['anything', 'x'],
+    ['__proto__', 'x'],
+    ['chat-split', 'x'.repeat(65_537)],
+    ['chat-split', 5],
+    ['chat-split', '0.5', 'another'],
+  ];
+  for (const [key, value, profile] of refused) assert.equal(write(key, value, profile), false, key);
+  assert.equal(write('chat-split', 'x'.repeat(65_536)), true);
+  assert.equal(write('tivora-app-language-v1', 'fr'), true);
+  assert.equal(config.rendererPrefs['tivora-app-language-v1'], 'fr');
+  assert.equal(write('migration-complete', undefined), true);
+  assert.equal(config.rendererMigrated, true);
+});
+
+test('the settings dialog changes all or nothing', () => {
+  const typed = {
+    serverUrl: 'https://chat.example.org/a',
+    name: ' Mira ',
+    excluded: 'a.example, https://b.example/x a.example',
+  };
+  const attempt = (value: object, prepare: Partial<AppSettings> = {}, busy = false) => {
+    const { config } = start();
+    Object.assign(
+      config,
+      { serverUrl: 'https://chat.example.org/', serverToken: 'key', excluded: ['old.example'] },
+      prepare,
+    );
+    const before = structuredClone(config);
+    try {
+      const change = applyConnectionSettings(config, { ...typed, ...value }, busy);
+      return { config, change, error: '' };
+    } catch (error) {
+      assert.deepEqual(config, before);
+      return { config, change: undefined, error: String(error).replace('UserError: ', '') };
+    }
+  };
+  const errors: [object, Partial<AppSettings>, RegExp][] = [
+    [{ serverUrl: 'http://chat.example.org/' }, {}, /gültige HTTPS-Adresse/],
+    [{ name: 'x'.repeat(25) }, {}, /1 bis 24 Zeichen/],
+    [{ excluded: 'a.example intranet' }, {}, /^Ungültige ausgeschlossene Domain: intranet$/],
+    [{}, { accountToken: 'x' }, /zuerst vom Konto abmelden/],
+  ];
+  for (const [value, prepare, error] of errors) assert.match(attempt(value, prepare).error, error);
+  assert.match(attempt({}, {}, true).error, /laufende Anmeldung/);
+
+  const { config, change } = attempt({ notificationSound: 'laut', messageSound: false });
+  assert.deepEqual(change, { serverChanged: true, connectionChanged: true });
+  assert.deepEqual([config.name, config.excluded], ['Mira', ['a.example', 'b.example']]);
+  assert.deepEqual([config.serverToken, config.notificationSound, config.messageSound], ['key', 'klar', false]);
+  assert.equal(attempt({ serverUrl: 'https://other.example/' }).config.serverToken, '', 'a key stays with its host');
+  assert.equal(attempt({ clearToken: true }).config.serverToken, '');
+  assert.deepEqual(attempt({ excluded: undefined }).config.excluded, ['old.example']);
+  const same = attempt({ serverUrl: 'https://chat.example.org/', name: 'A', excluded: undefined }, { name: 'A' });
+  assert.equal(same.change?.connectionChanged, false);
+});
+
+test('windows open where they were, and always in sight', () => {
+  const screen = (x: number, y: number, width: number, height: number, primary = false): Screen => ({
+    bounds: { x, y, width, height },
+    work: { x, y, width, height },
+    scale: 1,
+    primary,
+  });
+  const screens = [screen(-1920, 0, 1920, 1080), screen(0, 0, 1600, 900, true)];
+  const cases: [object | undefined, [number, number, number, number]][] = [
+    [undefined, [80, 0, 1440, 900]],
+    [{ x: -1000, y: 100, width: 800, height: 600 }, [-1000, 100, 800, 600]],
+    [{ x: 9000, y: 100, width: 800, height: 600 }, [800, 100, 800, 600]],
+    [{ x: 0, y: 0, width: 5000, height: 100 }, [0, 0, 1600, 480]],
+    [{ x: Number.NaN, width: 0, height: '7' }, [80, 0, 1440, 900]],
+  ];
+  for (const [saved, [x, y, width, height]] of cases) {
+    assert.deepEqual(windowBounds(saved, screens), { x, y, width, height }, JSON.stringify(saved));
+  }
+});

@@ -1,0 +1,43 @@
+// No window ever opens out of sight, whatever screens there were when its place was saved.
+import type { Rect, Screen } from '../../../platform/shell/shell.ts';
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export const MAIN_WINDOW: Size = { width: 1440, height: 900 };
+
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+
+export function windowBounds(
+  saved: Partial<Rect> | undefined,
+  screens: readonly Screen[],
+  fallback: Size = MAIN_WINDOW,
+): Rect {
+  const { x, y } = saved ?? {};
+  let width = clamp(finite(saved?.width) && saved.width ? saved.width : fallback.width, 640, 2400);
+  let height = clamp(finite(saved?.height) && saved.height ? saved.height : fallback.height, 480, 1800);
+  /** Enough of the window's title lies there to take hold of it. */
+  const holds = ({ work }: Screen) =>
+    finite(x) &&
+    finite(y) &&
+    x + width > work.x + 80 &&
+    x < work.x + work.width - 80 &&
+    y + 50 > work.y &&
+    y < work.y + work.height - 50;
+  const screen = screens.find(holds) ?? screens.find(({ primary }) => primary) ?? screens[0];
+  if (!screen) return { x: 0, y: 0, width, height };
+  const { work } = screen;
+  width = Math.min(width, work.width);
+  height = Math.min(height, work.height);
+  const left = finite(x) ? x : work.x + (work.width - width) / 2;
+  const top = finite(y) ? y : work.y + (work.height - height) / 2;
+  return {
+    x: Math.round(clamp(left, work.x, work.x + work.width - width)),
+    y: Math.round(clamp(top, work.y, work.y + work.height - height)),
+    width,
+    height,
+  };
+}

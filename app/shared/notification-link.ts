@@ -1,0 +1,44 @@
+// The link behind a notice: it works even when the app that showed the notice has ended.
+
+const TYPES = ['updates', 'global', 'messages', 'profile', 'layer', 'operator'] as const;
+
+export interface NotificationTarget {
+  readonly type: (typeof TYPES)[number];
+  readonly id: string;
+  readonly item: string;
+  /** The account that the notice belongs to. */
+  readonly owner: string;
+}
+
+const LONGEST = 600;
+const KEYS = ['type', 'id', 'item', 'owner'];
+const ID = /^[0-9a-f]{32}$/;
+const LAYER_ID = /^[0-9a-f]{64}$/;
+
+export function parseNotificationLink(raw: unknown): NotificationTarget | null {
+  if (typeof raw !== 'string' || raw.length > LONGEST) return null;
+  const url = URL.parse(raw);
+  if (url?.protocol !== 'tivora:' || url.host !== 'notify' || url.pathname !== '/') return null;
+  if (url.username || url.password || url.href.includes('#')) return null;
+  const names = [...url.searchParams.keys()];
+  if (names.some((name) => !KEYS.includes(name)) || new Set(names).size !== names.length) return null;
+
+  const [type, id = '', item = '', owner = ''] = KEYS.map((key) => url.searchParams.get(key) ?? '');
+  const known = TYPES.find((each) => each === type);
+  if (!known || (item && !ID.test(item)) || (owner && !ID.test(owner))) return null;
+  if (known === 'updates' || known === 'global') {
+    if (id || item) return null;
+  } else if (!(known === 'layer' ? LAYER_ID : ID).test(id)) return null;
+  if (known === 'operator' && (item || owner)) return null;
+  return { type: known, id, item, owner };
+}
+
+/** Nothing when the target could not be found again by its link. */
+export function notificationLink(target: Partial<NotificationTarget>): string | null {
+  const parameters = new URLSearchParams();
+  for (const [key, value] of Object.entries({ type: '', id: '', item: '', owner: '', ...target })) {
+    if (value) parameters.set(key, value);
+  }
+  const link = `tivora://notify/?${parameters}`;
+  return parseNotificationLink(link) ? link : null;
+}

@@ -1,0 +1,74 @@
+// The layout of the main window, kept with each settings profile.
+import { home } from './home.ts';
+
+export type PaneKind = 'website' | 'websites' | 'layer' | 'inbox';
+
+/** A view of the Second Layer that is to be opened. */
+export interface LayerTarget {
+  type: string;
+  id?: string;
+  item?: string;
+  url?: string;
+  title?: string;
+  page?: { url: string; title: string };
+  section?: string;
+  /** Opened because the browser showed the page, not by the user: moves on with it. */
+  automaticFollow?: boolean;
+  /** Its page was opened for this run only: nothing of it is saved. */
+  sessionOnly?: boolean;
+}
+
+export interface SavedChatTab {
+  room: string;
+  page: string;
+  sessionOnly?: boolean;
+}
+
+export interface SavedBounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  maximized?: boolean;
+}
+
+export interface WorkspaceRecord {
+  /** The dock's two positions, left and right. Records from before there were any have none. */
+  slots?: [PaneKind | null, PaneKind | null];
+  split?: boolean;
+  /** Derived from the positions, as is `privateMode`. */
+  primary: PaneKind | 'messages' | 'none';
+  privateMode: 'only' | 'split' | 'hidden';
+  websitesClosed: boolean;
+  layerPlacement: string;
+  layerTarget: LayerTarget | null;
+  lastLayerTarget?: LayerTarget | null;
+  layerTabs?: LayerTarget[];
+  layerWindows?: LayerTarget[];
+  detached: { websites?: boolean; inbox?: boolean };
+  chatTabs: SavedChatTab[];
+  selected: string | null;
+  selectedPage: string | null;
+  conversation: string;
+  lastConversation?: string;
+  lastInbox?: 'global' | 'messages';
+  globalOpen: boolean;
+  /** By window key. */
+  windows: Record<string, SavedBounds>;
+}
+
+export const defaultWorkspace = (): WorkspaceRecord => ({
+  slots: ['layer', 'inbox'],
+  websitesClosed: false,
+  primary: 'layer',
+  privateMode: 'split',
+  layerPlacement: 'embedded',
+  layerTarget: { type: 'page', page: { url: home.url, title: 'Tivora' } },
+  detached: {},
+  chatTabs: [],
+  selected: null,
+  selectedPage: null,
+  conversation: '',
+  globalOpen: false,
+  windows: {},
+});

@@ -1,0 +1,77 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import fs from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { ReadError, readRegularFile } from './read-regular.ts';
+import { type Writing, writeFileSafely, writing } from './safe-write.ts';
+
+const folder = fs.mkdtempSync(join(tmpdir(), 'files-'));
+after(() => fs.rmSync(folder, { recursive: true, force: true }));
+
+test('whatever step fails, the old content or the new is there, and nothing else', () => {
+  const file = join(folder, 'state.json');
+  fs.writeFileSync(file, 'old');
+  // Every call of every step fails once: the first time, the second time, and so on.
+  for (const step of ['openSync', 'writeSync', 'fsyncSync', 'closeSync', 'renameSync'] as const) {
+    for (let call = 1; call <= 2; call++) {
+      fs.writeFileSync(file, 'old');
+      let calls = 0;
+      const broken: Writing = {
+        ...writing,
+        [step]: (...args: unknown[]) => {
+          if (++calls === call) throw new Error(`${step} failed`);
+          return (writing[step] as (...values: unknown[]) => unknown)(...args);
+        },
+      };
+      try {
+        writeFileSafely(file, 'new', broken);
+        assert.equal(fs.readFileSync(file, 'utf8'), 'new');
+      } catch (error) {
+        assert.match(String(error), new RegExp(step));
+        assert.equal(fs.readFileSync(file, 'utf8'), 'old');
+      }
+      assert.deepEqual(fs.readdirSync(folder), ['state.json'], `${step} ${call}`);
+    }
+  }
+});
+
+test('a writer that is killed at any moment leaves a whole file', { skip: process.platform === 'win32' }, async () => {
+  const file = join(folder, 'killed.json');
+  const module = new URL('./safe-write.ts', import.meta.url).href;
+  const script = `import { writeFileSafely } from ${JSON.stringify(module)};
+    for (let n = 0; ; n++) { writeFileSafely(${JSON.stringify(file)}, JSON.stringify({ n, text: 'x'.repeat(300000), end: n })); if (n === 0) console.log('writing'); }`;
+  for (let round = 0; round < 20; round++) {
+    const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    await new Promise((resolve) => child.stdout.once('data', resolve));
+    await new Promise((resolve) => setTimeout(resolve, Math.random() * 30));
+    const ended = new Promise((resolve) => child.once('exit', resolve));
+    child.kill('SIGKILL');
+    await ended;
+    const { n, end } = JSON.parse(fs.readFileSync(file, 'utf8'));
+    assert.equal(n, end);
+  }
+});
+
+test('only a regular file of the expected size is read', () => {
+  const file = join(folder, 'plain');
+  fs.writeFileSync(file, '12345');
+  const link = join(folder, 'link');
+  fs.symlinkSync(file, link);
+  assert.equal(readRegularFile(file, 5).toString(), '12345');
+  const cases: [string, number, string][] = [
+    [file, 4, 'too-big'],
+    [link, 5, 'unsafe'],
+    [folder, 5, 'unsafe'],
+    [join(folder, 'nothing'), 5, 'missing'],
+  ];
+  for (const [path, limit, problem] of cases) {
+    assert.throws(
+      () => readRegularFile(path, limit),
+      (error) => error instanceof ReadError && error.problem === problem,
+    );
+  }
+});
