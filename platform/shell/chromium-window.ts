@@ -90,6 +90,21 @@ export class ChromiumWindow implements ShellWindow {
     return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
   }
 
+  async copy(text: string): Promise<void> {
+    const { devtools, origin } = this.#parts;
+    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite'];
+    await devtools.send('Browser.grantPermissions', { permissions, origin });
+    // The page may only write while it has the focus, or believes so.
+    await this.#page('Emulation.setFocusEmulationEnabled', { enabled: true });
+    try {
+      const expression = `navigator.clipboard.writeText(${JSON.stringify(text)})`;
+      const { exceptionDetails } = await this.#page('Runtime.evaluate', { expression, awaitPromise: true });
+      if (exceptionDetails) throw new Error(`The clipboard refused: ${exceptionDetails.exception?.description}`);
+    } finally {
+      await this.#page('Emulation.setFocusEmulationEnabled', { enabled: false });
+    }
+  }
+
   async setBounds(bounds: Partial<Rect>): Promise<void> {
     const { x, y, width, height } = { ...this.#normal, ...bounds };
     const { minSize, headless, devtools } = this.#parts;

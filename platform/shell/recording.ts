@@ -17,6 +17,7 @@ export class RecordedWindow implements ShellWindow {
   readonly path: string;
   readonly sent: { channel: string; payload: unknown }[] = [];
   readonly loaded: string[];
+  copied = '';
   readonly #events = new Events<WindowEvent>();
   bounds: { normal: Rect; state: WindowState };
   visible: boolean;
@@ -57,6 +58,9 @@ export class RecordedWindow implements ShellWindow {
   }
   async zoom(): Promise<number> {
     return 1;
+  }
+  async copy(text: string): Promise<void> {
+    this.copied = text;
   }
   async setBounds(bounds: Partial<Rect>): Promise<void> {
     this.bounds = { ...this.bounds, normal: { ...this.bounds.normal, ...bounds } };

@@ -109,6 +109,8 @@ export interface ShellWindow {
   load(path: string): Promise<void>;
   reload(): Promise<void>;
   zoom(): Promise<number>;
+  /** Puts a text into the system's clipboard. */
+  copy(text: string): Promise<void>;
   /** Closes without asking. */
   close(): Promise<void>;
   /** The user wants to close: false keeps the window. */

@@ -49,15 +49,15 @@ export interface LoginItem {
 
 export interface System {
   readonly platform: 'linux' | 'win32' | 'darwin';
-  readonly can: { readonly tray: boolean; readonly badge: boolean; readonly loginItem: boolean };
+  readonly can: { readonly tray: boolean; readonly loginItem: boolean };
   readonly secrets: Secrets;
   /**
    * True for the first app on this profile folder. A later one hands its arguments to the first
    * and gets false.
    */
-  firstInstance(dataDir: string, args: readonly string[], onArgs: (args: string[]) => void): Promise<boolean>;
+  firstInstance(dataDir: string, args: readonly string[], onArgs: (args: readonly string[]) => void): Promise<boolean>;
   /** The languages that the user prefers, first choice first. */
-  languages(): string[];
+  languages(): readonly string[];
   folders(): {
     readonly appData: string;
     readonly home: string;
@@ -70,7 +70,6 @@ export interface System {
   notify(notice: Notice): Promise<boolean>;
   tray(options: TrayOptions): Tray | null;
   loginItem(item: LoginItem): Promise<void>;
-  readonly clipboard: { write(text: string): Promise<void>; read(): Promise<string> };
   /** The machine woke from sleep. */
   onResume(listener: () => void): () => void;
 }

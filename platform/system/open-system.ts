@@ -1,0 +1,17 @@
+import { fileSecrets } from './key-secrets.ts';
+import { linuxSystem } from './linux.ts';
+import type { System } from './system.ts';
+
+/** Without a desktop there is no keyring to ask, so such a start brings a secret storage of its own. */
+export async function openSystem(): Promise<System> {
+  if (process.platform !== 'win32') return linuxSystem();
+  const { windowsSystem } = await import('./windows.ts');
+  return windowsSystem();
+}
+
+export const withoutDesktop = (system: System, dataDir: string): System => ({
+  ...system,
+  secrets: fileSecrets(dataDir),
+  notify: async () => false,
+  tray: () => null,
+});
