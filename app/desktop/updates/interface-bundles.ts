@@ -1,0 +1,79 @@
+// The pages of this run: from the newest bundle that works, else from the installed program.
+import { join } from 'node:path';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import { type Fetch, jsonOf } from '../../../platform/network/client.ts';
+import { MAKER_HOST } from '../../shared/build-settings.ts';
+import { type BundleStore, manager } from './bundle-store.ts';
+import { releaseInfo } from './release-info.ts';
+import type { SignedEnvelope } from './signed-envelope.ts';
+
+const FEED = `https://${MAKER_HOST}/desktop-ui.json`;
+const PATIENCE = 15_000;
+const FEED_LIMIT = 29_360_128;
+
+export interface InterfaceBundles {
+  /** The folder that holds `desktop/ui` and `shared`. */
+  folder(): string;
+  uiFile(name: string): string;
+  confirmBoot(): void;
+  rollback(): boolean;
+  /** Rolls back, and tells whether the next start shows another interface. */
+  restoreInterface(): boolean;
+  /** True when a newer bundle waits for the next start. Nothing when the feed had none to give. */
+  refresh(fetch: Fetch): Promise<boolean | undefined>;
+}
+
+export function createInterfaceBundles(options: {
+  readonly profile: string;
+  /** The installed program's pages; the key that signs bundles lies beside them. */
+  readonly installed: string;
+  readonly core?: string;
+}): InterfaceBundles {
+  const { profile, installed, core = releaseInfo.technicalVersion } = options;
+  let opened: BundleStore | undefined;
+  const store = () => {
+    opened ??= manager({
+      root: join(profile, 'renderer-bundles'),
+      installed,
+      key: readRegularFile(join(installed, 'update-public-key.pem'), 10_000).toString('utf8'),
+      core,
+    });
+    return opened;
+  };
+  /** A store that can't be opened never keeps a window from loading. */
+  const folder = () => {
+    try {
+      return store().folder;
+    } catch {
+      return installed;
+    }
+  };
+  return {
+    folder,
+    uiFile: (name) => join(folder(), 'desktop/ui', name),
+    confirmBoot() {
+      try {
+        store().confirm();
+      } catch {
+        // The next start undoes the promotion: an old interface is better than none.
+      }
+    },
+    rollback: () => store().rollback(),
+    restoreInterface() {
+      const before = store().active;
+      store().rollback();
+      return store().active !== before;
+    },
+    async refresh(fetch) {
+      try {
+        const headers = { 'Cache-Control': 'no-cache' };
+        const reply = await fetch({ url: FEED, timeout: PATIENCE, limit: FEED_LIMIT, headers });
+        if (reply.status < 200 || reply.status > 299) return undefined;
+        store().stage(jsonOf(reply) as SignedEnvelope);
+        return true;
+      } catch {
+        return false;
+      }
+    },
+  };
+}

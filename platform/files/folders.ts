@@ -1,0 +1,26 @@
+// Folders and what lies in them. Links are seen as links and never followed.
+import fs from 'node:fs';
+
+export interface Entry {
+  readonly kind: 'file' | 'folder' | 'other';
+  readonly size: number;
+}
+
+/** Nothing when there is nothing at that path. */
+export function entryAt(path: string): Entry | undefined {
+  const stats = fs.lstatSync(path, { throwIfNoEntry: false });
+  if (!stats) return undefined;
+  return { kind: stats.isFile() ? 'file' : stats.isDirectory() ? 'folder' : 'other', size: stats.size };
+}
+
+export const listFolder = (path: string): string[] => fs.readdirSync(path);
+
+export function ensureFolder(path: string): void {
+  fs.mkdirSync(path, { recursive: true, mode: 0o700 });
+}
+
+export function removeFolder(path: string): void {
+  fs.rmSync(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+}
+
+export const makeTemporaryFolder = (prefix: string): string => fs.mkdtempSync(prefix);
