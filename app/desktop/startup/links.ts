@@ -43,6 +43,3 @@ export function createLinks(targets: LinkTargets): Links {
     },
   };
 }
-
-/** The links among the arguments of a start. */
-export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));

@@ -7,7 +7,7 @@ import type { AccountRecord } from '../../shared/app-state.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { AppSettings } from '../settings/app-settings.ts';
+import type { GlobalSettings } from '../settings/app-settings.ts';
 
 const SECRET = /^[0-9a-f]{64}$/;
 const RECORD_LIMIT = 65_536;
@@ -40,7 +40,7 @@ export function validate(record: unknown, now: number = Date.now()): PreviewAcce
 
 export interface Preview {
   readonly dataDir: string;
-  apply(config: AppSettings): void;
+  apply(config: GlobalSettings): void;
   /** Requests to the candidate's server carry the grant; all others stay as they are. */
   withGrant(fetch: Fetch): Fetch;
 }

@@ -1,0 +1,190 @@
+// Everything about chats: the connection, the rooms, their messages, and what windows ask of them.
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import { LOCAL_RELAY } from '../../shared/build-settings.ts';
+import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { slots } from '../workspace/dock-layout.ts';
+import type { ChatLink } from './chat-link.ts';
+import { createMessageRequests } from './message-requests.ts';
+import { MessageStore } from './message-store.ts';
+import { type PageRules, pageRules } from './page-rules.ts';
+import { createRoomRequests } from './room-requests.ts';
+import { type ChatRooms, createRooms, type RoomParts } from './rooms.ts';
+
+export interface ChatParts {
+  readonly config: AppSettings;
+  readonly browsers: RoomParts['browsers'];
+  readonly layers: RoomParts['layers'] & { isReading(room: string): boolean; unread(): number };
+  isQuitting(): boolean;
+  /** The windows that show the chats: the main one, or one of their own. */
+  websitesWindow(): ShellWindow | undefined;
+  inboxWindow(): ShellWindow | undefined;
+  showMain(): void;
+  revealForMessage(): void;
+  openExternal(url: string): void;
+  save(): void;
+  push(): void;
+  createLink(chat: LinkParts): ChatLink;
+}
+
+/** What the connection knows of the rooms. */
+export interface LinkParts {
+  readonly store: MessageStore;
+  /** The rooms that the app wants to be in, most wanted first, with the addresses that prove them. */
+  wanted(): { readonly ids: readonly string[]; readonly contexts: Readonly<Record<string, { readonly url: string }>> };
+  isTracked(room: string): boolean;
+  isReading(room: string): boolean;
+  /** The context that a message to this room carries. */
+  contextOf(room: string): { readonly url: string; readonly title: string } | undefined;
+  /** Somebody else wrote in the community chat. */
+  onCommunityMessage(): void;
+  /** The server took the list of rooms. */
+  onSynced(): void;
+  onError(text: string): void;
+}
+
+type ChatState = Pick<
+  AppState,
+  | 'unreadTotal'
+  | 'chatTabs'
+  | 'globalChat'
+  | 'dashboardRevision'
+  | 'mainView'
+  | 'connected'
+  | 'connectionText'
+  | 'paused'
+  | 'selfId'
+  | 'selected'
+  | 'selectedPage'
+  | 'error'
+  | 'local'
+  | 'rooms'
+  | 'messages'
+>;
+
+export interface Chat {
+  readonly rooms: ChatRooms;
+  readonly store: MessageStore;
+  readonly link: ChatLink;
+  readonly requests: ReturnType<typeof createRoomRequests> & ReturnType<typeof createMessageRequests>;
+  hidden(): PageRules;
+  state(key: WindowKey): ChatState;
+  setError(text: string): void;
+  /** Name, server or identity changed: messages of the old connection don't belong to the new one. */
+  reconnect(): void;
+  /** The settings hold another profile now. */
+  profileChanged(): void;
+}
+
+export function createChat(parts: ChatParts): Chat {
+  const { config, layers, push, save } = parts;
+  const store = new MessageStore();
+  let hidden = pageRules(config.hiddenPages);
+  let error = '';
+  let dashboardRevision = 0;
+
+  const setError = (text: string) => {
+    error = text;
+    push();
+  };
+  const isReading = (room: string) => {
+    if (room === GLOBAL_ROOM) {
+      return rooms.communityOpen && config.workspace.privateMode !== 'hidden' && parts.inboxWindow()?.focused === true;
+    }
+    if (layers.isReading(room)) return true;
+    const shown = config.workspace.detached.websites || slots(config.workspace).includes('websites');
+    return room === rooms.selected && shown && parts.websitesWindow()?.focused === true;
+  };
+  const isTracked = (room: string) =>
+    room === GLOBAL_ROOM || rooms.catalogue.has(room) || layers.roomIDs().includes(room);
+
+  const link: ChatLink = parts.createLink({
+    store,
+    isTracked,
+    isReading,
+    wanted() {
+      if (config.chatDisabled) return { ids: [], contexts: {} };
+      const others = [...new Set([...rooms.catalogue.keys(), ...layers.roomIDs()])].sort();
+      const first = [rooms.selected, rooms.selectedPage, config.paused ? null : GLOBAL_ROOM];
+      const contexts = Object.fromEntries([...rooms.catalogue].map(([id, { url }]) => [id, { url }]));
+      return { ids: [...new Set([...first.filter((id) => id !== null), ...others])], contexts };
+    },
+    contextOf(room) {
+      const known = rooms.catalogue.get(room);
+      return known && { url: known.url, title: known.title || known.host };
+    },
+    onCommunityMessage() {
+      if (!config.paused) rooms.openGlobal(true);
+    },
+    onSynced() {
+      dashboardRevision++;
+      if (rooms.selected) link.loadHistory(rooms.selected);
+      if (rooms.communityOpen) link.loadHistory(GLOBAL_ROOM);
+      push();
+    },
+    onError: setError,
+  });
+  const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
+
+  return {
+    rooms,
+    store,
+    link,
+    hidden: () => hidden,
+    setError,
+    requests: {
+      ...createRoomRequests({
+        config,
+        rooms,
+        save,
+        push,
+        hidden: () => hidden,
+        forceSync: () => link.sync(true),
+        refreshLayers: layers.refresh,
+        openExternal: parts.openExternal,
+      }),
+      ...createMessageRequests({ config, rooms, store, link, isTracked, push }),
+    },
+    reconnect() {
+      store.clear();
+      rooms.rebuild();
+      link.connect();
+    },
+    profileChanged() {
+      hidden = pageRules(config.hiddenPages);
+      store.clear();
+      rooms.profileChanged();
+      link.connect();
+    },
+    state(key) {
+      const { detached } = config.workspace;
+      return {
+        unreadTotal: store.total() + layers.unread(),
+        chatTabs: rooms.tabs.list(rooms.catalogue, store.unread),
+        globalChat: {
+          open: rooms.communityOpen && (key === 'inbox' || !detached.inbox),
+          messages: store.messages.get(GLOBAL_ROOM) ?? [],
+          unread: store.unread.get(GLOBAL_ROOM) ?? 0,
+          count: link.counts.get(GLOBAL_ROOM) ?? 0,
+        },
+        dashboardRevision,
+        mainView: rooms.mainView,
+        connected: link.connected,
+        connectionText: link.connectionText,
+        paused: config.paused,
+        selfId: link.selfId,
+        selected: rooms.selected,
+        selectedPage: rooms.selectedPage,
+        error,
+        local: config.serverUrl === LOCAL_RELAY,
+        rooms: [...rooms.catalogue.values()].map((room) => ({
+          ...room,
+          count: link.counts.get(room.id) ?? 0,
+          unread: store.unread.get(room.id) ?? 0,
+        })),
+        messages: (rooms.selected && store.messages.get(rooms.selected)) || [],
+      };
+    },
+  };
+}

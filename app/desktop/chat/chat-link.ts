@@ -1,0 +1,22 @@
+// What the rest of the app knows of the chat connection.
+import type { ParticipantList } from '../../shared/chat-protocol.ts';
+
+export interface ChatLink {
+  readonly connected: boolean;
+  readonly connectionText: string;
+  readonly selfId: string;
+  /** Who is there, by room. */
+  readonly counts: ReadonlyMap<string, number>;
+  connect(): void;
+  isJoined(room: string): boolean;
+  loadHistory(room: string): void;
+  sync(force: boolean): void;
+  /** A room is no longer anybody's. */
+  forget(room: string): void;
+  /** Fails with a text for the user when nothing could be sent. */
+  send(message: { readonly type: 'chat'; readonly room: string; readonly text: string }): Promise<void>;
+  /** A request that the server answers; only over HTTP. Nothing where the connection offers none. */
+  readonly dispatch: ((message: object) => Promise<Readonly<Record<string, unknown>>>) | undefined;
+  participants(room: string): Promise<ParticipantList>;
+  close(): void;
+}

@@ -1,0 +1,100 @@
+// Writing and deleting messages, and what guests can do about each other.
+import { isRoomId, isServerId, TEXT_LENGTH } from '../../shared/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { answer, type HandlersOf, textOr } from '../windows/handlers.ts';
+import type { ChatLink } from './chat-link.ts';
+import type { MessageStore } from './message-store.ts';
+import type { ChatRooms } from './rooms.ts';
+
+const CONTACT_LENGTH = 12_000;
+
+export interface MessageRequestParts {
+  readonly config: AppSettings;
+  readonly rooms: ChatRooms;
+  readonly store: MessageStore;
+  readonly link: ChatLink;
+  /** A room of the catalogue, of an open Second Layer, or the community's. */
+  isTracked(room: string): boolean;
+  push(): void;
+}
+
+function checkedText(value: unknown): string {
+  if (typeof value !== 'string' || !value.trim() || value.length > TEXT_LENGTH) {
+    throw new UserError('Bitte 1 bis 2.000 Zeichen eingeben.');
+  }
+  return value;
+}
+
+export function createMessageRequests(
+  parts: MessageRequestParts,
+): HandlersOf<'send-message' | 'send-community-message' | 'delete-message' | 'guest-contact' | 'participants'> {
+  const { config, rooms, store, link } = parts;
+  const silent = () => config.paused || config.chatDisabled;
+  return {
+    'send-message': {
+      check: (value) => value as never,
+      run: (value) =>
+        answer(async () => {
+          if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
+          const { selected } = rooms;
+          const wanted = isRecord(value) ? value.room : selected;
+          // A switch in flight must not carry a text into another public chat.
+          if (!link.connected || config.paused || !selected || !rooms.catalogue.has(selected) || wanted !== selected) {
+            throw new UserError('Der Chat ist gerade nicht verbunden.');
+          }
+          const text = checkedText(isRecord(value) ? value.text : value);
+          await link.send({ type: 'chat', room: selected, text });
+          return { ok: true };
+        }),
+    },
+    'send-community-message': {
+      check: (value) => value as never,
+      run: (value) =>
+        answer(async () => {
+          if (silent()) {
+            throw new UserError('Aktiviere die Chat-Funktionen und beende die Pause, um zu schreiben.');
+          }
+          await link.send({ type: 'chat', room: GLOBAL_ROOM, text: checkedText(value).trim() });
+          return { ok: true };
+        }),
+    },
+    'delete-message': {
+      check: (value) => (isRecord(value) ? value : {}) as never,
+      run: ({ id, room }) =>
+        answer(async () => {
+          if (!isServerId(id) || !isRoomId(room) || !parts.isTracked(room)) {
+            throw new UserError('Diese Nachricht ist nicht verfügbar.');
+          }
+          if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
+          const { deleted } = await link.dispatch({ type: 'message-delete', id, room });
+          if (deleted !== true) throw new UserError('Die Löschung wurde nicht bestätigt.');
+          store.deleteMessage(room, id);
+          parts.push();
+          return { ok: true };
+        }),
+    },
+    'guest-contact': {
+      check: (value) => value as never,
+      run: (value) =>
+        answer(async () => {
+          if (silent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
+          if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
+            throw new UserError('Ungültige Anfrage.');
+          // The type comes last: a page must not send another kind of message this way.
+          const { peerData } = await link.dispatch({ ...value, type: 'guest-contact' });
+          return { ...(isRecord(peerData) ? peerData : {}), ok: true };
+        }),
+    },
+    participants: {
+      check: textOr({ ok: false }),
+      run: (room) =>
+        answer(async () => {
+          if (silent() || !parts.isTracked(room)) throw new UserError('Aktiviere die Sichtbarkeit dieses Chats.');
+          return { ...(await link.participants(room)), ok: true };
+        }),
+    },
+  };
+}

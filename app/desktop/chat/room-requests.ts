@@ -1,0 +1,142 @@
+// What the windows ask of the rooms: select, switch, open and close, hide, pause.
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
+import type { PageRules } from './page-rules.ts';
+import type { ChatRooms } from './rooms.ts';
+
+type Names =
+  | 'select-room'
+  | 'chat-scope'
+  | 'open-community'
+  | 'chat-tab'
+  | 'main-view'
+  | 'toggle-pause'
+  | 'open-in-browser'
+  | 'hide-page'
+  | 'remove-page';
+
+export interface RoomRequestParts {
+  readonly config: AppSettings;
+  readonly rooms: ChatRooms;
+  hidden(): PageRules;
+  forceSync(): void;
+  refreshLayers(): void;
+  openExternal(url: string): void;
+  save(): void;
+  push(): void;
+}
+
+const REFUSED = { ok: false } as const;
+
+export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
+  const { config, rooms, save, push } = parts;
+
+  function openTab(value: Readonly<Record<string, unknown>>) {
+    const known = typeof value.id === 'string' ? rooms.tabs.get(value.id) : undefined;
+    const { room, page } = known ?? value;
+    const pageRoom = rooms.catalogue.get(String(page));
+    const fits = pageRoom?.scope === 'page' && (room === page || room === pageRoom.siteId);
+    if (!fits || typeof room !== 'string' || !rooms.catalogue.has(room))
+      return failure(new UserError('Dieser Chat ist nicht verfügbar.'));
+    rooms.tabs.open(room, pageRoom.id);
+    if (value.background) {
+      rooms.rememberChats();
+      push();
+    } else rooms.selectTab(room, pageRoom.id);
+    return { ok: true } as const;
+  }
+
+  function closeTab(id: unknown) {
+    const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
+    if (!tab) return REFUSED;
+    const neighbour = rooms.tabs.close(tab.id);
+    const wasShown = tab.room === rooms.selected && tab.page === rooms.selectedPage;
+    if (!neighbour) rooms.closeWebsiteChat();
+    else if (wasShown) rooms.selectTab(neighbour.room, neighbour.page);
+    rooms.rememberChats();
+    rooms.pruneSession();
+    push();
+    return { ok: true } as const;
+  }
+
+  return {
+    'select-room': { check: textOr(undefined), run: (id) => void rooms.selectRoom(id) },
+    'chat-scope': {
+      check: (value) => (value === 'page' || value === 'site' ? value : new Refusal(REFUSED)),
+      run(scope) {
+        const page = rooms.selectedPage === null ? undefined : rooms.catalogue.get(rooms.selectedPage);
+        const room = scope === 'site' ? page?.siteId : page?.id;
+        if (!room) return REFUSED;
+        rooms.selectRoom(room);
+        return { ok: true };
+      },
+    },
+    'open-community': {
+      check: (value) => value !== false,
+      run(open) {
+        if (open) rooms.openGlobal(false);
+        else rooms.closeGlobal();
+        return { ok: true };
+      },
+    },
+    'chat-tab': {
+      check: (value) => (isRecord(value) ? (value as never) : new Refusal(REFUSED)),
+      run: (value) => ('close' in value && value.close ? closeTab(value.id) : openTab({ ...value })),
+    },
+    'main-view': {
+      check: (value) => (value === 'messages' ? 'messages' : 'websites'),
+      run(view) {
+        rooms.setMainView(view === 'messages' ? 'messages' : 'websites');
+        return { ok: true };
+      },
+    },
+    'toggle-pause': {
+      check: nothing,
+      run() {
+        config.paused = !config.paused;
+        save();
+        rooms.rebuild();
+        parts.refreshLayers();
+        return undefined;
+      },
+    },
+    'open-in-browser': {
+      check: nothing,
+      run() {
+        const room = rooms.selected === null ? undefined : rooms.catalogue.get(rooms.selected);
+        if (room) parts.openExternal(room.url);
+        return undefined;
+      },
+    },
+    'hide-page': {
+      check(value) {
+        const { url, hidden } = isRecord(value) ? value : {};
+        return typeof url === 'string' && typeof hidden === 'boolean' ? { url, hidden } : new Refusal(REFUSED);
+      },
+      run({ url, hidden }) {
+        if (!parts.hidden().set(url, hidden)) {
+          return failure(new UserError('Maximal 500 dauerhaft ausgeblendete Seiten.'));
+        }
+        config.hiddenPages = parts.hidden().list();
+        save();
+        rooms.rebuild();
+        parts.forceSync();
+        return { ok: true };
+      },
+    },
+    'remove-page': {
+      check: (value) => (typeof value === 'string' ? value : undefined),
+      run(value) {
+        const id = value ?? rooms.selectedPage;
+        if (id === null || !rooms.manualPages.delete(id)) return REFUSED;
+        config.manualPages = [...rooms.manualPages.values()];
+        save();
+        rooms.rebuild();
+        parts.forceSync();
+        return { ok: true };
+      },
+    },
+  };
+}

@@ -1,0 +1,253 @@
+// The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
+import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { roomFor } from '../../shared/urls.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { PageRecord } from '../settings/profile-fields.ts';
+import { type Timers, timers } from '../startup/timers.ts';
+import { place, remove } from '../workspace/dock-layout.ts';
+import { pruneSessionPages } from '../workspace/session-pages.ts';
+import { type ChatTabs, createChatTabs } from './chat-tabs.ts';
+import type { MessageStore } from './message-store.ts';
+import type { PageRules } from './page-rules.ts';
+import { type CatalogInputs, chooseRoom, collectRooms, type Rooms, type SessionPage } from './room-catalog.ts';
+
+const SYNC_DELAY = 300;
+/** Saved tabs of pages that aren't there now come back with their pages; older ones are let go. */
+const MOST_ABSENT_TABS = 500;
+
+export interface RoomParts {
+  readonly config: AppSettings;
+  readonly store: MessageStore;
+  isQuitting(): boolean;
+  hidden(): PageRules;
+  /** The connected browsers' tabs, and whether one of them shows a page visibly. */
+  readonly browsers: { tabs(): CatalogInputs['browsers']; pageAllowed(url: string): boolean };
+  /** Rooms that open Second Layers keep alive. */
+  readonly layers: { roomIDs(): readonly string[]; refresh(): void };
+  readonly link: {
+    isJoined(room: string): boolean;
+    loadHistory(room: string): void;
+    sync(force: boolean): void;
+    forget(room: string): void;
+  };
+  isReading(room: string): boolean;
+  showMain(): void;
+  /** A new message brings the window forward, when the user wants that. */
+  revealForMessage(): void;
+  save(): void;
+  push(): void;
+}
+
+export interface ChatRooms {
+  readonly catalogue: Rooms;
+  readonly selected: string | null;
+  readonly selectedPage: string | null;
+  readonly tabs: ChatTabs;
+  readonly mainView: 'websites' | 'messages';
+  readonly communityOpen: boolean;
+  /** Pages of this run, by page room id. */
+  readonly sessionPages: Map<string, SessionPage>;
+  readonly manualPages: Map<string, PageRecord>;
+  rebuild(): void;
+  selectRoom(id: string): void;
+  selectTab(room: string, page: string): void;
+  rememberChats(): void;
+  closeWebsiteChat(): void;
+  pruneSession(): void;
+  openGlobal(automatic: boolean): void;
+  closeGlobal(): void;
+  setMainView(view: 'websites' | 'messages'): void;
+  markRead(): void;
+  /** The settings hold another profile now. */
+  profileChanged(): void;
+  stop(): void;
+}
+
+export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms {
+  const { config, store, link, push } = parts;
+  const tabs = createChatTabs();
+  const sessionPages = new Map<string, SessionPage>();
+  const manualPages = new Map<string, PageRecord>();
+  let catalogue: Rooms = new Map();
+  let selected: string | null = null;
+  let selectedPage: string | null = null;
+  let mainView: 'websites' | 'messages' = 'websites';
+  let communityOpen = false;
+  let cancelSync = () => {};
+
+  const choose = (room: string | null, page: string | null) => {
+    ({ selected, selectedPage } = chooseRoom(catalogue, room, page));
+  };
+  const markRead = () => {
+    if (selected && parts.isReading(selected)) store.read(selected);
+    if (communityOpen && parts.isReading(GLOBAL_ROOM)) store.read(GLOBAL_ROOM);
+  };
+
+  function readManualPages(): void {
+    manualPages.clear();
+    for (const page of config.manualPages) {
+      const id = roomFor(page.url)?.id;
+      if (id) manualPages.set(id, page);
+    }
+  }
+
+  function rebuild(): void {
+    if (parts.isQuitting()) return;
+    const before = catalogue;
+    catalogue = collectRooms({
+      paused: config.paused,
+      browsers: parts.browsers.tabs(),
+      manualPages: manualPages.values(),
+      sessionPages: sessionPages.values(),
+      excluded: config.excluded,
+      isHidden: (url) => parts.hidden().has(url),
+      pageAllowed: parts.browsers.pageAllowed,
+    });
+    const kept = new Set(parts.layers.roomIDs());
+    for (const id of before.keys()) {
+      if (catalogue.has(id) || kept.has(id)) continue;
+      store.remove(id);
+      link.forget(id);
+    }
+    const { workspace } = config;
+    if (workspace.websitesClosed) {
+      selected = null;
+      selectedPage = null;
+    } else choose(selected, selectedPage);
+    for (const { room, page } of workspace.chatTabs)
+      if (catalogue.has(room) && catalogue.has(page)) tabs.open(room, page);
+    const { selected: savedRoom, selectedPage: savedPage } = workspace;
+    if (!workspace.websitesClosed && savedRoom && savedPage && catalogue.has(savedRoom) && catalogue.has(savedPage)) {
+      selected = savedRoom;
+      selectedPage = savedPage;
+    }
+    tabs.prune(catalogue);
+    if (selected && selectedPage && tabs.all().length === 0) tabs.open(selected, selectedPage);
+    markRead();
+    cancelSync();
+    cancelSync = clock.after(SYNC_DELAY, () => link.sync(false));
+    if (before.size !== catalogue.size || [...before.keys()].some((id) => !catalogue.has(id))) parts.layers.refresh();
+    push();
+  }
+
+  function rememberChats(): void {
+    const { workspace } = config;
+    const absent = workspace.websitesClosed
+      ? []
+      : workspace.chatTabs.filter(({ room, page }) => !catalogue.has(room) || !catalogue.has(page));
+    const open = tabs.all().map(({ room, page }) => {
+      const sessionOnly = sessionPages.has(page) && !manualPages.has(page);
+      return { room, page, ...(sessionOnly ? { sessionOnly } : {}) };
+    });
+    workspace.chatTabs = [...absent.slice(-MOST_ABSENT_TABS), ...open];
+    workspace.selected = selected;
+    workspace.selectedPage = selectedPage;
+    parts.save();
+  }
+
+  function selectRoom(id: string): void {
+    if (id === GLOBAL_ROOM) openGlobal(false);
+    if (!catalogue.has(id)) return;
+    mainView = 'websites';
+    place(config.workspace, 'websites');
+    config.workspace.websitesClosed = false;
+    choose(id, selectedPage);
+    if (selected && selectedPage) tabs.open(selected, selectedPage);
+    rememberChats();
+    if (selected && link.isJoined(selected)) link.loadHistory(selected);
+    else link.sync(false);
+    markRead();
+    push();
+  }
+
+  function pruneSession(): void {
+    const targets = config.workspace.layerWindows ?? [];
+    if (pruneSessionPages(sessionPages, config.workspace, tabs.all(), targets)) rebuild();
+  }
+
+  function openGlobal(automatic: boolean): void {
+    const { workspace } = config;
+    place(workspace, 'inbox');
+    Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
+    parts.save();
+    if (automatic) {
+      parts.revealForMessage();
+      if (communityOpen) {
+        push();
+        return;
+      }
+    }
+    communityOpen = true;
+    mainView = automatic ? 'websites' : 'messages';
+    if (!automatic) {
+      link.loadHistory(GLOBAL_ROOM);
+      parts.showMain();
+      markRead();
+    }
+    push();
+  }
+
+  readManualPages();
+  communityOpen = config.workspace.globalOpen;
+  return {
+    get catalogue() {
+      return catalogue;
+    },
+    get selected() {
+      return selected;
+    },
+    get selectedPage() {
+      return selectedPage;
+    },
+    get mainView() {
+      return mainView;
+    },
+    get communityOpen() {
+      return communityOpen;
+    },
+    tabs,
+    sessionPages,
+    manualPages,
+    rebuild,
+    selectRoom,
+    selectTab(room, page) {
+      selectedPage = page;
+      selectRoom(room);
+    },
+    rememberChats,
+    closeWebsiteChat() {
+      tabs.clear();
+      selected = null;
+      selectedPage = null;
+      config.workspace.websitesClosed = true;
+      remove(config.workspace, 'websites');
+      rememberChats();
+      pruneSession();
+    },
+    pruneSession,
+    openGlobal,
+    closeGlobal() {
+      communityOpen = false;
+      config.workspace.globalOpen = false;
+      if (!config.workspace.conversation) remove(config.workspace, 'inbox');
+      parts.save();
+      push();
+    },
+    setMainView(view) {
+      mainView = view;
+      markRead();
+      push();
+    },
+    markRead,
+    profileChanged() {
+      tabs.clear();
+      sessionPages.clear();
+      selected = null;
+      selectedPage = null;
+      readManualPages();
+      communityOpen = config.workspace.globalOpen;
+      rebuild();
+    },
+    stop: () => cancelSync(),
+  };
+}

@@ -1,0 +1,39 @@
+// The main process: finds its profile, makes sure that it is alone, and starts.
+import { createBox } from '../../platform/shell/box.ts';
+import { openSystem, withoutDesktop } from '../../platform/system/open-system.ts';
+import { chooseProfile } from './startup/choose-profile.ts';
+import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
+import { start } from './startup/start.ts';
+import { startOptions } from './startup/start-options.ts';
+
+const options = startOptions(process.argv.slice(2));
+const desktop = await openSystem();
+const systemLanguage = preferredSystemLanguage(desktop);
+const t = nativeTranslator(() => systemLanguage);
+const showBox = createBox(options.headless);
+
+/** Nothing else works yet, or any more: tells why, and ends. */
+async function giveUp(title: string, text: string): Promise<never> {
+  await showBox({ title, text, buttons: [t('Schließen')] });
+  process.exit(1);
+}
+
+const profile = await chooseProfile(desktop, options);
+if (profile.kind === 'failed') await giveUp(t('Tivora · Profilübernahme'), t.any(profile.reason));
+else if (profile.kind === 'repair') {
+  await giveUp(
+    t('Tivora · Profil reparieren'),
+    t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
+  );
+} else {
+  const { dataDir, preview } = profile;
+  const system = options.headless ? withoutDesktop(desktop, dataDir) : desktop;
+  // Other starts may call before this one is done.
+  const early: (readonly string[])[] = [];
+  let receive = (args: readonly string[]): void => void early.push(args);
+  const first = await system.firstInstance(dataDir, options.args, (args) => receive(args));
+  if (!first) process.exit(0);
+  const app = await start({ options, system, systemLanguage, dataDir, preview, showBox });
+  receive = app.secondStart;
+  for (const args of early) app.secondStart(args);
+}

@@ -1,0 +1,48 @@
+// From the file to the settings record that the whole app reads and changes.
+import { join } from 'node:path';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import type { Secrets } from '../../../platform/system/system.ts';
+import { takeInstallerSelection } from '../browsers/installer-selection.ts';
+import { applyDeployment } from '../startup/deployment.ts';
+import type { Preview } from '../startup/preview-mode.ts';
+import { type AppSettings, globalSettings } from './app-settings.ts';
+import { cleanManualPages } from './clean-pages.ts';
+import { createProfiles, type Profiles } from './settings-profiles.ts';
+import { read } from './settings-store.ts';
+
+export interface OpenedSettings {
+  readonly file: string;
+  readonly config: AppSettings;
+  readonly profiles: Profiles;
+  /** The installer's choice of browsers still waits to be set up. */
+  readonly browserSetupPending: boolean;
+}
+
+export function openSettings(given: {
+  readonly dataDir: string;
+  readonly appData: string;
+  readonly secrets: Secrets;
+  readonly preview: Preview | undefined;
+  /** The connection that the installation was shipped with. */
+  readonly connectionFile: string;
+}): OpenedSettings {
+  const { dataDir, appData, secrets, preview, connectionFile } = given;
+  const file = join(dataDir, 'settings.json');
+  const stored = read(file);
+  const global = globalSettings(stored, secrets);
+  const browserSetupPending = takeInstallerSelection(global, appData, dataDir);
+  applyDeployment(global, readText(connectionFile), stored.serverUrl !== undefined);
+  preview?.apply(global);
+  // Only now server and account are final, and with them the profile.
+  const { config, profiles } = createProfiles(global, stored);
+  config.manualPages = cleanManualPages(config.manualPages);
+  return { file, config, profiles, browserSetupPending };
+}
+
+function readText(file: string): string | undefined {
+  try {
+    return readRegularFile(file, 65_536).toString('utf8');
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,112 @@
+// What later features bring: until then, their requests answer that nothing was done, and their state is empty.
+import type { AppState } from '../../shared/app-state.ts';
+import { laterHandlers } from '../windows/handlers.ts';
+
+export const laterRequests = laterHandlers([
+  'follow-browser',
+  'browser-view',
+  'tab-menu',
+  'tab-visibility',
+  'update-extension',
+  'start-browser-setup',
+  'browser-setup',
+  'pairing-code',
+  'copy-pairing-token',
+  'replace-pairing-token',
+  'open-extension-folder',
+  'open-page',
+  'workspace',
+  'dock-area',
+  'layer-tab',
+  'dock-layer',
+  'open-layer',
+  'switch-surface',
+  'open-inbox',
+  'open-account',
+  'continue-draft',
+  'confirm-first-post',
+  'drafts',
+  'save-draft',
+  'remove-favourite',
+  'site-view',
+  'site-view-start',
+  'sign-in',
+  'manage-account',
+  'browser-sign-in',
+  'sign-out',
+  'anonymous',
+  'saved-login',
+  'use-saved-login',
+  'forget-saved-login',
+  'appeal',
+  'layer-shown',
+  'open-link',
+  'layer-request',
+  'close-layer',
+  'layer-chat',
+  'send-layer-message',
+  'send-layer-site-message',
+  'copy-share-link',
+  'copy-share-text',
+  'upload',
+  'upload-voice',
+  'save-attachment',
+  'invite',
+  'usage',
+  'find-update',
+  'defer-restart',
+  'install-update',
+  'test-notice',
+  'notification-settings',
+  'inspect-app',
+  'prepare-repair',
+  'retry-update',
+  'restore-interface',
+  'download-archive',
+  'archive-automatic',
+  'open-repair',
+  'feedback-diagnostics',
+  'feedback-screenshot',
+  'send-feedback',
+  'help',
+  'operator-notice',
+  'user-guide',
+  'control-room',
+]);
+
+type LaterState = Pick<
+  AppState,
+  | 'firstPost'
+  | 'browserFollowTarget'
+  | 'embeddedLayer'
+  | 'plugins'
+  | 'pluginVersionCatalog'
+  | 'expectedPluginVersion'
+  | 'pluginConnected'
+  | 'pluginConnections'
+  | 'bridgeReady'
+  | 'bridgeError'
+  | 'layers'
+  | 'layerWindows'
+  | 'needsSignIn'
+  | 'accountSessionExpired'
+  | 'browsers'
+>;
+
+export const laterState: LaterState = {
+  firstPost: null,
+  browserFollowTarget: null,
+  embeddedLayer: null,
+  plugins: [],
+  pluginVersionCatalog: null,
+  expectedPluginVersion: '',
+  pluginConnected: false,
+  pluginConnections: 0,
+  bridgeReady: false,
+  bridgeError: '',
+  layers: null,
+  layerWindows: [],
+  needsSignIn: false,
+  accountSessionExpired: false,
+  browsers: [],
+};

@@ -1,0 +1,15 @@
+// Where the installed program's own files lie.
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import program from '../../../package.json' with { type: 'json' };
+
+const desktop = dirname(dirname(fileURLToPath(import.meta.url)));
+
+export const PROGRAM = {
+  version: program.version,
+  /** An installation has its pages beside the program; a checkout builds them. */
+  pages: process.env.TIVORA_PAGES || join(desktop, '../../build/pages'),
+  connection: join(desktop, 'connection.json'),
+  /** Only an installation may change what the desktop starts and opens. */
+  installed: process.env.TIVORA_INSTALLED === '1',
+} as const;

@@ -1,0 +1,32 @@
+// The words on the command line that this app knows.
+
+export interface StartOptions {
+  readonly args: readonly string[];
+  readonly links: readonly string[];
+  readonly hidden: boolean;
+  readonly updated: boolean;
+  readonly repairProfile: boolean;
+  readonly headless: boolean;
+  /** For tests: the browser's debugging port. */
+  readonly debuggingPort: number | undefined;
+}
+
+export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
+
+const hasScreen = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv) =>
+  process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
+
+export function startOptions(args: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
+  const port = args.map((arg) => /^--remote-debugging-port=(\d+)$/.exec(arg)?.[1]).find(Boolean);
+  const headless = args.includes('--headless');
+  if (!headless && !hasScreen(environment)) console.log('No screen here: Tivora runs without windows.');
+  return {
+    args,
+    links: linksIn(args),
+    hidden: args.includes('--hidden'),
+    updated: args.includes('--updated'),
+    repairProfile: args.includes('--repair-profile'),
+    headless: headless || !hasScreen(environment),
+    debuggingPort: port === undefined ? undefined : Number(port),
+  };
+}

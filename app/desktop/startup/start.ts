@@ -1,0 +1,256 @@
+// The start of the app, as a list: one step after another, each handed what it needs.
+import { ensureFolder } from '../../../platform/files/folders.ts';
+import { createFetch } from '../../../platform/network/client.ts';
+import { readHostMapping } from '../../../platform/network/host-mapping.ts';
+import type { ShowBox } from '../../../platform/shell/box.ts';
+import { createShell } from '../../../platform/shell/chromium.ts';
+import type { Shell } from '../../../platform/shell/shell.ts';
+import { relaunch } from '../../../platform/system/relaunch.ts';
+import type { System } from '../../../platform/system/system.ts';
+import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
+import { MAIN_REQUESTS, type RequestName } from '../../shared/requests.ts';
+import { createChat } from '../chat/chat-area.ts';
+import { offlineLink } from '../chat/offline-link.ts';
+import { openSettings } from '../settings/open-settings.ts';
+import { createSave } from '../settings/save-settings.ts';
+import { createSettingsRequests } from '../settings/settings-requests.ts';
+import { settingsState } from '../settings/settings-state.ts';
+import { write } from '../settings/settings-store.ts';
+import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
+import { createInterfaceBundles } from '../updates/interface-bundles.ts';
+import { createLifecycleLog } from '../updates/lifecycle-log.ts';
+import { recover } from '../updates/startup-recovery.ts';
+import { createConfirmedPage } from '../website/page-confirmation.ts';
+import { checkPageURL, parseURL } from '../website/page-url-check.ts';
+import { createAppRequests } from '../windows/app-requests.ts';
+import { createDesk, type Desk } from '../windows/desk.ts';
+import { createCalls, openGate } from '../windows/gate.ts';
+import { createLayerRelay } from '../windows/layer-relay.ts';
+import { pageBridge } from '../windows/page-bridge.ts';
+import { createPush } from '../windows/push.ts';
+import { createPageServer } from '../windows/serve-pages.ts';
+import { createSnapshot } from '../windows/snapshot.ts';
+import { createPinRequest } from '../workspace/pin-page.ts';
+import { markSessionWorkspace } from '../workspace/session-pages.ts';
+import { appFacts } from './app-facts.ts';
+import { laterRequests, laterState } from './later.ts';
+import { createLinks } from './links.ts';
+import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
+import type { Preview } from './preview-mode.ts';
+import { PROGRAM } from './program.ts';
+import { createReadiness } from './readiness.ts';
+import { createShutdown } from './shutdown.ts';
+import { linksIn, type StartOptions } from './start-options.ts';
+
+export interface Running {
+  /** Somebody started the app again: its arguments come here. */
+  secondStart(args: readonly string[]): void;
+}
+
+export interface StartGiven {
+  readonly options: StartOptions;
+  readonly system: System;
+  readonly systemLanguage: Language;
+  readonly dataDir: string;
+  readonly preview: Preview | undefined;
+  readonly showBox: ShowBox;
+}
+
+export async function start(given: StartGiven): Promise<Running> {
+  const { options, system, dataDir, preview } = given;
+  const { appData } = system.folders();
+  ensureFolder(dataDir);
+  const log = createLifecycleLog(dataDir, PROGRAM.version);
+  log(options.updated ? 'startup-after-update' : 'startup');
+
+  const shutdown = createShutdown((place) =>
+    log(place === 'settings' ? 'workspace-save-failed' : `${place}-end-failed`),
+  );
+  const isQuitting = () => shutdown.quitting;
+  const mapping = readHostMapping();
+  const fetch = preview ? preview.withGrant(createFetch(mapping)) : createFetch(mapping);
+  const bundles = createInterfaceBundles({ profile: dataDir, installed: PROGRAM.pages });
+
+  let preferredLanguage = (): string | undefined => undefined;
+  const t = nativeTranslator(() => resolveLanguage(preferredLanguage(), given.systemLanguage));
+  const readiness = createReadiness({
+    isQuitting,
+    async recover() {
+      log('startup-recovery');
+      const { showBox } = given;
+      const { restoreInterface } = bundles;
+      await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit: (code) => process.exit(code) });
+    },
+  });
+
+  // The browser takes a quarter of a second to come up: meanwhile everything else is read.
+  const startShell = (): Promise<Shell> =>
+    createShell({
+      dataDir,
+      headless: options.headless,
+      debuggingPort: options.debuggingPort,
+      mapping,
+      preload: pageBridge,
+      serve: createPageServer(bundles.folder, () => desk.shell?.mediaOrigin ?? ''),
+    });
+  let shell: Promise<Shell> | undefined = startShell();
+  shell.catch(() => {});
+
+  const { secrets } = system;
+  const settings = openSettings({ dataDir, appData, secrets, preview, connectionFile: PROGRAM.connection });
+  const { config, profiles } = settings;
+  preferredLanguage = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
+  const save = createSave({
+    config,
+    secrets,
+    markSession: () => markSessionWorkspace(config.workspace, chat.rooms.sessionPages, chat.rooms.manualPages),
+    snapshot: profiles.snapshot,
+    write: (value) => write(settings.file, value),
+    report: (error) => chat.setError(error instanceof Error ? error.message : String(error)),
+  });
+  const setLoginItem = () => {
+    if (!PROGRAM.installed || preview) return;
+    void system
+      .loginItem({ name: 'Tivora', on: config.autoStart, args: ['--hidden'] })
+      .catch(() => log('login-item-failed'));
+  };
+
+  const push = createPush(isQuitting, () => desk.send('state', state('main')));
+  const showMain = () => void desk.show();
+  const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
+  const noLayers = { roomIDs: () => [], refresh: () => {}, isReading: () => false, unread: () => 0 };
+  const chat = createChat({
+    config,
+    isQuitting,
+    push,
+    showMain,
+    openExternal,
+    layers: noLayers,
+    browsers: { tabs: () => [], pageAllowed: () => true },
+    websitesWindow: () => desk.main,
+    inboxWindow: () => desk.main,
+    revealForMessage: () => {},
+    save: save.quietly,
+    createLink: offlineLink,
+  });
+  const state = createSnapshot((key) => ({
+    ...laterState,
+    ...settingsState(config, profiles.key(), chat.hidden().list()),
+    ...chat.state(key),
+    ...appFacts({ key, system, t, main: desk.main, browserSetupPending: settings.browserSetupPending }),
+  }));
+
+  const links = createLinks({ isReady: () => readiness.ready });
+  const confirmPage = createConfirmedPage({
+    check: (raw, how) => checkPageURL(raw, { ...how, mapping }),
+    parse: (raw) => parseURL(raw, mapping),
+    getOwner: profiles.key,
+  });
+  const openUpdates = () => {
+    if (readiness.ready) desk.send('open-updates', undefined);
+    else links.activate('tivora://notify/?type=updates');
+  };
+  const call = createCalls({
+    ...laterRequests,
+    ...chat.requests,
+    ...createSettingsRequests({
+      config,
+      profiles,
+      save,
+      push,
+      setLoginItem,
+      accountBusy: () => false,
+      cancelBrowserSignIn: () => {},
+      reconnect: chat.reconnect,
+    }),
+    ...createPinRequest({ config, rooms: chat.rooms, confirmPage, save }),
+    ...createLayerRelay(
+      (name, value, from) => call(name, value, from),
+      state,
+      () => config.workspace.layerTarget !== null,
+    ),
+    ...createAppRequests({
+      state,
+      isQuitting,
+      confirmPage,
+      openUpdates,
+      openExternal,
+      windowOf: (key) => (key === 'main' ? desk.main : undefined),
+      dismissError: () => chat.setError(''),
+      confirmReady() {
+        bundles.confirmBoot();
+        readiness.confirm();
+        links.replay();
+      },
+      playSound(kind, preview, tone) {
+        const sound = resolveSound(config, kind, tone);
+        if (readiness.ready && (preview || sound.enabled))
+          desk.send('sound', { id: sound.id, preview, kind: sound.kind });
+      },
+    }),
+  });
+
+  const quit = async () => {
+    log('shutdown');
+    await shutdown.run();
+    process.exit(0);
+  };
+  const desk: Desk = createDesk({
+    startShell() {
+      const started = shell ?? startShell();
+      shell = undefined;
+      return started;
+    },
+    prepare: (opened) =>
+      openGate(
+        opened,
+        (from) =>
+          from.window === desk.main
+            ? { key: 'main', may: (name: RequestName) => MAIN_REQUESTS.includes(name) }
+            : undefined,
+        call,
+      ),
+    mainPath: () => `/desktop/ui/index.html?lang=${given.systemLanguage}`,
+    savedBounds: () => config.workspace.windows.main,
+    saveBounds(bounds) {
+      config.workspace.windows.main = bounds;
+      save.quietly();
+    },
+    isQuitting,
+    push,
+    hasTray: () => false,
+    quit: () => void quit(),
+    pageChanged: readiness.reset,
+    isReady: () => readiness.ready,
+    failed: readiness.recover,
+    focused() {
+      chat.rooms.markRead();
+      push();
+    },
+  });
+
+  shutdown.add('settings', save);
+  shutdown.add('timers', readiness.stop);
+  shutdown.add('timers', chat.rooms.stop);
+  shutdown.add('chat', () => chat.link.close());
+  shutdown.add('shell', desk.quit);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void quit());
+
+  setLoginItem();
+  save();
+  await desk.open();
+  if (!preview) void bundles.refresh(fetch);
+  for (const link of options.links) links.activate(link);
+  if (!options.hidden || settings.browserSetupPending) await desk.show();
+  chat.rooms.rebuild();
+  log('window-ready');
+  chat.link.connect();
+  log('connections-started');
+
+  return {
+    secondStart(args) {
+      if (args.includes('--quit-for-update')) void quit();
+      else if (linksIn(args).filter(links.activate).length === 0) showMain();
+    },
+  };
+}

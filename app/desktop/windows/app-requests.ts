@@ -1,0 +1,104 @@
+// Requests about the app itself: its windows, its language, its clipboard.
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { isTone } from '../../shared/chat-sounds.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { externalShareURL } from '../../shared/share-links.ts';
+import type { ConfirmPage } from '../website/page-confirmation.ts';
+import { type HandlersOf, nothing, unchecked } from './handlers.ts';
+
+const INVITATION = `https://${PRODUCT_HOST}/mitmachen.html`;
+const INVITATION_TEXT = `Du bist im Web nicht allein. Triff mich auf Tivora: Webseiten gemeinsam entdecken, chatten und im Second Layer kommentieren. Die Browser-Erweiterung ist optional. Jetzt ausprobieren: ${INVITATION}`;
+
+type Names =
+  | 'state'
+  | 'ui-ready'
+  | 'hide-window'
+  | 'dismiss-error'
+  | 'reload-language'
+  | 'copy-invitation'
+  | 'check-page'
+  | 'preview-tone'
+  | 'open-updates'
+  | 'open-share-service';
+
+export interface AppRequestParts {
+  state(key: WindowKey): AppState;
+  /** The main window, or a detached one; not the Second Layer's. */
+  windowOf(key: WindowKey): ShellWindow | undefined;
+  confirmReady(): void;
+  dismissError(): void;
+  isQuitting(): boolean;
+  confirmPage: ConfirmPage;
+  playSound(kind: string, preview: boolean, tone: string): void;
+  openUpdates(): void;
+  openExternal(url: string): void;
+}
+
+export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
+  return {
+    state: { check: nothing, run: (_, from) => parts.state(from) },
+    'ui-ready': {
+      check: nothing,
+      run(_, from) {
+        if (from !== 'main') return { ok: false };
+        parts.confirmReady();
+        return { ok: true };
+      },
+    },
+    'hide-window': {
+      check: nothing,
+      async run(_, from) {
+        await (parts.windowOf(from) ?? parts.windowOf('main'))?.hide();
+        return undefined;
+      },
+    },
+    'dismiss-error': { check: nothing, run: () => void parts.dismissError() },
+    'reload-language': {
+      check: nothing,
+      run(_, from) {
+        const window = parts.windowOf(from);
+        if (!window || parts.isQuitting()) return { ok: false };
+        // After the answer: the page that asked would never hear it.
+        setTimeout(() => void window.reload(), 20);
+        return { ok: true };
+      },
+    },
+    'copy-invitation': {
+      check: String,
+      async run(what, from) {
+        await parts.windowOf(from)?.copy(what === 'link' ? INVITATION : INVITATION_TEXT);
+        return { ok: true };
+      },
+    },
+    'check-page': {
+      check: unchecked as never,
+      run: (value) => parts.confirmPage(isRecord(value) ? value.url : value),
+    },
+    'preview-tone': {
+      check: String,
+      run(tone) {
+        if (!isTone(tone)) return { ok: false };
+        parts.playSound('message', true, tone);
+        return { ok: true };
+      },
+    },
+    'open-updates': {
+      check: nothing,
+      run() {
+        parts.openUpdates();
+        return { ok: true };
+      },
+    },
+    'open-share-service': {
+      check: String,
+      run(link) {
+        const address = externalShareURL(link);
+        if (address === null) return { ok: false };
+        parts.openExternal(address);
+        return { ok: true };
+      },
+    },
+  };
+}

@@ -1,0 +1,109 @@
+// The app's windows as a whole: the browser that shows them, and the main window in it.
+import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
+import type { EventName, Events } from '../../shared/requests.ts';
+import type { SavedBounds } from '../../shared/workspace.ts';
+import { windowBounds } from '../settings/window-bounds.ts';
+
+export interface DeskParts {
+  startShell(): Promise<Shell>;
+  isQuitting(): boolean;
+  /** Every new browser needs the requests anew. */
+  prepare(shell: Shell): void;
+  /** Path and query of the main window's page. */
+  mainPath(): string;
+  savedBounds(): SavedBounds | undefined;
+  saveBounds(bounds: SavedBounds): void;
+  /** With a tray, closing and minimising only hide the window. */
+  hasTray(): boolean;
+  quit(): void;
+  push(): void;
+  /** The page has to confirm that it is there. */
+  pageChanged(): void;
+  isReady(): boolean;
+  failed(): void;
+  focused(): void;
+}
+
+export interface Desk {
+  readonly shell: Shell | undefined;
+  readonly main: ShellWindow | undefined;
+  /** Opens the main window, hidden. */
+  open(): Promise<void>;
+  show(): Promise<void>;
+  /** To the main window's page, when there is one. */
+  send<Name extends EventName>(event: Name, value: Events[Name]): void;
+  quit(): Promise<void>;
+}
+
+const SMALLEST = { width: 640, height: 480 };
+
+export function createDesk(parts: DeskParts): Desk {
+  let shell: Shell | undefined;
+  let main: ShellWindow | undefined;
+
+  async function open(): Promise<void> {
+    const started = await parts.startShell();
+    shell = started;
+    parts.prepare(started);
+    started.on('gone', (why) => {
+      if (why === 'closed' || parts.isQuitting()) return;
+      const { visible = true } = main ?? {};
+      main = undefined;
+      // A browser that dies under a working interface is replaced; before that, the start has failed.
+      if (!parts.isReady()) parts.failed();
+      else void open().then(() => (visible ? show() : undefined), parts.failed);
+    });
+    const saved = parts.savedBounds();
+    parts.pageChanged();
+    main = await started.open({
+      path: parts.mainPath(),
+      show: false,
+      minSize: SMALLEST,
+      place: (screens) => windowBounds(saved, screens),
+    });
+    wire(main);
+    if (saved?.maximized) await main.maximise();
+  }
+
+  function wire(window: ShellWindow): void {
+    const remember = () => {
+      const { normal, state } = window.bounds;
+      parts.saveBounds({ ...normal, maximized: state === 'maximised' });
+    };
+    for (const event of ['moved', 'resized', 'maximised', 'restored'] as const) window.on(event, remember);
+    window.on('navigated', parts.pageChanged);
+    window.on('crashed', parts.failed);
+    window.on('failed', parts.failed);
+    window.on('focus', parts.focused);
+    window.on('minimised', () => {
+      if (parts.hasTray()) void window.hide().then(parts.push);
+    });
+    window.onCloseRequest(() => {
+      if (parts.isQuitting()) return true;
+      if (parts.hasTray()) void window.hide().then(parts.push);
+      // Without a tray a hidden window could not be reached again.
+      else parts.quit();
+      return false;
+    });
+  }
+
+  async function show(): Promise<void> {
+    if (!main || main.closed || parts.isQuitting()) return;
+    await main.show();
+    await main.focus();
+    parts.push();
+  }
+
+  return {
+    get shell() {
+      return shell;
+    },
+    get main() {
+      return main?.closed ? undefined : main;
+    },
+    open,
+    show,
+    send: (event, value) => main?.send(event, value),
+    quit: async () => shell?.quit(),
+  };
+}

@@ -1,0 +1,63 @@
+// The windows' pages, from the interface of this run. Nothing outside its folder can be asked for.
+import { extname, join } from 'node:path';
+import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
+import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
+import { BUNDLE_LIMITS, rendererPath } from '../updates/bundle-rules.ts';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+};
+
+/** Players that a message may show inside the page. */
+const EMBEDS = [
+  'https://www.youtube-nocookie.com',
+  'https://player.vimeo.com',
+  'https://open.spotify.com',
+  'https://w.soundcloud.com',
+];
+
+const policy = (mediaOrigin: string) =>
+  [
+    "default-src 'self'",
+    `img-src 'self' data: ${mediaOrigin}`,
+    `frame-src 'self' ${EMBEDS.join(' ')}`,
+    `media-src https: blob: ${mediaOrigin}`,
+    `connect-src 'self' ${mediaOrigin}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; ');
+
+/** An unlisted feature would ask the user, in words that are the browser's. */
+const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection microphone';
+const PERMISSIONS = FEATURES.split(' ')
+  .map((feature) => `${feature}=()`)
+  .join(', ');
+
+export function createPageServer(folder: () => string, mediaOrigin: () => string): (request: AppRequest) => AppReply {
+  return ({ url, method }) => {
+    const path = url.pathname.slice(1);
+    const type = TYPES[extname(path)];
+    if (method !== 'GET' || url.origin === mediaOrigin() || !type || !rendererPath(path)) return { status: 404 };
+    try {
+      const body = readRegularFile(join(folder(), path), BUNDLE_LIMITS.files);
+      const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
+      if (!type.startsWith('text/html')) return { body, headers };
+      const guards = { 'Content-Security-Policy': policy(mediaOrigin()), 'Permissions-Policy': PERMISSIONS };
+      return { body, headers: { ...headers, ...guards } };
+    } catch (error) {
+      if (error instanceof ReadError) return { status: 404 };
+      throw error;
+    }
+  };
+}
