@@ -42,6 +42,8 @@ export class ChromiumWindow implements ShellWindow {
   #wantsMaximised = false;
   /** We leave the document ourselves: it isn't asked. */
   leaving = false;
+  /** The page itself wants to go there. */
+  leavingFor: string | undefined;
   #decideClose: () => boolean = () => true;
   #reportOpen: (url: string) => void = () => {};
 

@@ -22,6 +22,7 @@ interface Page {
   readonly window: ChromiumWindow;
   readonly link: PageLink;
   readonly target: string;
+  readonly session: string;
 }
 
 export async function createShell(options: ShellOptions): Promise<Shell> {
@@ -74,7 +75,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const goneTarget = ({ targetId }: Message) => {
     const known = byTarget.get(targetId);
     byTarget.delete(targetId);
-    for (const [session, { target }] of bySession) if (target === targetId) bySession.delete(session);
+    if (known) bySession.delete(known.session);
     known?.window.emit('closed');
   };
   devtools.on('Target.targetDestroyed', goneTarget);
@@ -92,12 +93,26 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     if (frame.id === target) window.emit(frame.unreachableUrl ? 'failed' : 'navigated');
   });
   page('Page.frameDetached', (_, { frameId }) => frames.delete(frameId));
-  page('Page.javascriptDialogOpening', ({ window }, { type }) => {
-    // A document that leaves by our own wish goes; one that its user wants to close asks the app first.
-    const accept = type === 'beforeunload' && window.leaving;
-    const session = [...bySession].find(([, known]) => known.window === window)?.[0];
-    void devtools.send('Page.handleJavaScriptDialog', { accept }, session).catch(() => {});
-    if (type === 'beforeunload' && !accept && window.mayClose()) void window.close();
+  page('Page.frameRequestedNavigation', ({ window, target }, { frameId, url }) => {
+    if (frameId !== target) return;
+    // Told right before the question below; later questions have another cause.
+    window.leavingFor = url;
+    setTimeout(() => {
+      window.leavingFor = undefined;
+    }, 100).unref();
+  });
+  page('Page.javascriptDialogOpening', ({ window, session }, { type }) => {
+    const answer = (accept: boolean) =>
+      void devtools.send('Page.handleJavaScriptDialog', { accept }, session).catch(() => {});
+    const { leavingFor } = window;
+    if (type !== 'beforeunload') answer(false);
+    else if (window.leaving || leavingFor?.startsWith(`${ORIGIN}/`)) answer(true);
+    else {
+      // A page never leaves for a foreign address, and a window that its user wants to close asks the app.
+      answer(false);
+      if (leavingFor !== undefined) window.opens(leavingFor);
+      else if (window.mayClose()) void window.close();
+    }
   });
   void devtools.closed.then(() => {
     for (const known of byTarget.values()) known.window.emit('closed');
@@ -167,8 +182,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       onHello: () =>
         void devtools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {}),
     });
-    byTarget.set(target, { window, link, target });
-    bySession.set(session, { window, link, target });
+    byTarget.set(target, { window, link, target, session });
+    bySession.set(session, { window, link, target, session });
     const bounds: Partial<Rect> = wanted.place?.(await screensOf(session)) ?? {};
     await Promise.all([
       devtools.send('Page.enable', {}, session),
