@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { chromium } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { createShell } from './chromium.ts';
 import type { AppRequest, Caller, Shell, ShellWindow } from './shell.ts';
 
@@ -38,6 +38,14 @@ async function until<T>(find: () => T | undefined | false): Promise<T> {
 }
 const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
   new Promise<void>((resolve) => window.on(event, resolve));
+
+/** Hands over the page as a test of the whole app would. */
+async function attach(path: string): Promise<{ attached: Browser; page: Page }> {
+  const port = readFileSync(join(dataDir, 'DevToolsActivePort'), 'utf8').split('\n')[0];
+  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const open = attached.contexts().flatMap((context) => context.pages());
+  return { attached, page: open.find((page) => page.url().endsWith(path)) ?? assert.fail('no such page') };
+}
 
 before(async () => {
   shell = await createShell({
@@ -122,16 +130,33 @@ test('nothing foreign opens in a window of ours; it is only reported', async () 
   await window.close();
 });
 
+test('following a link or reloading is no wish to close the window', async () => {
+  pages['/click.html'] = `<!doctype html><a href="https://foreign.example/clicked">Link</a>
+    <script>shell.invoke('echo', 'loaded')</script>`;
+  const window = await shell.open({ path: '/click.html' });
+  const loaded = () => calls.filter(({ value }) => value === 'loaded').length;
+  await until(loaded);
+  const opened: string[] = [];
+  let asked = 0;
+  window.onOpenRequest((url) => {
+    opened.push(url);
+    noticed();
+  });
+  window.onCloseRequest(() => ++asked > 1);
+  const { page, attached } = await attach('/click.html');
+  await page.click('a', { noWaitAfter: true });
+  await until(() => opened.length === 1);
+  void page.evaluate('location.reload()').catch(() => {});
+  await until(() => loaded() === 2);
+  assert.deepEqual([opened, asked], [['https://foreign.example/clicked'], 0]);
+  await attached.close();
+  await window.close();
+});
+
 test('a page that crashes is noticed, and comes back with its bridge', async () => {
   const window = await shell.open({ path: '/index.html' });
   await once(window, 'ready');
-  const port = readFileSync(join(dataDir, 'DevToolsActivePort'), 'utf8').split('\n')[0];
-  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = attached
-    .contexts()[0]
-    ?.pages()
-    .find((each) => each.url().endsWith('/index.html'));
-  assert.ok(page);
+  const { page, attached } = await attach('/index.html');
   const crashed = once(window, 'crashed');
   const control = await page.context().newCDPSession(page);
   void control.send('Page.crash').catch(() => {});

@@ -22,11 +22,18 @@ interface Page {
   screenX: number;
   screenY: number;
   document: { hidden: boolean; hasFocus(): boolean; documentElement?: { spellcheck: boolean } };
+  navigation: { addEventListener(type: 'navigate', listener: (event: NavigateEvent) => void): void };
   addEventListener(type: string, listener: (event: PageEvent) => void, capture?: boolean): void;
   setInterval(run: () => void, milliseconds: number): void;
+  setTimeout(run: () => void): void;
+}
+interface NavigateEvent {
+  readonly destination: { readonly sameDocument: boolean };
+  readonly downloadRequest: string | null;
 }
 interface PageEvent {
   readonly key: string;
+  readonly shiftKey: boolean;
   readonly ctrlKey: boolean;
   readonly altKey: boolean;
   readonly metaKey: boolean;
@@ -101,20 +108,35 @@ function installShell(config: PreloadConfig): void {
       if (place !== '' && place !== now) report();
       place = now;
     }, 150);
-    // Closing asks the shell first; it answers the question that this raises.
-    page.addEventListener('beforeunload', (event) => event.preventDefault());
+    // Closing asks the shell first; it answers the question that this raises. A page that follows a link or
+    // reloads itself is about to unload as well, but nobody wants to close its window.
+    let leaving = false;
+    page.navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
+      if (destination.sameDocument || downloadRequest !== null) return;
+      leaving = true;
+      page.setTimeout(() => {
+        leaving = false;
+      });
+    });
+    page.addEventListener('beforeunload', (event) => {
+      if (!leaving) event.preventDefault();
+    });
   }
 
   // A browser's shortcuts would open tabs, histories and consoles: an app window has none.
   const kept = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '0', '=']);
+  /** With Shift, the others of these open the developer tools and the like. */
+  const keptWithShift = new Set(['v', 'z', '+', '-', '=', '*', '_']);
   page.addEventListener(
     'keydown',
     (event) => {
       // Only letters, digits and signs are commands; arrows and the like move through a text.
       const command = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.length === 1;
       const browsing = event.altKey && /^(?:ArrowLeft|ArrowRight|Home)$/.test(event.key);
-      const unwanted = (command && !kept.has(event.key.toLowerCase())) || browsing;
-      if (unwanted || /^(?:F1|F3|F5|F6|F7|F12)$/.test(event.key)) event.preventDefault();
+      const allowed = event.shiftKey ? keptWithShift : kept;
+      const unwanted = (command && !allowed.has(event.key.toLowerCase())) || browsing;
+      const taskManager = event.shiftKey && event.key === 'Escape';
+      if (unwanted || taskManager || /^(?:F1|F3|F5|F6|F7|F12)$/.test(event.key)) event.preventDefault();
     },
     true,
   );
