@@ -33,7 +33,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   rmSync(portFile, { force: true });
   const { devtools, process: child } = await launchBrowser({ ...options, browser, folder, headless });
   const { product } = await devtools.send('Browser.getVersion');
-  const native = headless || child.pid === undefined ? undefined : await createNativeWindows(child.pid);
+  const native =
+    headless || child.pid === undefined ? undefined : await createNativeWindows(child.pid, options.identity);
 
   const binding = `tivora${randomBytes(8).toString('hex')}`;
   const preload = `${preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN })}\n${options.preload}`;

@@ -1,4 +1,5 @@
 // Truly hiding a window of another process: only the system itself can.
+import type { WindowIdentity } from './shell.ts';
 import { createX11Windows } from './x11.ts';
 
 export interface NativeWindow {
@@ -11,11 +12,14 @@ export interface NativeWindows {
   expect(): () => Promise<NativeWindow | undefined>;
 }
 
-export async function createNativeWindows(browserProcess: number): Promise<NativeWindows | undefined> {
+export async function createNativeWindows(
+  browserProcess: number,
+  identity: WindowIdentity | undefined,
+): Promise<NativeWindows | undefined> {
   if (process.platform === 'linux') return createX11Windows();
   if (process.platform !== 'win32') return undefined;
   const { createUser32Windows } = await import('./user32.ts');
-  return createUser32Windows(browserProcess);
+  return createUser32Windows(browserProcess, identity);
 }
 
 /** A window's birth takes a few milliseconds after its page's. */

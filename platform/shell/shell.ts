@@ -46,6 +46,15 @@ export interface AppReply {
   readonly body?: string | Uint8Array;
 }
 
+/** How Windows groups the app's windows, and how a pinned one starts it again. */
+export interface WindowIdentity {
+  readonly appId: string;
+  readonly appIconPath: string;
+  readonly appIconIndex: number;
+  readonly relaunchCommand: string;
+  readonly relaunchDisplayName: string;
+}
+
 export interface ShellOptions {
   /** The profile folder: the browser keeps its own files below it. */
   readonly dataDir: string;
@@ -53,6 +62,8 @@ export interface ShellOptions {
   /** For tests: opens the browser's debugging port; 0 takes a free one. */
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
+  /** Only Windows knows such a thing. */
+  readonly identity?: WindowIdentity | undefined;
   /** Runs in every document of ours before its scripts, as the text of a classic script. */
   readonly preload: string;
   /** Answers all addresses of the app's origin and of its media origin. */

@@ -12,6 +12,8 @@ const PATIENCE = 3000;
 const nameOf = (dataDir: string) =>
   `tivora-${createHash('sha256').update(resolve(dataDir)).digest('hex').slice(0, 24)}`;
 
+export const pipeName = (dataDir: string): string => `\\\\.\\pipe\\${nameOf(dataDir)}`;
+
 function socketPath(name: string): string {
   const folder = process.env.XDG_RUNTIME_DIR || join(tmpdir(), `tivora-${userInfo().uid}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -39,7 +41,7 @@ export async function firstInstance(
   return false;
 }
 
-function listen(path: string, onSocket: (socket: net.Socket) => void): Promise<boolean> {
+export function listen(path: string, onSocket: (socket: net.Socket) => void): Promise<boolean> {
   return new Promise((done, fail) => {
     const server = net.createServer(onSocket);
     server.on('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? done(false) : fail(error)));

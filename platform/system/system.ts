@@ -47,10 +47,28 @@ export interface LoginItem {
   readonly args: readonly string[];
 }
 
+export interface Shortcut {
+  readonly target: string;
+  readonly folder: string;
+  readonly description: string;
+  readonly icon: string;
+  readonly appId: string;
+}
+
+/** What only Windows has: where a program says who it is. */
+export interface Identities {
+  /** One argument of a command line. */
+  quote(argument: string): string;
+  /** A text of the present user. */
+  writeRegistry(key: string, name: string | null, text: string): void;
+  writeShortcut(file: string, shortcut: Shortcut): void;
+}
+
 export interface System {
   readonly platform: 'linux' | 'win32' | 'darwin';
   readonly can: { readonly tray: boolean; readonly loginItem: boolean };
   readonly secrets: Secrets;
+  readonly identities?: Identities;
   /**
    * True for the first app on this profile folder. A later one hands its arguments to the first
    * and gets false.

@@ -6,6 +6,8 @@ import program from '../../../package.json' with { type: 'json' };
 const desktop = dirname(dirname(fileURLToPath(import.meta.url)));
 
 export const PROGRAM = {
+  executable: process.execPath,
+  folder: dirname(desktop),
   version: program.version,
   /** An installation has its pages beside the program; a checkout builds them. */
   pages: process.env.TIVORA_PAGES || join(desktop, '../../build/pages'),

@@ -41,6 +41,7 @@ import { PROGRAM } from './program.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { linksIn, type StartOptions } from './start-options.ts';
+import { details, registerIdentity } from './windows-identity.ts';
 
 export interface Running {
   /** Somebody started the app again: its arguments come here. */
@@ -62,6 +63,8 @@ export async function start(given: StartGiven): Promise<Running> {
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, PROGRAM.version);
   log(options.updated ? 'startup-after-update' : 'startup');
+
+  if (!preview) registerQuietly(() => registerIdentity(PROGRAM, appData, system.identities));
 
   const shutdown = createShutdown((place) =>
     log(place === 'settings' ? 'workspace-save-failed' : `${place}-end-failed`),
@@ -90,6 +93,7 @@ export async function start(given: StartGiven): Promise<Running> {
       headless: options.headless,
       debuggingPort: options.debuggingPort,
       mapping,
+      identity: system.identities && details(PROGRAM, preview !== undefined, system.identities.quote),
       preload: pageBridge,
       serve: createPageServer(bundles.folder, () => desk.shell?.mediaOrigin ?? ''),
     });
@@ -253,4 +257,13 @@ export async function start(given: StartGiven): Promise<Running> {
       else if (linksIn(args).filter(links.activate).length === 0) showMain();
     },
   };
+}
+
+/** Without its name in the task bar the app still works. */
+function registerQuietly(register: () => boolean): void {
+  try {
+    register();
+  } catch {
+    // The next start tries again.
+  }
 }

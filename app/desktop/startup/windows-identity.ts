@@ -1,0 +1,43 @@
+// The app's own identity on Windows: its name and icon in the task bar, the notices and the Start menu.
+import { dirname, join } from 'node:path';
+import type { WindowIdentity } from '../../../platform/shell/shell.ts';
+import type { Identities } from '../../../platform/system/system.ts';
+
+export const ID = 'de.tivora.desktop';
+const PREVIEW_ID = 'de.tivora.preview';
+
+export interface Program {
+  readonly executable: string;
+  /** The app's own folder; `desktop/icon.ico` lies in it. */
+  readonly folder: string;
+  readonly installed: boolean;
+}
+
+const iconOf = (program: Program) => join(program.folder, 'desktop', 'icon.ico');
+
+export function details(program: Program, preview: boolean, quote: Identities['quote']): WindowIdentity {
+  const command = program.installed ? [program.executable] : [program.executable, program.folder];
+  return {
+    appId: preview ? PREVIEW_ID : ID,
+    appIconPath: iconOf(program),
+    appIconIndex: 0,
+    relaunchCommand: command.map(quote).join(' '),
+    relaunchDisplayName: preview ? 'Tivora Vorschau' : 'Tivora',
+  };
+}
+
+/** False where there is nothing to register: on other systems, and for a checkout. */
+export function registerIdentity(program: Program, appData: string, system: Identities | undefined): boolean {
+  if (!system || !program.installed) return false;
+  const key = `Software\\Classes\\AppUserModelId\\${ID}`;
+  system.writeRegistry(key, 'DisplayName', 'Tivora – Gespräche zu jeder Seite');
+  system.writeRegistry(key, 'IconUri', iconOf(program));
+  system.writeShortcut(join(appData, 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Tivora.lnk'), {
+    target: program.executable,
+    folder: dirname(program.executable),
+    description: 'Tivora: Gespräche zu jeder Seite, von Ostrilo',
+    icon: iconOf(program),
+    appId: ID,
+  });
+  return true;
+}
