@@ -1,0 +1,37 @@
+// Bad days on purpose: tests tell the server how to fail, and see how the app bears it.
+import type { ServerResponse } from 'node:http';
+
+export type Fault =
+  | { readonly kind: 'slow'; readonly milliseconds: number }
+  | { readonly kind: 'status'; readonly status: number; readonly body?: string }
+  | { readonly kind: 'redirect'; readonly to: string }
+  | { readonly kind: 'big'; readonly bytes: number }
+  /** The answer breaks off in its middle. */
+  | { readonly kind: 'cut' };
+
+/** True when the fault was the whole answer. */
+export async function misbehave(fault: Fault, response: ServerResponse): Promise<boolean> {
+  switch (fault.kind) {
+    case 'slow':
+      await new Promise((done) => setTimeout(done, fault.milliseconds));
+      return false;
+    case 'status':
+      response.writeHead(fault.status, { 'Content-Type': 'text/html' }).end(fault.body ?? '<h1>Error</h1>');
+      return true;
+    case 'redirect':
+      response.writeHead(302, { Location: fault.to }).end();
+      return true;
+    case 'big':
+      response.writeHead(200, { 'Content-Type': 'application/json' });
+      for (let sent = 0; sent < fault.bytes && !response.destroyed; sent += 65_536) {
+        if (!response.write(' '.repeat(65_536)))
+          await new Promise((done) => response.once('drain', done).once('close', done));
+      }
+      response.end('{}');
+      return true;
+    case 'cut':
+      response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': '1000' }).write('{"ok":');
+      setTimeout(() => response.destroy(), 20);
+      return true;
+  }
+}

@@ -1,0 +1,18 @@
+// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N]`.
+// `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { writeFileSafely } from '../platform/files/safe-write.ts';
+import { startProductServer } from './server.ts';
+
+const { values } = parseArgs({ options: { data: { type: 'string' }, port: { type: 'string' } } });
+if (!values.data) {
+  console.error('Which folder? --data FOLDER');
+  process.exit(1);
+}
+const server = await startProductServer({ dataDir: values.data, port: Number(values.port ?? 0) });
+writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
+console.log(`The product server answers on port ${server.port}.`);
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void server.close().then(() => process.exit(0)));
+}

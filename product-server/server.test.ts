@@ -1,0 +1,145 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import type { ChatReply } from '../app/shared/chat-exchange.ts';
+import type { ServerMessage } from '../app/shared/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../app/shared/global-room.ts';
+import { chatsFor } from '../app/shared/urls.ts';
+import { createFetch, type Fetch, HttpError, jsonOf } from '../platform/network/client.ts';
+import { type ProductServer, startProductServer } from './server.ts';
+
+const dataDir = mkdtempSync(join(tmpdir(), 'server-'));
+let server: ProductServer;
+let fetch: Fetch;
+before(async () => {
+  server = await startProductServer({ dataDir });
+  fetch = createFetch(server.mapping);
+});
+after(async () => {
+  await server.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+const url = 'https://example.org/a';
+const page = chatsFor(url)?.page.id ?? '';
+
+/** A client that speaks as the app does. */
+async function client(name: string, key = name.charCodeAt(0).toString(16).padStart(64, '0')) {
+  let session = '';
+  let since = 0;
+  const heard: ServerMessage[] = [];
+  const call = async (action: string, message?: object, more: object = {}) => {
+    const body = JSON.stringify({ action, plugins: [], ...more, session, since, message });
+    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 5000, limit: 1e7 });
+    const answer = jsonOf(reply) as ChatReply;
+    if (answer.ok) {
+      ({ session, cursor: since } = answer);
+      heard.push(...(answer.events ?? []));
+    }
+    return { status: reply.status, answer };
+  };
+  await call('hello', undefined, { client: {}, guestKey: key });
+  await call('dispatch', { type: 'profile', name });
+  const say = (message: object) => call('dispatch', message);
+  const sync = (rooms: string[], contexts: object = { [page]: { url } }) => say({ type: 'sync', rooms, contexts });
+  const types = () => heard.splice(0).map((message) => message.type);
+  return { call, say, sync, heard, types };
+}
+
+test('two people on one page hear each other, and a late one reads what was said', async () => {
+  const mira = await client('Mira');
+  const jonas = await client('Jonas');
+  await mira.sync([page, GLOBAL_ROOM]);
+  await jonas.sync([page]);
+  mira.types();
+  jonas.types();
+  await mira.say({ type: 'chat', room: page, text: ' Hallo ' });
+  await jonas.call('poll');
+  const [message] = jonas.heard;
+  assert.ok(message?.type === 'message');
+  assert.deepEqual([message.message.name, message.message.text, message.message.room], ['Mira', ' Hallo ', page]);
+  assert.match(message.message.id, /^[0-9a-f]{32}$/);
+
+  const late = await client('Paula');
+  await late.sync([page]);
+  assert.deepEqual(late.types(), ['welcome', 'history', 'presence']);
+  const { answer } = await late.say({ type: 'participants', room: page });
+  assert.deepEqual(answer.ok && answer.participants?.members.map(({ username }) => username), [
+    'Mira',
+    'Jonas',
+    'Paula',
+  ]);
+  await late.call('leave');
+  assert.equal((await late.call('poll')).status, 410);
+
+  // Only its author takes a message back.
+  const { id } = message.message;
+  const remove = { type: 'message-delete', id, room: page };
+  assert.equal(((await jonas.say(remove)).answer as { deleted?: boolean }).deleted, false);
+  assert.equal(((await mira.say(remove)).answer as { deleted?: boolean }).deleted, true);
+  await jonas.call('poll');
+  assert.equal(jonas.types().at(-1), 'message-deleted');
+});
+
+test('what a lost answer carried comes again', async () => {
+  const mira = await client('Mira');
+  await mira.sync([page]);
+  server.fail('/api.php', { kind: 'cut' });
+  await assert.rejects(mira.call('poll'), HttpError);
+  server.fail('/api.php');
+  await mira.say({ type: 'chat', room: page, text: 'noch da' });
+  assert.ok(mira.heard.some((event) => event.type === 'message' && event.message.text === 'noch da'));
+});
+
+test('rooms open only with a public address that names them, and refusals keep the connection', async () => {
+  const mira = await client('Mira');
+  await mira.sync([page], { [page]: { url: 'https://example.org/b' } });
+  const refused = await mira.say({ type: 'chat', room: page, text: 'x' });
+  assert.deepEqual([refused.status, refused.answer], [403, { ok: false, error: 'Dieser Chat ist nicht geöffnet.' }]);
+  await mira.sync([page]);
+  const written = await Promise.all(
+    Array.from({ length: 13 }, () => mira.say({ type: 'chat', room: page, text: 'x' })),
+  );
+  assert.equal(written.filter(({ status }) => status === 429).length, 1);
+  assert.equal((await mira.call('poll')).status, 200);
+  const headers = { Authorization: `Bearer ${'0'.repeat(64)}` };
+  const unknown = {
+    url: OFFICIAL_CHAT,
+    method: 'POST',
+    body: '{"action":"hello"}',
+    headers,
+    timeout: 5000,
+    limit: 1e6,
+  } as const;
+  assert.equal((await fetch(unknown)).status, 401);
+});
+
+test('a block lasts, and belongs to who made it', async () => {
+  const peer = `g:${'ab'.repeat(16)}`;
+  const block = { type: 'guest-contact', operation: 'block', peer, value: true };
+  await (await client('Mira')).say(block);
+  const list = async (name: string) => {
+    const { answer } = await (await client(name)).say({ type: 'guest-contact', operation: 'blocked' });
+    return answer.ok && answer.peerData;
+  };
+  assert.deepEqual(await list('Mira'), { items: [{ target: peer }] });
+  assert.deepEqual(await list('Jonas'), { items: [] });
+});
+  assert.deepEqual(((await list('Jonas')) as { peerData?: object }).peerData, { items: [] });
+});
+
+test('it is who it says it is, and only to those who know its authority', async () => {
+  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
+  assert.deepEqual(jsonOf(await fetch(health)), { ready: true });
+  const { authority: _, ...hosts } = server.mapping;
+  const stranger = createFetch({ ...hosts, authority: '' });
+  await assert.rejects(stranger(health), HttpError);
+  assert.equal(statSync(join(dataDir, 'certificates/authority.key')).mode & 0o777, 0o600);
+  const again = await startProductServer({ dataDir, sites: { 'shop.example': () => ({ body: 'shop' }) } });
+  assert.equal(again.mapping.authority, server.mapping.authority, 'the authority stays');
+  assert.equal((await createFetch(again.mapping)({ ...health, url: 'https://shop.example/' })).status, 200);
+  await again.close();
+});
