@@ -128,8 +128,6 @@ test('a block lasts, and belongs to who made it', async () => {
   assert.deepEqual(await list('Mira'), { items: [{ target: peer }] });
   assert.deepEqual(await list('Jonas'), { items: [] });
 });
-  assert.deepEqual(((await list('Jonas')) as { peerData?: object }).peerData, { items: [] });
-});
 
 test('it is who it says it is, and only to those who know its authority', async () => {
   const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };

@@ -2,15 +2,18 @@
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import { createFetch } from '../../../platform/network/client.ts';
 import { readHostMapping } from '../../../platform/network/host-mapping.ts';
+import { createSockets } from '../../../platform/network/websocket.ts';
 import type { ShowBox } from '../../../platform/shell/box.ts';
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
 import { relaunch } from '../../../platform/system/relaunch.ts';
 import type { System } from '../../../platform/system/system.ts';
+import { createRelay } from '../../server/relay.ts';
 import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
 import { MAIN_REQUESTS, type RequestName } from '../../shared/requests.ts';
 import { createChat } from '../chat/chat-area.ts';
-import { offlineLink } from '../chat/offline-link.ts';
+import { createChatConnection } from '../chat/chat-connection.ts';
+import { preferSecure } from '../chat/prefer-secure.ts';
 import { openSettings } from '../settings/open-settings.ts';
 import { createSave } from '../settings/save-settings.ts';
 import { createSettingsRequests } from '../settings/settings-requests.ts';
@@ -41,7 +44,10 @@ import { PROGRAM } from './program.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { linksIn, type StartOptions } from './start-options.ts';
+import { timers } from './timers.ts';
 import { details, registerIdentity } from './windows-identity.ts';
+
+const SECURE_PROBE = 300_000;
 
 export interface Running {
   /** Somebody started the app again: its arguments come here. */
@@ -135,7 +141,16 @@ export async function start(given: StartGiven): Promise<Running> {
     inboxWindow: () => desk.main,
     revealForMessage: () => {},
     save: save.quietly,
-    createLink: offlineLink,
+    createLink: (rooms) =>
+      createChatConnection({
+        rooms,
+        config,
+        fetch,
+        openSocket: createSockets(mapping),
+        isQuitting,
+        push,
+        save: save.quietly,
+      }),
   });
   const state = createSnapshot((key) => ({
     ...laterState,
@@ -248,8 +263,28 @@ export async function start(given: StartGiven): Promise<Running> {
   if (!options.hidden || settings.browserSetupPending) await desk.show();
   chat.rooms.rebuild();
   log('window-ready');
+
+  await startRelay();
+  const secure = (reconnect: boolean) =>
+    preferSecure({ config, fetch, isQuitting, save: save.quietly, connect: chat.link.connect }, reconnect);
+  await secure(false);
   chat.link.connect();
+  shutdown.add(
+    'timers',
+    timers.every(SECURE_PROBE, () => void secure(true)),
+  );
   log('connections-started');
+
+  async function startRelay(): Promise<void> {
+    try {
+      const relay = await createRelay(preview ? { port: 0 } : {});
+      shutdown.add('relay', relay.close);
+    } catch (error) {
+      // Another app's relay serves this one as well.
+      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return;
+      chat.setError(t('Die lokale Verbindung konnte nicht gestartet werden. Bitte Tivora erneut öffnen.'));
+    }
+  }
 
   return {
     secondStart(args) {

@@ -1,0 +1,53 @@
+// Who is in a room, asked over either transport.
+import { randomBytes } from 'node:crypto';
+import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { Timers } from '../startup/timers.ts';
+import type { ChatTransport } from './chat-connection.ts';
+import { DesktopTransport } from './desktop-transport.ts';
+
+const PATIENCE = 8000;
+
+export async function roomParticipants(
+  socket: ChatTransport | undefined,
+  room: string,
+  clock: Timers,
+): Promise<ParticipantList> {
+  if (!isRoomId(room) || socket?.readyState !== 1) throw new UserError('Dieser Chat ist gerade nicht verbunden.');
+  if (!(socket instanceof DesktopTransport)) return overSocket(socket, room, clock);
+  const { participants } = await socket.enqueue('dispatch', { type: 'participants', room });
+  if (!participants) throw new UserError('Bitte den Chatserver aktualisieren.');
+  return participants;
+}
+
+function overSocket(
+  socket: Exclude<ChatTransport, DesktopTransport>,
+  room: string,
+  clock: Timers,
+): Promise<ParticipantList> {
+  const requestId = randomBytes(12).toString('hex');
+  return new Promise((resolve, reject) => {
+    const end = (settle: () => void) => {
+      cancel();
+      socket.off('message', hear);
+      socket.off('close', gone);
+      settle();
+    };
+    const gone = () => end(() => reject(new UserError('Die Chatverbindung wurde unterbrochen.')));
+    const hear = (data: unknown) => {
+      const answer: unknown = JSON.parse(String(data));
+      if (!isRecord(answer) || answer.type !== 'participants' || answer.requestId !== requestId) return;
+      end(() => {
+        if (typeof answer.error === 'string') reject(UserError.of(answer.error));
+        else resolve(answer as unknown as ParticipantList);
+      });
+    };
+    const cancel = clock.after(PATIENCE, () =>
+      end(() => reject(new UserError('Teilnehmer konnten nicht geladen werden. Bitte erneut versuchen.'))),
+    );
+    socket.on('message', hear);
+    socket.on('close', gone);
+    socket.send(JSON.stringify({ type: 'participants', room, requestId }));
+  });
+}

@@ -1,0 +1,66 @@
+// What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
+import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { LinkParts } from './chat-area.ts';
+
+const MOST_PRESENT = 100_000;
+const ERROR_LENGTH = 300;
+
+export type WelcomeAccount = Readonly<Record<string, unknown>> & { readonly id: string; readonly username: string };
+
+export interface ServerMessageParts
+  extends Pick<LinkParts, 'store' | 'isTracked' | 'isReading' | 'onCommunityMessage' | 'onError'> {
+  readonly counts: Map<string, number>;
+  onWelcome(id: string, account: WelcomeAccount | undefined): void;
+}
+
+const accountOf = (value: unknown): WelcomeAccount | undefined =>
+  isRecord(value) && isServerId(value.id) && typeof value.username === 'string' ? (value as WelcomeAccount) : undefined;
+
+export function createServerMessages(parts: ServerMessageParts): (text: string) => void {
+  const { store, counts } = parts;
+
+  function receive(message: ChatMessage): void {
+    const { room, sender } = message;
+    const fresh = store.receive(message, parts.isReading(room));
+    if (fresh && room === GLOBAL_ROOM && !store.isOwn(sender)) parts.onCommunityMessage();
+  }
+
+  return (text) => {
+    const said = parse(text);
+    if (!said) return;
+    const room = typeof said.room === 'string' && parts.isTracked(said.room) ? said.room : undefined;
+    switch (said.type) {
+      case 'welcome':
+        if (typeof said.id === 'string') parts.onWelcome(said.id, accountOf(said.account));
+        break;
+      case 'presence':
+        if (room) counts.set(room, Math.min(MOST_PRESENT, Math.max(0, Number(said.count) || 0)));
+        break;
+      case 'message-deleted':
+        if (room && isServerId(said.id)) store.deleteMessage(room, said.id);
+        break;
+      case 'history':
+        if (room && Array.isArray(said.messages)) {
+          const messages = said.messages.filter(isChatMessage).slice(-KEPT_MESSAGES);
+          store.history(room, messages, parts.isReading(room), said.backlog === true);
+        }
+        break;
+      case 'message':
+        if (isChatMessage(said.message) && parts.isTracked(said.message.room)) receive(said.message);
+        break;
+      case 'error':
+        parts.onError(typeof said.message === 'string' ? said.message.slice(0, ERROR_LENGTH) : 'Serverfehler');
+    }
+  };
+}
+
+function parse(text: string): Readonly<Record<string, unknown>> | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

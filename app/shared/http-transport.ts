@@ -1,0 +1,226 @@
+// Carries the chat protocol over plain requests, one after another, behind the surface of a WebSocket.
+//
+//   connecting ──hello──▶ open ──poll every 2.5 s, dispatches between──▶ closed, for good
+import type { ChatAction, ChatReply, ClientInfo } from './chat-exchange.ts';
+import { EventEmitter } from './event-emitter.ts';
+import { isRecord } from './is-record.ts';
+import { UserError } from './user-error.ts';
+
+const PATIENCE = 10_000;
+const LEAVE_PATIENCE = 3000;
+const REPLY_LIMIT = 12_000_000;
+
+export interface PostReply {
+  readonly status: number;
+  /** The body as JSON; undefined when it was none. */
+  readonly json: unknown;
+}
+
+/** Redirects come back as answers, never followed. Fails with `tooBig` for an answer above the limit. */
+export type Post = (request: {
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string;
+  readonly timeout: number;
+  readonly limit: number;
+  readonly signal: AbortSignalLike;
+}) => Promise<PostReply>;
+
+/** What every host's abort signal has. */
+export interface AbortSignalLike {
+  readonly aborted: boolean;
+}
+export interface AbortLike {
+  readonly signal: AbortSignalLike;
+  abort(): void;
+}
+
+export interface TransportHost {
+  post: Post;
+  createAbort(): AbortLike;
+  after(milliseconds: number, run: () => void): () => void;
+  /** At the end of this turn, when the listeners are there. */
+  soon(run: () => void): void;
+  isTooBig(error: unknown): boolean;
+}
+
+export interface TransportOptions {
+  headers?(): Readonly<Record<string, string>>;
+  readonly clientInfo?: ClientInfo | Readonly<Record<string, never>>;
+  pluginInfo?(): readonly ClientInfo[];
+  readonly guestKey?: string;
+  readonly pollInterval?: number;
+}
+
+/** A request that failed: with its status when a reply came, and whether that reply made sense. */
+export class TransportError extends UserError {
+  readonly invalidResponse: boolean;
+  constructor(
+    message: string,
+    { status, invalidResponse = false }: { status?: number; invalidResponse?: boolean } = {},
+  ) {
+    super(message as never, status === undefined ? {} : { status });
+    this.invalidResponse = invalidResponse;
+  }
+}
+
+const UNREACHABLE = 'Chatserver nicht erreichbar. Bitte die Serverstatus-Seite und die HTTPS-Verbindung prüfen.';
+
+function unreadable(status: number): string {
+  if (status === 429) return 'Der Chatserver erhält gerade zu viele Anfragen. Bitte kurz warten.';
+  return status >= 500
+    ? 'Der Chatserver ist vorübergehend nicht verfügbar. Die Verbindung wird erneut aufgebaut.'
+    : 'Der Chatserver hat keine gültige Antwort geliefert. Bitte die Serveradresse prüfen, falls der Fehler bestehen bleibt.';
+}
+
+type Accepted = ChatReply & { readonly ok: true };
+
+export class HttpTransport extends EventEmitter {
+  readonly url: string;
+  readyState = 0;
+  session = '';
+  cursor = 0;
+  stopped = false;
+  readonly #host: TransportHost;
+  readonly #options: TransportOptions;
+  readonly #abort: AbortLike;
+  /** Every request waits for all earlier ones. */
+  #queue: Promise<unknown> = Promise.resolve();
+  #cancelPoll = () => {};
+
+  constructor(url: string, host: TransportHost, options: TransportOptions = {}) {
+    super();
+    this.url = url;
+    this.#host = host;
+    this.#options = options;
+    this.#abort = host.createAbort();
+    host.soon(() => void this.start());
+  }
+
+  async request(action: ChatAction, message?: unknown): Promise<Accepted> {
+    const { clientInfo = {}, guestKey, pluginInfo } = this.#options;
+    const hello = action === 'hello' ? { client: clientInfo, ...(isGuestKey(guestKey) ? { guestKey } : {}) } : {};
+    const said = message === undefined ? {} : { message };
+    const body = {
+      action,
+      plugins: pluginInfo?.() ?? [],
+      ...hello,
+      session: this.session,
+      since: this.cursor,
+      ...said,
+    };
+    const { status, json } = await this.#post(body, PATIENCE, this.#abort.signal);
+    if (status >= 300 && status < 400) throw new TransportError(UNREACHABLE);
+    if (json === undefined) throw new TransportError(unreadable(status), { status, invalidResponse: true });
+    if (!isRecord(json)) throw new TransportError('Ungueltige Serverantwort.');
+    if (status < 200 || status > 299 || !json.ok) {
+      throw new TransportError(typeof json.error === 'string' ? json.error : 'Server nicht erreichbar.', { status });
+    }
+    const reply = json as unknown as Accepted;
+    // Somebody who left hears nothing more.
+    if (this.stopped) return reply;
+    if (Number.isSafeInteger(reply.cursor)) this.cursor = reply.cursor;
+    if (typeof reply.session === 'string') this.session = reply.session;
+    for (const event of Array.isArray(reply.events) ? reply.events : []) this.emit('message', JSON.stringify(event));
+    return reply;
+  }
+
+  async #post(body: object, timeout: number, signal: AbortSignalLike): Promise<PostReply> {
+    const headers = { 'Content-Type': 'application/json', ...this.#options.headers?.() };
+    try {
+      return await this.#host.post({
+        url: this.url,
+        headers,
+        body: JSON.stringify(body),
+        timeout,
+        limit: REPLY_LIMIT,
+        signal,
+      });
+    } catch (error) {
+      throw new TransportError(this.#host.isTooBig(error) ? 'Serverantwort zu gross.' : UNREACHABLE);
+    }
+  }
+
+  async start(): Promise<void> {
+    if (this.stopped) return;
+    try {
+      await this.request('hello');
+      if (this.stopped) return;
+      this.readyState = 1;
+      this.emit('open');
+      this.schedule();
+    } catch (error) {
+      this.fail(error as TransportError);
+    }
+  }
+
+  enqueue(action: ChatAction, message?: unknown): Promise<Accepted> {
+    const run = this.#queue.then(() => {
+      if (this.stopped) throw new TransportError('Verbindung geschlossen.');
+      return this.request(action, message);
+    });
+    this.#queue = run.catch(() => {});
+    return run;
+  }
+
+  /** One message of the chat protocol. A refusal leaves the connection as it is. */
+  async send(text: string): Promise<void> {
+    let message: unknown;
+    try {
+      message = JSON.parse(text);
+    } catch {
+      throw new TransportError('Ungueltige Nachricht.');
+    }
+    try {
+      await this.enqueue('dispatch', message);
+    } catch (caught) {
+      const error = caught as TransportError;
+      if (!this.stopped) {
+        const ends = error.status === 401 || error.invalidResponse || error.status === undefined;
+        if (ends) this.fail(error);
+        else this.#report(error.message);
+      }
+      throw error;
+    }
+  }
+
+  schedule(): void {
+    this.#cancelPoll();
+    if (this.stopped) return;
+    this.#cancelPoll = this.#host.after(this.#options.pollInterval ?? 2500, () => {
+      this.enqueue('poll').then(
+        () => this.schedule(),
+        (error) => this.fail(error),
+      );
+    });
+  }
+
+  #report(message: string): void {
+    this.emit('message', JSON.stringify({ type: 'error', message }));
+  }
+
+  fail(error: TransportError): void {
+    if (this.stopped) return;
+    this.#report(error.message);
+    this.#stop();
+    this.emit('close');
+  }
+
+  /** At the caller's wish: silently, and the server may forget us at once. */
+  terminate(): void {
+    if (this.stopped) return;
+    this.#stop();
+    if (!this.session) return;
+    const { signal } = this.#host.createAbort();
+    this.#post({ action: 'leave', session: this.session }, LEAVE_PATIENCE, signal).catch(() => {});
+  }
+
+  #stop(): void {
+    this.stopped = true;
+    this.readyState = 3;
+    this.#cancelPoll();
+    this.#abort.abort();
+  }
+}
+
+const isGuestKey = (key: string | undefined) => key !== undefined && /^[0-9a-f]{64}$/.test(key);
