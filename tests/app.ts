@@ -1,0 +1,83 @@
+// Starts the whole app in a profile of its own, and takes hold of its windows.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import type { HostMapping } from '../platform/network/host-mapping.ts';
+import { buildPages } from '../tools/build.ts';
+
+export interface RunningApp {
+  readonly dataDir: string;
+  /** The main window's page. */
+  readonly page: Page;
+  /** As if the power went out. */
+  kill(): Promise<void>;
+  /** The orderly end. */
+  quit(): Promise<void>;
+}
+
+let built: Promise<string> | undefined;
+/** Once for all roads of a test file. */
+const pages = () => {
+  built ??= buildPages(mkdtempSync(join(tmpdir(), 'pages-')));
+  return built;
+};
+
+export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'profile-'));
+export const removeProfile = (dataDir: string): void =>
+  rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+
+export async function startApp(options: {
+  readonly dataDir: string;
+  readonly mapping?: HostMapping;
+  readonly args?: readonly string[];
+  readonly language?: string;
+}): Promise<RunningApp> {
+  const { dataDir, mapping, args = [], language = 'de' } = options;
+  const hosts = join(dataDir, 'hosts.json');
+  if (mapping) writeFileSync(hosts, JSON.stringify(mapping));
+  const portFile = join(dataDir, 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const child = spawn(process.execPath, ['app/desktop/main.ts', '--headless', '--remote-debugging-port=0', ...args], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: {
+      ...process.env,
+      TIVORA_DATA_DIR: dataDir,
+      TIVORA_PAGES: await pages(),
+      LANGUAGE: language,
+      ...(mapping ? { TIVORA_HOSTS: hosts } : {}),
+    },
+  });
+  await until(() => existsSync(portFile));
+  const [port] = readFileSync(portFile, 'utf8').split('\n');
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = await until(() => mainPage(browser));
+  return {
+    dataDir,
+    page,
+    kill: () => end(child, 'SIGKILL'),
+    quit: () => end(child, 'SIGTERM'),
+  };
+}
+
+const mainPage = (browser: Browser) =>
+  browser
+    .contexts()
+    .flatMap((context) => context.pages())
+    .find((page) => page.url().includes('/desktop/ui/index.html'));
+
+async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+  const ended = new Promise((done) => child.once('exit', done));
+  child.kill(signal);
+  await ended;
+}
+
+export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
+  for (const end = Date.now() + 15_000; Date.now() < end; ) {
+    const found = await find();
+    if (found) return found;
+    await new Promise((done) => setTimeout(done, 30));
+  }
+  throw new Error('It never happened');
+}

@@ -1,0 +1,63 @@
+// Two apps with profiles of their own meet on one page.
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type {} from '../app/desktop/ui/bridge.ts';
+import type { AppState } from '../app/shared/app-state.ts';
+import { LOCAL_RELAY, OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import type { RequestName } from '../app/shared/requests.ts';
+import { startProductServer } from '../product-server/server.ts';
+import { newProfile, removeProfile, startApp, until } from './app.ts';
+
+const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
+  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
+const state = (page: Page) => call(page, 'state') as Promise<AppState>;
+const texts = async (page: Page) => (await state(page)).messages.map(({ name, text }) => `${name}: ${text}`);
+
+for (const [name, serverUrl] of [
+  ['the relay', LOCAL_RELAY],
+  ['the product server', OFFICIAL_CHAT],
+] as const) {
+  test(`two people write to each other through ${name}, and a cut costs nothing`, async (t) => {
+    const profiles = [newProfile(), newProfile()];
+    const server = await startProductServer({
+      dataDir: newProfile(),
+      sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
+    });
+    t.after(async () => {
+      await server.close();
+      profiles.forEach(removeProfile);
+    });
+    const apps = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping: server.mapping })));
+    t.after(() => Promise.all(apps.map((app) => app.quit())));
+    const [mira, jonas] = apps.map(({ page }) => page) as [Page, Page];
+
+    for (const [page, person] of [
+      [mira, 'Mira'],
+      [jonas, 'Jonas'],
+    ] as const) {
+      const settings = { serverUrl, name: person, excluded: '', allowInsecure: false };
+      assert.deepEqual(await call(page, 'save-settings', settings), { ok: true });
+      const added = await call(page, 'add-page', 'shop.example/schuhe');
+      assert.deepEqual(added, { ok: true, url: 'https://shop.example/schuhe' });
+      await until(async () => (await state(page)).connected);
+    }
+    const room = await until(async () =>
+      (await state(mira)).rooms.find(({ scope, count }) => scope === 'page' && count === 2),
+    );
+    assert.equal(room.host, 'shop.example');
+
+    assert.deepEqual(await call(mira, 'send-message', { text: 'Passen die?', room: room.id }), { ok: true });
+    await until(async () => (await texts(jonas)).length === 1);
+    assert.deepEqual(await texts(jonas), ['Mira: Passen die?']);
+
+    // Jonas is cut off, Mira writes on, and he finds it when he is back.
+    await call(jonas, 'toggle-pause');
+    await until(async () => (await state(mira)).rooms.every(({ count }) => count === 1));
+    await call(mira, 'send-message', 'Hallo?');
+    await until(async () => (await texts(mira)).length === 2);
+    await call(jonas, 'toggle-pause');
+    await until(async () => (await texts(jonas)).length === 2);
+    assert.deepEqual(await texts(jonas), ['Mira: Passen die?', 'Mira: Hallo?']);
+  });
+}
