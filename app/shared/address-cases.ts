@@ -5,6 +5,7 @@ export interface AddressCase {
   readonly reason: string;
   /** The cleaned address, the site's public home, or nothing. */
   readonly url: string | null;
+  /** The canonical address; the extension, which is stricter, gives one to public addresses only. */
   readonly page?: string | null;
 }
 
@@ -28,6 +29,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   },
   { raw: 'https://example.org:443/a', reason: 'public', url: 'https://example.org/a', page: 'https://example.org/a' },
   { raw: 'https://example.org./a', reason: 'public', url: 'https://example.org./a', page: 'https://example.org./a' },
+  { raw: 'https://www.intranet./', reason: 'public', url: 'https://www.intranet./', page: null },
   { raw: 'https://www.intranet/', reason: 'public', url: 'https://www.intranet/', page: null },
   { raw: 'https://172.32.0.1/x', reason: 'public', url: 'https://172.32.0.1/x', page: 'https://172.32.0.1/x' },
   {
@@ -78,6 +80,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'https://example.org/?access[token]=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/?a_p_i_key=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/#idToken=1', reason: 'private-parameter', url: home },
+  { raw: 'https://example.org/#/done?token=1', reason: 'private-parameter', url: home },
   { raw: `https://example.org/?a=${times(3, 'mira@example.org')}`, reason: 'private-identifier', url: home },
   { raw: `https://example.org/?a=${times(4, 'mira@example.org')}`, reason: 'invalid-url', url: null },
   { raw: `https://example.org/${'0a'.repeat(16)}`, reason: 'private-identifier', url: home },

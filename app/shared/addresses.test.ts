@@ -3,23 +3,31 @@ import { createHash } from 'node:crypto';
 import { test } from 'node:test';
 import fc from 'fast-check';
 import { ADDRESS_CASES } from './address-cases.ts';
+import { anyOf } from './address-text.ts';
 import { MAKER_BARE_HOST, MAKER_HOST } from './build-settings.ts';
 import { GLOBAL_ROOM } from './global-room.ts';
 import { isPublicCommunityHome, projectPublicTab } from './public-tab-context.ts';
 import { layerFor } from './second-layer.ts';
 import { syncPayload } from './sync-contexts.ts';
+import { createClassifier } from './url-classifier.ts';
 import { classifyURL, policy, sanitizeTab } from './url-privacy.ts';
-import { canonicalize, chatsFor, manualURL, roomFor, validServer } from './urls.ts';
+import { canonicalize, chatsFor, createAddressRules, manualURL, roomFor, validServer } from './urls.ts';
 
 fc.configureGlobal({ seed: 20261222, numRuns: 2000 });
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 
 test('every known address is judged, cleaned and named as in the table', () => {
+  const nothing = () => undefined;
+  const strict = createClassifier(policy, nothing);
+  const strictRules = createAddressRules(strict.classifyURL, () => false, nothing);
   for (const { raw, reason, url, page } of ADDRESS_CASES) {
-    const decision = classifyURL(raw);
-    assert.deepEqual([decision.reason, decision.url], [reason, url], raw);
-    if (page !== undefined) assert.equal(canonicalize(raw), page, raw);
+    for (const { reason: found, url: cleaned } of [classifyURL(raw), strict.classifyURL(raw)]) {
+      assert.deepEqual([found, cleaned], [reason, url], raw);
+    }
+    if (page === undefined) continue;
+    assert.equal(canonicalize(raw), page, raw);
+    assert.equal(strictRules.canonicalize(raw), reason === 'public' ? page : null, raw);
   }
 });
 
@@ -86,6 +94,7 @@ test('two recognised addresses count as the root they stand for', () => {
     ['https://M.bild.de?t_ref=https%3A%2F%2Fwww.bild.de%2F', 'https://www.bild.de/'],
     ['https://m.bild.de/?t_ref=https://www.bild.de/&a=1', 'https://m.bild.de/?t_ref=https://www.bild.de/&a=1'],
     ['https://m.bild.de/#', 'https://m.bild.de/#'],
+    ['https://m.bild.de/?utm_source=x', 'https://www.bild.de/'],
     ['https://www.reddit.com/?solution=1&js_challenge=1&jsc_token=x&jsc_orig_r=', 'https://www.reddit.com/'],
   ];
   for (const [raw, url] of cases) assert.equal(classifyURL(raw).url, url, raw);
@@ -101,6 +110,8 @@ test('a tab travels clean, as a placeholder, or not at all', () => {
   assert.deepEqual(sanitizeTab({ ...tab, favicon: 'secret' } as object), clean);
   assert.equal(sanitizeTab({ ...tab, title: 'Post an mira@example.org' })?.title, 'example.org');
   assert.equal(sanitizeTab({ ...tab, title: 'x'.repeat(250) })?.title.length, 200);
+  assert.equal(sanitizeTab({ ...tab, title: `${'x '.repeat(95)}mira@example.org` })?.title, 'example.org');
+  assert.equal(sanitizeTab({ ...tab, title: `${'x'.repeat(199)}😀` })?.title, 'x'.repeat(199));
   for (const gone of [
     null,
     { ...tab, incognito: true },
@@ -124,6 +135,9 @@ test('a tab travels clean, as a placeholder, or not at all', () => {
     ...restricted,
     privacyReason: 'protected-placeholder',
   });
+  const vendor = sanitizeTab({ url: 'https://login.live.com/x' });
+  assert.equal(vendor?.url, 'https://www.microsoft.com/');
+  assert.equal(sanitizeTab(vendor)?.url, vendor.url, 'a placeholder that is cleaned again keeps its home');
 });
 
 test('the app shows a private tab as its site’s home, and remembers that it was hidden', () => {
@@ -201,7 +215,7 @@ const piece = fc.oneof(
     '#',
     '/',
     '..',
-    'utm_source=',
+    '?utm_source=',
     'gclid=1',
     'next=',
     'https://',
@@ -228,6 +242,28 @@ test('cleaning a clean address changes nothing', () => {
       if (allowed && url.length <= 8192) assert.equal(classifyURL(url).url, url);
     }),
   );
+});
+
+test('a room’s own address names that room, so that it can be joined', () => {
+  fc.assert(
+    fc.property(address, (raw) => {
+      const chats = chatsFor(raw);
+      if (!chats || chats.page.url.length > 8192) return;
+      assert.equal(roomFor(chats.page.url)?.id, chats.page.id);
+      assert.equal(chatsFor(chats.site.url)?.site.id, chats.site.id);
+    }),
+  );
+});
+
+test('the quick form of the patterns finds what each of them finds', () => {
+  const text = fc
+    .array(fc.constantFrom('eyJ', 'abcdef0123', '.', '-', '@', ' ', '/', 'login', 'saml', '_', 'DE12', 'org', 'ü'))
+    .map((parts) => parts.join(''));
+  for (const patterns of [policy.sensitiveValuePatterns, policy.privatePathPatterns, policy.blockedHostPatterns]) {
+    const quick = anyOf(patterns);
+    const plain = patterns.map((pattern) => new RegExp(pattern, 'i'));
+    fc.assert(fc.property(text, (sample) => quick.test(sample) === plain.some((pattern) => pattern.test(sample))));
+  }
 });
 
 test('no value of a private query is in the result', () => {

@@ -7,6 +7,9 @@ const NEWS = { mobile: 'm.bild.de', www: 'https://www.bild.de/', bare: 'https://
 const FORUM_HOSTS = ['reddit.com', 'www.reddit.com'];
 const CHALLENGE_KEYS = ['solution', 'js_challenge', 'jsc_token', 'jsc_orig_r'];
 
+/** What a recognised address stands for; nothing for all others. */
+export type Projection = (raw: string, url: URL) => string | undefined;
+
 const UNUSABLE = /[\u0000-\u0020\u007f\\]/;
 
 const plainRoot = (url: URL) =>
@@ -42,7 +45,7 @@ export function challengeTarget(raw: string, url: URL): string | undefined {
   return newsTarget(raw, url) ?? forumTarget(url);
 }
 
-function normalise<Raw>(raw: Raw, target: (raw: string, url: URL) => string | undefined): Raw | string {
+function normalise<Raw>(raw: Raw, target: Projection): Raw | string {
   if (typeof raw !== 'string' || raw.length > 8192 || UNUSABLE.test(raw)) return raw;
   const url = URL.parse(raw);
   return (url && target(raw, url)) ?? raw;

@@ -5,9 +5,9 @@ import { classifyURL, policy, type SanitizedTab, sanitizeTab, type TabInput } fr
 
 /** The home pages of the policy that may themselves be shown. */
 const knownHomes = new Map(
-  [...new Set(Object.values(policy.publicHomes))]
-    .filter((home) => classifyURL(home).url === home && new URL(home).href === `${new URL(home).origin}/`)
-    .map((home) => [home, new URL(home).hostname]),
+  Object.values(policy.publicHomes)
+    .map((home) => [home, new URL(home).hostname] as const)
+    .filter(([home, host]) => home === `https://${host}/` && classifyURL(home).url === home),
 );
 
 /** The bare root of a site whose other pages may all be private: its home may still have a community. */

@@ -1,7 +1,7 @@
 // The identity of a page's Second Layer. Unlike its chat, it tells two pages apart that differ in their query.
 import { withoutWww } from './hosts.ts';
 import { sha256 } from './sha256.ts';
-import { type AddressRules, canonicalize, publicAddress } from './urls.ts';
+import { type AddressRules, addressRules } from './urls.ts';
 
 export const MODULES = ['posts', 'reviews', 'images', 'videos', 'chat', 'presence'] as const;
 export type ModuleKind = (typeof MODULES)[number];
@@ -23,7 +23,7 @@ const SECRET_KEYS = new Set(
 const namesSecret = (parameters: URLSearchParams) =>
   [...parameters.keys()].some((key) => SECRET_KEYS.has(key.toLowerCase()));
 
-export function createLayerFor(rules: Pick<AddressRules, 'canonicalize' | 'publicAddress'>) {
+export function createLayerFor(rules: AddressRules) {
   return function layerFor(raw: unknown): LayerIdentity | null {
     const address = rules.publicAddress(raw);
     if (address === null || rules.canonicalize(address) === null) return null;
@@ -31,8 +31,10 @@ export function createLayerFor(rules: Pick<AddressRules, 'canonicalize' | 'publi
     if (namesSecret(url.searchParams) || namesSecret(new URLSearchParams(url.hash.slice(1)))) return null;
     url.hostname = withoutWww(url.hostname);
     url.protocol = 'https:';
+    const standsFor = rules.project(url.href, url);
+    if (standsFor !== undefined) return layerFor(standsFor);
     return { id: sha256(`tivora:layer:v1:${url.href}`), url: url.href, host: url.hostname };
   };
 }
 
-export const layerFor = createLayerFor({ canonicalize, publicAddress });
+export const layerFor = createLayerFor(addressRules);

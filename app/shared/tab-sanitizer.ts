@@ -1,5 +1,6 @@
 // The only form in which a browser tab travels or is stored.
-import { anyOf, type Classifier, type Policy, type PrivacyReason } from './url-classifier.ts';
+import { anyOf } from './address-text.ts';
+import type { Classifier, Policy, PrivacyReason } from './url-classifier.ts';
 
 /** A tab as a browser reports it. Whatever else it carries is left behind. */
 export interface TabInput {
@@ -36,6 +37,8 @@ export interface ProtectedTabPlaceholder extends Tab {
 export type SanitizedTab = PublicTab | ProtectedTabPlaceholder;
 
 const LONGEST_TITLE = 200;
+/** Enough to see an e-mail address whole that begins in the title's last character. */
+const LONGEST_READ = 600;
 
 export function createTabSanitizer(classify: Classifier['classifyURL'], rules: Policy) {
   const sensitive = anyOf(rules.sensitiveValuePatterns);
@@ -56,12 +59,18 @@ export function createTabSanitizer(classify: Classifier['classifyURL'], rules: P
         privacyReason: decision.allowed ? 'protected-placeholder' : decision.reason,
       };
     }
-    const written = typeof tab.title === 'string' ? tab.title.slice(0, LONGEST_TITLE) : '';
-    const title = written.replace(/[\u0000-\u001f\u007f]/g, ' ');
+    const written = typeof tab.title === 'string' ? tab.title : '';
+    const title = written
+      .slice(0, LONGEST_TITLE)
+      // Half an emoji at the cut would make the whole message unreadable for strict JSON readers.
+      .replace(/[\ud800-\udbff]$/, '')
+      .replace(/[\u0000-\u001f\u007f]/g, ' ');
+    // The cut must not let the first half of an identifier pass.
+    const reveals = sensitive.test(title) || sensitive.test(written.slice(0, LONGEST_READ));
     return {
       id: tab.id,
       url: decision.url,
-      title: title && !sensitive.test(title) ? title : new URL(decision.url).hostname,
+      title: title && !reveals ? title : new URL(decision.url).hostname,
       active,
       visible: tab.visible !== false,
       privacyRestricted: false,

@@ -1,6 +1,7 @@
 // Judges an address from itself alone. A refused one comes back as its site's public home or as nothing.
+import { anyOf, decoded, pairsOf, remembered } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
-import { challengeTarget } from './public-challenge-url.ts';
+import { challengeTarget, type Projection } from './public-challenge-url.ts';
 
 export type PrivacyReason =
   | 'invalid-url'
@@ -43,32 +44,8 @@ const DEEPEST = 3;
 const UNUSABLE = /[\u0000-\u0020\u007f\\]/;
 const HIDDEN_DATA = /[\u0000-\u001f\u007f\\]/;
 
-/**
- * One expression that finds any of the patterns. Where one begins with up to so many characters of a kind,
- * a single one finds it as well, and many times faster.
- */
-export function anyOf(patterns: readonly string[]): RegExp {
-  const short = patterns.map((pattern) => pattern.replace(/^(\[[^\]]+\])\{1,\d+\}/, '$1'));
-  return new RegExp(short.map((pattern) => `(?:${pattern})`).join('|'), 'i');
-}
 const cleanKey = (key: string) => key.toLowerCase().replace(/[.[\]-]/g, '_');
 const withoutUnderscores = (key: string) => key.replaceAll('_', '');
-
-/**
- * Undoes up to three layers of percent-encoding. Throws when a text is encoded deeper or wrongly:
- * what can't be read can't be judged.
- */
-function decoded(text: string): string {
-  let current = text;
-  for (let pass = 0; pass < 3; pass++) {
-    if (!current.includes('%') && !current.includes('+')) return current;
-    const next = decodeURIComponent(current.replaceAll('+', ' '));
-    if (next === current) return current;
-    current = next;
-  }
-  if (/%[0-9a-f]{2}/i.test(current)) throw new URIError('Encoded too deeply');
-  return current;
-}
 
 export interface Classifier {
   /** Never fails: what can't be parsed is a decision too. */
@@ -78,13 +55,10 @@ export interface Classifier {
 }
 
 /** `project` rewrites recognised addresses before they are judged. The browser extension does without it. */
-export function createClassifier(
-  rules: Policy,
-  project: (raw: string, url: URL) => string | undefined = challengeTarget,
-): Classifier {
+export function createClassifier(rules: Policy, project: Projection = challengeTarget): Classifier {
   const blockedHosts = new Set(rules.blockedHostSuffixes);
   const blockedHost = anyOf(rules.blockedHostPatterns);
-  const authenticationLabels = new Set(rules.authenticationHostLabels);
+  const authentication = new RegExp(`(?:^|[.-])(?:${rules.authenticationHostLabels.join('|')})[.-]`);
   const privatePath = anyOf(rules.privatePathPatterns);
   const sensitiveValue = anyOf(rules.sensitiveValuePatterns);
   const sensitiveKeys = new Set(rules.sensitiveKeys.map((key) => withoutUnderscores(cleanKey(key))));
@@ -92,83 +66,76 @@ export function createClassifier(
   const dropKeys = new Set(rules.dropQueryKeys);
   const compoundSuffixes = new Set(rules.compoundPublicSuffixes);
   const homes = Object.entries(rules.publicHomes);
+  /** A home is its own home: what stands for a private tab must stay the same when it is cleaned again. */
+  const homesOfHomes = new Map(homes.map(([, home]) => [new URL(home).hostname, home]));
 
-  const siteLabels = (labels: readonly string[]) => (compoundSuffixes.has(labels.slice(-2).join('.')) ? 3 : 2);
+  /** Where the last two labels of a host begin, or the last three below a registry suffix of two. */
+  function siteStart(host: string): number {
+    const second = host.lastIndexOf('.', host.lastIndexOf('.') - 1);
+    const compound = second > 0 && compoundSuffixes.has(host.slice(second + 1));
+    return (compound ? host.lastIndexOf('.', second - 1) : second) + 1;
+  }
 
   function publicHome(host: string): string {
     if (isDottedIPv4(host)) return `https://${host}/`;
     for (const [suffix, home] of homes) if (hostMatches(host, suffix)) return home;
-    const labels = withoutWww(host).split('.');
-    return `https://${labels.slice(-siteLabels(labels)).join('.')}/`;
+    const known = homesOfHomes.get(host);
+    if (known !== undefined) return known;
+    const name = withoutWww(host);
+    return `https://${name.slice(siteStart(name))}/`;
   }
 
   function isSensitiveHost(host: string): boolean {
-    if (blockedHost.test(host)) return true;
+    if (blockedHost.test(host) || authentication.test(host.slice(0, siteStart(host)))) return true;
     for (let start = 0; start >= 0; start = host.indexOf('.', start) + 1 || -1) {
       if (blockedHosts.has(host.slice(start))) return true;
     }
-    const labels = host.split('.');
-    const own = labels.slice(0, -siteLabels(labels));
-    return own.some((label) => label.split('-').some((part) => authenticationLabels.has(part)));
+    return false;
   }
 
-  /** Tabs come in snapshots of hundreds from few hosts. */
-  const known = new Map<string, { readonly home: string; readonly sensitive: boolean }>();
-  function factsOf(host: string) {
-    let facts = known.get(host);
-    if (!facts) {
-      facts = { home: publicHome(host), sensitive: isSensitiveHost(host) };
-      if (known.size >= 500) known.clear();
-      known.set(host, facts);
-    }
-    return facts;
-  }
+  const aboutHost = remembered((host) => ({ home: publicHome(host), sensitive: isSensitiveHost(host) }));
+
+  const aboutKey = remembered((key) => {
+    const name = cleanKey(decoded(key));
+    const written = key.toLowerCase();
+    return {
+      sensitive: sensitiveKeys.has(withoutUnderscores(name)),
+      redirects: redirectKeys.has(name),
+      tracks: dropKeys.has(written) || written.startsWith('utm_'),
+    };
+  });
 
   function parameterProblem(key: string, rawValue: string, url: URL, depth: number) {
-    const name = cleanKey(decoded(key));
+    const { sensitive, redirects } = aboutKey(key);
     const value = decoded(rawValue);
-    if (sensitiveKeys.has(withoutUnderscores(name))) return 'private-parameter';
+    if (sensitive) return 'private-parameter';
     if (sensitiveValue.test(value)) return 'private-identifier';
     let destination: string | undefined;
     if (/^https?:/i.test(value)) destination = value;
-    else if (redirectKeys.has(name) && /^[/#]/.test(value))
-      destination = URL.parse(value, `${url.origin}/`)?.href ?? '';
+    else if (redirects && /^[/#]/.test(value)) destination = URL.parse(value, `${url.origin}/`)?.href ?? '';
     if (destination === undefined) return undefined;
     return depth < DEEPEST && classify(destination, depth + 1).allowed ? undefined : 'private-destination';
   }
 
   /** What makes a public host's address private, or nothing. Throws when it can't be read. */
-  function privateReason(url: URL, depth: number) {
+  function privateReason(url: URL, query: ReturnType<typeof pairsOf>, depth: number) {
     const path = decoded(url.pathname).toLowerCase();
-    const query = decoded(url.search);
     const fragment = decoded(url.hash);
-    if (HIDDEN_DATA.test(path) || HIDDEN_DATA.test(query) || HIDDEN_DATA.test(fragment)) return 'encoded-private-data';
+    // A parsed address has such characters only in encoded form.
+    if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
+      return 'encoded-private-data';
+    }
     if (privatePath.test(path)) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
-    if (url.search) {
-      for (const [key, value] of url.searchParams) {
-        const problem = parameterProblem(key, value, url, depth);
-        if (problem) return problem;
-      }
-    }
-    if (fragment) {
-      for (const [key, value] of new URLSearchParams(fragment.slice(1))) {
+    // Pages that route by their fragment give it a query of its own: "#/done?token=…".
+    const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));
+    for (const pairs of [query, inFragment || []]) {
+      for (const [key, value] of pairs) {
         const problem = parameterProblem(key, value, url, depth);
         if (problem) return problem;
       }
     }
     return sensitiveValue.test(path) || (fragment && sensitiveValue.test(fragment)) ? 'private-identifier' : undefined;
-  }
-
-  /** Takes tracking keys out. A query without any stays byte for byte as it is. */
-  function dropTracking(url: URL): void {
-    if (!url.search) return;
-    const drop = new Set<string>();
-    for (const key of url.searchParams.keys()) {
-      const name = key.toLowerCase();
-      if (dropKeys.has(name) || name.startsWith('utm_')) drop.add(key);
-    }
-    for (const key of drop) url.searchParams.delete(key);
   }
 
   const refuse = (reason: Exclude<PrivacyReason, 'public'>, home: string | null = null): UrlPrivacyDecision => ({
@@ -187,16 +154,23 @@ export function createClassifier(
     if (!/^https?:$/.test(url.protocol) || url.username || url.password) return refuse('unsupported-url');
     const host = url.hostname.replace(/\.$/, '');
     if (!isPublicHost(host)) return refuse('non-public-host');
-    const { home, sensitive } = factsOf(host);
+    const { home, sensitive } = aboutHost(host);
     if (sensitive) return refuse('sensitive-host', home);
+    const query = pairsOf(url.search.slice(1));
     try {
-      const reason = privateReason(url, depth);
+      const reason = privateReason(url, query, depth);
       if (reason) return refuse(reason, home);
     } catch (error) {
       if (error instanceof URIError) return refuse('invalid-url');
       throw error;
     }
-    dropTracking(url);
+    // A query without tracking keys stays byte for byte as it is.
+    if (query.some(([key]) => aboutKey(key).tracks)) {
+      url.search = new URLSearchParams(query.filter(([key]) => !aboutKey(key).tracks)).toString();
+    }
+    // Written in its normal form and without tracking, it may be one of the recognised addresses after all.
+    const standsFor = project(url.href, url);
+    if (standsFor !== undefined) return classify(standsFor, depth);
     return { allowed: true, reason: 'public', url: url.href, publicHome: home };
   }
 

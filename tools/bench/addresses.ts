@@ -2,7 +2,8 @@
 import { classifyURL } from '../../app/shared/url-privacy.ts';
 import { type BenchResult, median } from './result.ts';
 
-const HOSTS = ['www.example.org', 'shop.example.co.uk', 'höhenweg.example', 'login.example.org', 'news.example.com'];
+/** A star becomes a number: some hosts come once, most again and again. */
+const HOSTS = ['www.example.org', 'shop.example.co.uk', 'höhenweg.example', 'login.example.org', 'news*.example.com'];
 const PATHS = [
   '/',
   '/artikel/2026/12/ein-langer-titel-mit-vielen-worten',
@@ -23,7 +24,8 @@ const pick = (list: readonly string[], index: number) => list[index % list.lengt
 
 const addresses = Array.from(
   { length: 20_000 },
-  (_, i) => `https://${pick(HOSTS, i)}${pick(PATHS, i >> 2)}${i}${pick(QUERIES, i >> 4)}${pick(FRAGMENTS, i >> 6)}`,
+  (_, i) =>
+    `https://${pick(HOSTS, i).replace('*', `${i}`)}${pick(PATHS, i >> 2)}${i}${pick(QUERIES, i >> 4)}${pick(FRAGMENTS, i >> 6)}`,
 );
 
 function perSecond(judge: (address: string) => unknown): number {

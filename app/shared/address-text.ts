@@ -1,0 +1,57 @@
+// Reading the texts inside an address. It happens for every tab of every snapshot, so nothing is done twice.
+
+/**
+ * One expression that finds any of the patterns, in a time that grows with the text and not with its square:
+ * whoever makes a page also makes its address.
+ */
+export function anyOf(patterns: readonly string[]): RegExp {
+  const quick = patterns.map((pattern) =>
+    pattern
+      // Up to so many characters of a kind at the start: a single one finds it as well.
+      .replace(/^(\[[^\]]+\])\{1,\d+\}/, '$1')
+      // A run of any length up to a dot: look back from the dot, or each start reads the whole run again.
+      .replace(/^(.+\{\d+,\})\\\.(.*)$/, '\\.(?<=$1\\.)$2'),
+  );
+  return new RegExp(quick.map((pattern) => `(?:${pattern})`).join('|'), 'i');
+}
+
+/**
+ * Undoes up to three layers of percent-encoding. Throws when a text is encoded deeper or wrongly:
+ * what can't be read can't be judged.
+ */
+export function decoded(text: string): string {
+  let current = text;
+  for (let pass = 0; pass < 3; pass++) {
+    if (!current.includes('%') && !current.includes('+')) return current;
+    current = decodeURIComponent(current.replaceAll('+', ' '));
+  }
+  if (/%[0-9a-f]{2}/i.test(current)) throw new URIError('Encoded too deeply');
+  return current;
+}
+
+type Pair = [key: string, value: string];
+
+/** The pairs of a query without its "?", as the URL standard splits it. Most need no decoding. */
+export function pairsOf(query: string): Pair[] {
+  if (query.includes('%') || query.includes('+')) return [...new URLSearchParams(`?${query}`)];
+  const pairs: Pair[] = [];
+  for (const part of query.split('&')) {
+    const equals = part.indexOf('=');
+    if (part) pairs.push(equals < 0 ? [part, ''] : [part.slice(0, equals), part.slice(equals + 1)]);
+  }
+  return pairs;
+}
+
+/** Keeps what was found out about a few hundred texts: tabs come by the hundred, their hosts and keys repeat. */
+export function remembered<Facts>(find: (text: string) => Facts): (text: string) => Facts {
+  const known = new Map<string, Facts>();
+  return (text) => {
+    let facts = known.get(text);
+    if (facts === undefined) {
+      facts = find(text);
+      if (known.size >= 500) known.clear();
+      known.set(text, facts);
+    }
+    return facts;
+  };
+}
