@@ -12,6 +12,9 @@ const STATES: Readonly<Record<string, WindowState>> = {
   fullscreen: 'fullscreen',
 };
 
+/** Milliseconds. */
+const REST = 100;
+
 export interface WindowParts {
   readonly id: number;
   /** The browser's name for the page, and for its main frame. */
@@ -34,16 +37,14 @@ export class ChromiumWindow implements ShellWindow {
   #windowId = 0;
   #normal: Rect = { x: 0, y: 0, width: 0, height: 0 };
   #state: WindowState = 'normal';
-  /** The place while maximised or in full screen. */
-  #special: Rect = this.#normal;
+  #moving = false;
   #visible = true;
   #focused = false;
   #closed = false;
-  #wantsMaximised = false;
+  /** It is maximised, or will be again when it comes back from the task bar or from being hidden. */
+  #maximised = false;
   /** We leave the document ourselves: it isn't asked. */
   leaving = false;
-  /** The page itself wants to go there. */
-  leavingFor: string | undefined;
   #decideClose: () => boolean = () => true;
   #reportOpen: (url: string) => void = () => {};
 
@@ -64,7 +65,8 @@ export class ChromiumWindow implements ShellWindow {
     return this.#closed;
   }
   get bounds(): { normal: Rect; state: WindowState } {
-    return { normal: this.#normal, state: this.#wantsMaximised ? 'maximised' : this.#state };
+    if (this.#visible) return { normal: this.#normal, state: this.#state };
+    return { normal: this.#normal, state: this.#maximised ? 'maximised' : 'normal' };
   }
 
   on(event: WindowEvent, listener: () => void): Off {
@@ -118,35 +120,38 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async minimise(): Promise<void> {
+    const maximised = this.#maximised;
     await this.#setState('minimized');
+    // On the way it was an ordinary window for a moment.
+    this.#maximised = maximised;
   }
 
   async maximise(): Promise<void> {
     // Maximising would show a hidden window: the wish waits.
     if (this.#visible) await this.#setState('maximized');
-    else this.#wantsMaximised = true;
+    else this.#maximised = true;
   }
 
   async restore(): Promise<void> {
     if (!this.#visible) await this.show();
-    else await this.#setState('normal');
+    else await this.#setState(this.#state === 'minimised' && this.#maximised ? 'maximized' : 'normal');
   }
 
   async show(): Promise<void> {
     if (this.#visible || this.#closed) return;
+    const state = this.#maximised ? 'maximized' : 'normal';
     this.#visible = true;
-    if (this.#parts.native) await this.#parts.native.show();
-    else await this.#setState('normal');
-    if (this.#wantsMaximised) await this.#setState('maximized');
-    this.#wantsMaximised = false;
+    await this.#parts.native?.show();
+    if (!this.#parts.native || state === 'maximized') await this.#setState(state);
   }
 
   async hide(): Promise<void> {
     if (!this.#visible) return;
-    if (this.#parts.native) await this.#parts.native.hide();
-    else if (!this.#parts.headless) await this.#setState('minimized');
+    // From here on, what happens to the window is our doing: it neither changes its state nor has the focus.
     this.#visible = false;
     this.#setFocused(false);
+    await this.#vanish();
+    this.#state = 'normal';
   }
 
   async focus(): Promise<void> {
@@ -182,36 +187,51 @@ export class ChromiumWindow implements ShellWindow {
     const { windowId, bounds: born } = await devtools.send('Browser.getWindowForTarget', { targetId: target });
     this.#windowId = windowId;
     this.#normal = rectOf(born);
+    this.#visible = show;
     if (!show && native) await native.hide();
     await this.setBounds(bounds);
-    if (show) return;
-    if (!native && !this.#parts.headless) await this.#setState('minimized');
-    this.#visible = false;
+    if (!show && !native) await this.#vanish();
   }
 
   /** The page saw its window change: the browser knows how. */
   async changed(focused: boolean): Promise<void> {
-    if (this.#closed) return;
+    if (!this.visible) return;
     if (!this.#parts.headless) this.#setFocused(focused);
-    const before = this.#state;
+    const place = await this.#look();
+    if (!place || this.#moving) return;
+    this.#moving = true;
+    try {
+      await this.#comeToRest(place);
+    } finally {
+      this.#moving = false;
+    }
+  }
+
+  /**
+   * Maximising and restoring change state and place one after the other, in several steps. So a place only
+   * counts once the window has stood still there as an ordinary one.
+   */
+  async #comeToRest(first: Rect): Promise<void> {
+    for (let last = first; ; ) {
+      await new Promise((resolve) => setTimeout(resolve, REST).unref());
+      const now = await this.#look();
+      if (!now) return;
+      if (isSame(now, last)) return this.#settle(now);
+      last = now;
+    }
+  }
+
+  /** Takes over the state, and gives the place of an ordinary window. */
+  async #look(): Promise<Rect | undefined> {
     const { bounds } = await this.#parts.devtools.send('Browser.getWindowBounds', { windowId: this.#windowId });
-    this.#state = STATES[bounds.windowState] ?? 'normal';
-    if (this.#state !== before) {
-      if (this.#state === 'maximised') this.#events.emit('maximised');
-      else if (this.#state === 'minimised') this.#events.emit('minimised');
-      else this.#events.emit('restored');
+    if (!this.visible) return undefined;
+    const state = STATES[bounds.windowState] ?? 'normal';
+    if (state === 'maximised' || state === 'normal') this.#maximised = state === 'maximised';
+    if (state !== this.#state) {
+      this.#state = state;
+      this.#events.emit(state === 'maximised' || state === 'minimised' ? state : 'restored');
     }
-    const now = rectOf(bounds);
-    if (this.#state !== 'normal') {
-      this.#special = now;
-      return;
-    }
-    if (before !== 'normal' && now.width === this.#special.width && now.height === this.#special.height) {
-      // Not settled yet: the old size under the new state would be remembered for good.
-      setTimeout(() => void this.changed(this.#focused).catch(() => {}), 50).unref();
-      return;
-    }
-    await this.#settle(now);
+    return state === 'normal' ? rectOf(bounds) : undefined;
   }
 
   async #settle(now: Rect): Promise<void> {
@@ -236,7 +256,7 @@ export class ChromiumWindow implements ShellWindow {
       if (this.#closed) return;
       this.#closed = true;
     }
-    if (event === 'navigated') this.leaving = false;
+    if (event === 'navigated' || event === 'failed') this.leaving = false;
     this.#events.emit(event);
   }
   opens(url: string): void {
@@ -247,6 +267,11 @@ export class ChromiumWindow implements ShellWindow {
   }
   setHeadlessFocus(focused: boolean): void {
     this.#setFocused(focused);
+  }
+
+  async #vanish(): Promise<void> {
+    if (this.#parts.native) await this.#parts.native.hide();
+    else if (!this.#parts.headless) await this.#setWindow({ windowState: 'minimized' });
   }
 
   #setFocused(focused: boolean): void {
@@ -277,3 +302,5 @@ export class ChromiumWindow implements ShellWindow {
 }
 
 const rectOf = ({ left = 0, top = 0, width = 0, height = 0 }: Message): Rect => ({ x: left, y: top, width, height });
+
+const isSame = (a: Rect, b: Rect) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -46,6 +46,9 @@ async function attach(path: string): Promise<{ attached: Browser; page: Page }> 
   const open = attached.contexts().flatMap((context) => context.pages());
   return { attached, page: open.find((page) => page.url().endsWith(path)) ?? assert.fail('no such page') };
 }
+
+/** The browser notes its own process in its folder: "machine-4711". */
+const browserOf = (folder: string) => Number(readlinkSync(join(folder, 'browser/SingletonLock')).split('-').at(-1));
 
 before(async () => {
   shell = await createShell({
@@ -166,6 +169,30 @@ test('a page that crashes is noticed, and comes back with its bridge', async () 
   await until(() => calls.length > before);
   await attached.close();
   await window.close();
+});
+
+test('a browser that dies is told apart from windows that were closed, and can be replaced', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-'));
+  const start = () =>
+    createShell({
+      dataDir: folder,
+      headless: true,
+      preload: '',
+      serve: () => ({ body: '<!doctype html>', headers: { 'Content-Type': 'text/html' } }),
+    });
+  const dying = await start();
+  const window = await dying.open({ path: '/' });
+  const heard: string[] = [];
+  dying.on('gone', (why) => heard.push(`${why}, ${window.visible ? 'visible' : 'not visible'}`));
+  const closed = once(window, 'closed').then(() => heard.push('closed'));
+  process.kill(browserOf(folder), 'SIGKILL');
+  await closed;
+  assert.deepEqual(heard, ['crashed, visible', 'closed']);
+  await assert.rejects(dying.open({ path: '/' }), /gone/);
+  const next = await start();
+  await next.open({ path: '/' });
+  await next.quit();
+  rmSync(folder, { recursive: true, force: true });
 });
 
 test('a failed handler answers with its message, an unknown channel with none of ours', async () => {

@@ -41,6 +41,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
     place: () => place,
     minSize: { width: 640, height: 480 },
   });
+  await heard(window, 'ready');
   await window.maximise();
   assert.equal(shell.can.hide, 'full');
   assert.deepEqual([window.visible, windows().length], [false, 0], 'born hidden, also when it wants to be maximised');
@@ -56,6 +57,21 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await new Promise((resolve) => setTimeout(resolve, 200));
   assert.deepEqual(window.bounds, { normal: place, state: 'normal' });
 
+  // As the app does with a tray: minimising hides the window, and it comes back as it was.
+  await window.maximise();
+  await window.minimise();
+  const whileHidden: WindowEvent[] = [];
+  const ends = (['focus', 'restored', 'resized'] as const).map((event) =>
+    window.on(event, () => window.visible || whileHidden.push(event)),
+  );
+  await window.hide();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  assert.deepEqual([window.bounds.state, whileHidden], ['maximised', []]);
+  await window.show();
+  assert.deepEqual(window.bounds, { normal: place, state: 'maximised' });
+  for (const end of ends) end();
+  await window.restore();
+
   const [id = ''] = windows();
   const moved = heard(window, 'moved');
   screen.control('xdotool', 'windowmove', id, '300', '200');
@@ -64,7 +80,9 @@ test('windows hide, show, keep their place and ask before they close', async (t)
 
   let asked = 0;
   window.onCloseRequest(() => ++asked > 1);
-  const press = () => screen.control('xdotool', 'key', '--window', id, 'alt+F4');
+  const press = () => screen.control('xdotool', 'key', 'alt+F4');
+  await window.focus();
+  for (let tries = 0; !window.focused && tries < 100; tries++) await new Promise((resolve) => setTimeout(resolve, 20));
   press();
   await new Promise((resolve) => setTimeout(resolve, 500));
   assert.deepEqual([asked, window.closed], [1, false], 'the app keeps its window');
