@@ -13,7 +13,9 @@ const has = (program: string) => spawnSync('which', [program]).status === 0;
 export async function openTestScreen(size = '1440x900'): Promise<TestScreen | undefined> {
   if (!['Xvfb', 'openbox', 'xdotool'].every(has)) return undefined;
   const children: ChildProcess[] = [];
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+  // It would start anew, and throw everybody out, whenever its only client leaves.
+  const flags = ['-noreset', '-nolisten', 'tcp'];
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   children.push(server);
