@@ -27,7 +27,7 @@ const STYLE = `
   button:first-child { color: #fff; background: light-dark(#633783, #8a5bb4); border-color: transparent; }
   button:focus-visible { outline: 2px solid light-dark(#08747b, #5cc9cb); outline-offset: 1px; }`;
 
-const SIZE = { width: 560, height: 260 };
+const SIZE = { width: 560, height: 160 };
 
 const centred = (screen: Screen | undefined, { width, height }: typeof SIZE): Partial<Rect> => {
   const { x, y, width: w, height: h } = screen?.work ?? { x: 0, y: 0, width, height };
@@ -42,6 +42,12 @@ export function boxPage({ title, text, detail, buttons }: Box): string {
 <h1>${escaped(text)}</h1>${detail ? `<p>${escaped(detail)}</p>` : ''}<div>${choices}</div>
 <script>
 document.querySelector('button').focus();
+const fit = () => {
+  // A window is born with another size, and hears of its own a little later.
+  if (innerHeight > outerHeight) addEventListener('resize', fit, { once: true });
+  else shell.invoke('fit', outerHeight - innerHeight + document.body.offsetHeight);
+};
+fit();
 document.addEventListener('click', (event) => {
   const choice = event.target.dataset.choice;
   if (choice) shell.invoke('choose', Number(choice));
@@ -66,6 +72,12 @@ export const createBox =
           const last = box.buttons.length - 1;
           shell.handle('choose', (_, choice) => resolve(typeof choice === 'number' ? choice : last));
           shell.on('gone', () => resolve(last));
+          // Texts are of any length, and no button may lie outside the window.
+          shell.handle('fit', async ({ window }, height) => {
+            const [screen] = await shell.screens();
+            const most = screen?.work.height ?? 600;
+            if (typeof height === 'number') await window.setBounds({ height: Math.min(height, most) });
+          });
           shell
             .open({ path: '/box', place: ([screen]) => centred(screen, SIZE), minSize: SIZE })
             .then((window) => window.on('closed', () => resolve(last)), reject);

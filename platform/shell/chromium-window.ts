@@ -110,10 +110,10 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async setBounds(bounds: Partial<Rect>): Promise<void> {
-    const { x, y, width, height } = { ...this.#normal, ...bounds };
+    const { x, y, width, height } = rounded({ ...this.#normal, ...bounds });
     const { minSize, headless, devtools } = this.#parts;
     const size = { width: Math.max(width, minSize.width), height: Math.max(height, minSize.height) };
-    await this.#setWindow({ left: Math.round(x), top: Math.round(y), ...size });
+    await this.#setWindow({ left: x, top: y, ...size });
     // Without a screen a window still has the height of a tool bar that nobody sees.
     if (headless) await devtools.send('Browser.setContentsSize', { windowId: this.#windowId, ...size });
     this.#normal = { x, y, ...size };
@@ -303,4 +303,11 @@ export class ChromiumWindow implements ShellWindow {
 
 const rectOf = ({ left = 0, top = 0, width = 0, height = 0 }: Message): Rect => ({ x: left, y: top, width, height });
 
+/** The browser takes whole numbers only. */
+const rounded = ({ x, y, width, height }: Rect): Rect => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+});
 const isSame = (a: Rect, b: Rect) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;

@@ -201,7 +201,12 @@ test('a failed handler answers with its message, an unknown channel with none of
     results.push(value);
     noticed();
   });
-  const script = `for (const [name, value] of [['echo', {a: 'ü'}], ['echo', 'fail'], ['nobody', 1]])
+  // A page's own scripts can garble what reaches the shell: that call is lost, and nothing else.
+  const script = `const { stringify } = JSON;
+    JSON.stringify = () => '{"kind":';
+    shell.invoke('echo');
+    JSON.stringify = stringify;
+    for (const [name, value] of [['echo', {a: 'ü'}], ['echo', 'fail'], ['nobody', 1]])
     shell.invoke(name, value).then((value) => value, (error) => error.message).then((value) => shell.invoke('result', value));`;
   pages['/calls.html'] = `<!doctype html><script>${script}</script>`;
   const window = await shell.open({ path: '/calls.html' });

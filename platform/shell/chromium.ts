@@ -91,9 +91,12 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   page('Runtime.bindingCalled', ({ link }, { name, payload, executionContextId }) => {
     if (name === binding) link.heard(payload, executionContextId);
   });
-  page('Page.frameNavigated', ({ window, target }, { frame }) => {
+  page('Page.frameNavigated', ({ window, target, session }, { frame }) => {
     frames.set(frame.id, frame.url);
-    if (frame.id === target) window.emit(frame.unreachableUrl ? 'failed' : 'navigated');
+    if (frame.id !== target) return;
+    // An app has no page before this one: nothing leads back, not even the mouse's own button.
+    void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
+    window.emit(frame.unreachableUrl ? 'failed' : 'navigated');
   });
   page('Page.frameDetached', (_, { frameId }) => frames.delete(frameId));
   page('Page.frameRequestedNavigation', ({ window }, { url, disposition }) => {

@@ -1,4 +1,5 @@
 // The shell's end of the bridge to one page: who calls, what is answered, what is sent.
+import { isRecord } from '../../app/shared/is-record.ts';
 import type { DevTools, Message } from './devtools-pipe.ts';
 import type { FromPage } from './preload.ts';
 
@@ -70,9 +71,9 @@ export function createPageLink(
     heard(payload, context) {
       const document = documents.get(context);
       if (!document) return;
-      const message = JSON.parse(payload) as FromPage;
+      const message = understand(payload);
       const mainFrame = document.frame === page.mainFrame;
-      switch (message.kind) {
+      switch (message?.kind) {
         case 'hello':
           document.greeted = true;
           if (mainFrame) page.onHello();
@@ -97,4 +98,20 @@ export function createPageLink(
       return true;
     },
   };
+}
+
+/** A page's scripts can bend what its end of the bridge says. What makes no sense is not heard. */
+function understand(payload: string): FromPage | undefined {
+  let message: unknown;
+  try {
+    message = JSON.parse(payload);
+  } catch {
+    return undefined;
+  }
+  if (!isRecord(message)) return undefined;
+  const { kind, id, channel, value, focused } = message;
+  if (kind === 'hello') return { kind };
+  if (kind === 'window' && typeof focused === 'boolean') return { kind, focused };
+  if (kind === 'call' && typeof id === 'number' && typeof channel === 'string') return { kind, id, channel, value };
+  return undefined;
 }

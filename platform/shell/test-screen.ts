@@ -29,10 +29,10 @@ export async function openTestScreen(size = '1440x900'): Promise<TestScreen | un
     if (control('xprop', '-root', '_NET_CLIENT_LIST').includes('window id')) break;
     await new Promise((resolve) => setTimeout(resolve, 30));
   }
-  return {
-    control,
-    close() {
-      for (const child of children.reverse()) child.kill();
-    },
+  const close = () => {
+    for (const child of children.splice(0).reverse()) child.kill();
   };
+  // Also when the tests break off.
+  process.once('exit', close);
+  return { control, close };
 }
