@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import koffi from 'koffi';
+import { createUser32Windows } from './user32.ts';
+
+const user32 = koffi.load('user32.dll');
+const find = user32.func('intptr __stdcall FindWindowW(str16 kind, str16 title)');
+const isVisible = user32.func('int __stdcall IsWindowVisible(intptr window)');
+const isMinimised = user32.func('int __stdcall IsIconic(intptr window)');
+const show = user32.func('int __stdcall ShowWindow(intptr window, int how)');
+const MAXIMISE = 3;
+const MINIMISE = 6;
+
+async function until(condition: () => unknown): Promise<void> {
+  for (let tries = 0; !condition(); tries++) {
+    assert.ok(tries < 250, `never: ${condition}`);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+}
+
+test('hides the new window of another process, and brings it back also when it was minimised', async (t) => {
+  const editor = spawn(join(process.env.SystemRoot ?? 'C:\\windows', 'notepad.exe'), { stdio: 'ignore' });
+  t.after(() => editor.kill());
+  assert.ok(editor.pid);
+  // A browser that is replaced, or a message box beside the app, needs this a second time.
+  createUser32Windows(editor.pid, undefined);
+  const findNew = createUser32Windows(editor.pid, undefined).expect();
+  await until(() => find('Notepad', null));
+  const id = find('Notepad', null);
+  const window = (await findNew()) ?? assert.fail('not found');
+
+  await window.hide();
+  await until(() => !isVisible(id));
+  await window.show();
+  assert.ok(isVisible(id));
+
+  show(id, MAXIMISE);
+  show(id, MINIMISE);
+  await window.hide();
+  await until(() => !isVisible(id));
+  await window.show();
+  assert.ok(isVisible(id) && !isMinimised(id));
+});
