@@ -68,6 +68,7 @@ const mainPage = (browser: Browser) =>
     .find((page) => page.url().includes('/desktop/ui/index.html'));
 
 async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+  if (child.exitCode !== null || child.signalCode) return;
   const ended = new Promise((done) => child.once('exit', done));
   child.kill(signal);
   await ended;

@@ -26,13 +26,13 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
     logLevel: 'warning',
   });
   mkdirSync(folder, { recursive: true });
-  const icons = readFileSync(join(SOURCE, 'kit/icons.svg'), 'utf8').replace(
-    '<svg ',
-    '<svg class="sprite" aria-hidden="true" ',
-  );
+  const drawings = ['icons', 'scenes']
+    .map((name) => readFileSync(join(SOURCE, `kit/${name}.svg`), 'utf8'))
+    .map((svg) => svg.replace('<svg ', '<svg class="sprite" aria-hidden="true" '))
+    .join('');
   for (const page of PAGES) {
     const markup = readFileSync(join(SOURCE, `${page}.html`), 'utf8');
-    writeFileSync(join(folder, `${page}.html`), markup.replace('<!-- icons -->', icons));
+    writeFileSync(join(folder, `${page}.html`), markup.replace('<!-- drawings -->', drawings));
   }
   for (const icon of ['icon.png', 'window-icon.png'])
     cpSync(`app/desktop/icons/${icon}`, join(target, 'desktop', icon));

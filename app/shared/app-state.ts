@@ -39,6 +39,14 @@ export interface ListedChatTab extends ChatTab {
   readonly unread: number;
 }
 
+/** A browser's tabs, or the pages that were added by hand ("manual"). */
+export interface BrowserGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly count: number;
+  readonly visibleCount: number;
+}
+
 export interface SettingsView {
   readonly followBrowser: boolean;
   readonly name: string;
@@ -138,7 +146,7 @@ export interface AppState {
   readonly account: AccountRecord | null;
   readonly accountSessionExpired: boolean;
   readonly local: boolean;
-  readonly browsers: readonly unknown[];
+  readonly browsers: readonly BrowserGroup[];
   readonly rooms: readonly ListedRoom[];
   readonly messages: readonly ChatMessage[];
 }

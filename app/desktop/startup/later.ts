@@ -1,5 +1,5 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
-import type { AppState } from '../../shared/app-state.ts';
+import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
@@ -25,8 +25,6 @@ export const laterRequests = laterHandlers([
   'open-account',
   'continue-draft',
   'confirm-first-post',
-  'drafts',
-  'save-draft',
   'remove-favourite',
   'site-view',
   'site-view-start',
@@ -40,7 +38,6 @@ export const laterRequests = laterHandlers([
   'forget-saved-login',
   'appeal',
   'layer-shown',
-  'open-link',
   'layer-request',
   'close-layer',
   'layer-chat',
@@ -90,7 +87,6 @@ type LaterState = Pick<
   | 'layerWindows'
   | 'needsSignIn'
   | 'accountSessionExpired'
-  | 'browsers'
 >;
 
 export const laterState: LaterState = {
@@ -108,5 +104,12 @@ export const laterState: LaterState = {
   layerWindows: [],
   needsSignIn: false,
   accountSessionExpired: false,
-  browsers: [],
 };
+
+/** Browsers come with their connection; pages that the user added by hand are there already. */
+export const manualGroup = (count: number): BrowserGroup => ({
+  id: 'manual',
+  name: 'Manuell hinzugefügt',
+  count,
+  visibleCount: count,
+});

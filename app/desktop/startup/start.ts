@@ -1,4 +1,5 @@
 // The start of the app, as a list: one step after another, each handed what it needs.
+import { join } from 'node:path';
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import { createFetch } from '../../../platform/network/client.ts';
 import { readHostMapping } from '../../../platform/network/host-mapping.ts';
@@ -33,10 +34,12 @@ import { pageBridge } from '../windows/page-bridge.ts';
 import { createPush } from '../windows/push.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createSnapshot } from '../windows/snapshot.ts';
+import { createDraftRequests } from '../workspace/draft-requests.ts';
+import { createDraftVault } from '../workspace/draft-vault.ts';
 import { createPinRequest } from '../workspace/pin-page.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
 import { appFacts } from './app-facts.ts';
-import { laterRequests, laterState } from './later.ts';
+import { laterRequests, laterState, manualGroup } from './later.ts';
 import { createLinks } from './links.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
 import type { Preview } from './preview-mode.ts';
@@ -154,6 +157,7 @@ export async function start(given: StartGiven): Promise<Running> {
   });
   const state = createSnapshot((key) => ({
     ...laterState,
+    browsers: [manualGroup(chat.rooms.manualPages.size)],
     ...settingsState(config, profiles.key(), chat.hidden().list()),
     ...chat.state(key),
     ...appFacts({ key, system, t, main: desk.main, browserSetupPending: settings.browserSetupPending }),
@@ -182,6 +186,7 @@ export async function start(given: StartGiven): Promise<Running> {
       cancelBrowserSignIn: () => {},
       reconnect: chat.reconnect,
     }),
+    ...createDraftRequests(createDraftVault(join(dataDir, 'drafts'), secrets), profiles.key),
     ...createPinRequest({ config, rooms: chat.rooms, confirmPage, save }),
     ...createLayerRelay(
       (name, value, from) => call(name, value, from),

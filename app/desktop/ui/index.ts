@@ -1,4 +1,63 @@
-import { request } from './bridge.ts';
+// The main window and the detached ones: from the first snapshot to "ready".
+import { listen, request } from './bridge.ts';
+import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
+import { TivoraAppI18n } from './i18n/runtime.ts';
+import { closeByBackdrop } from './kit/dismissal.ts';
+import { openWindow } from './main/window.ts';
+import { openPreferences } from './preferences.ts';
+import { publish, withdraw } from './publish.ts';
+import { appState, followState, takeState } from './state.ts';
 
-await request('state');
-await request('ui-ready');
+const FAILED = 'Die App-Oberfläche konnte nicht vollständig geladen werden. Bitte Tivora neu starten.';
+
+async function boot(): Promise<void> {
+  const surface = new URLSearchParams(location.search).get('surface') ?? 'main';
+  followState();
+  const first = await request('state');
+  // A push may have overtaken the answer.
+  if (!appState()) takeState(first);
+  publish({ TivoraBootState: () => appState() ?? first });
+
+  // The first layout is already this profile's own.
+  const preferences = await openPreferences(first);
+  TivoraAppI18n.start(preferences);
+  TivoraAppI18n.apply();
+  document.body.dataset.windowSurface = surface;
+  closeByBackdrop();
+  keepDraftsSafe();
+
+  let opened: (rendered: boolean) => void = () => {};
+  publish({
+    TivoraPreferences: preferences,
+    TivoraPreferenceOwner: first.account?.id,
+    TivoraWorkspaceReady: new Promise<boolean>((done) => (opened = done)),
+  });
+  try {
+    const { chat, frame } = openWindow(preferences);
+    publish({ TivoraHasChatDrafts: chat.hasDrafts, TivoraFrame: frame.published });
+    opened(true);
+  } catch (error) {
+    opened(false);
+    throw error;
+  }
+
+  await drafts.ready;
+  window.dispatchEvent(new Event('tivora-drafts-ready'));
+  performance.mark('tivora-ui-ready');
+  window.dispatchEvent(new Event('tivora-ready'));
+  if (surface === 'main') await request('ui-ready');
+}
+
+try {
+  await boot();
+} catch (error) {
+  console.error(error);
+  const notice = document.createElement('p');
+  notice.className = 'boot-failure';
+  notice.setAttribute('role', 'alert');
+  notice.textContent = TivoraAppI18n.t(FAILED);
+  document.body.append(notice);
+} finally {
+  withdraw('TivoraBootState');
+}
+listen('open-account', () => document.getElementById('account-open')?.click());

@@ -21,7 +21,8 @@ type Names =
   | 'check-page'
   | 'preview-tone'
   | 'open-updates'
-  | 'open-share-service';
+  | 'open-share-service'
+  | 'open-link';
 
 export interface AppRequestParts {
   state(key: WindowKey): AppState;
@@ -37,6 +38,11 @@ export interface AppRequestParts {
 }
 
 export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
+  const openOutside = (link: string): boolean => {
+    const address = externalShareURL(link);
+    if (address !== null) parts.openExternal(address);
+    return address !== null;
+  };
   return {
     state: { check: nothing, run: (_, from) => parts.state(from) },
     'ui-ready': {
@@ -91,14 +97,10 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
         return { ok: true };
       },
     },
-    'open-share-service': {
+    'open-share-service': { check: String, run: (link) => (openOutside(link) ? { ok: true } : { ok: false }) },
+    'open-link': {
       check: String,
-      run(link) {
-        const address = externalShareURL(link);
-        if (address === null) return { ok: false };
-        parts.openExternal(address);
-        return { ok: true };
-      },
+      run: (link) => (openOutside(link) ? { ok: true } : { ok: false, error: 'Dieser Link ist nicht verfügbar.' }),
     },
   };
 }

@@ -1,0 +1,36 @@
+// The open website chats, as tabs of the top bar. The main process keeps them; this only draws.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
+import { format } from '../../../shared/site-presentation.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { icon } from '../kit/icon.ts';
+import { mark, placed } from '../kit/place.ts';
+
+export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState): unknown {
+  return repeat(tabs, ({ id }) => id, tab);
+
+  function tab({ id, room, page, title, scope, unread }: ListedChatTab): TemplateResult {
+    const place = rooms.find((known) => known.id === page || known.id === room);
+    const shown = place ? format(place.url, title) : { name: '', restricted: false };
+    const site = shown.name || t('Webseiten-Chat');
+    const active = room === selected && page === selectedPage;
+    const whole = scope === 'site';
+    const host = place?.host ?? '';
+    const ask = (close: boolean) => () =>
+      void request('chat-tab', close ? { id, close } : { id }).catch(() => {
+        // The next snapshot draws the row as it is.
+      });
+    return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
+      <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
+        title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>
+        ${mark(host, `s ${active ? 'here' : ''} ${whole ? 'whole' : ''}`)}<span class="cut">${site}</span>
+        ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}
+      </button>
+      <button type="button" class="btn icon small" title=${t('Chat-Reiter schließen')}
+        aria-label=${t('{site} schließen', { site })} @click=${ask(true)}>${icon('close')}</button>
+    </div>`;
+  }
+}

@@ -1,0 +1,164 @@
+// The chat of a page: its name, its two rooms, what people write, and the composer.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
+import { format } from '../../../shared/site-presentation.ts';
+import { request } from '../bridge.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { mark, placed } from '../kit/place.ts';
+import { toast } from '../kit/toast.ts';
+import { appState } from '../state.ts';
+import { createComposer } from './composer.ts';
+import { createMessageList } from './message-list.ts';
+import { openParticipants } from './participants.ts';
+import { createRoomDrafts } from './room-drafts.ts';
+import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
+
+export interface ChatView {
+  /** Before drawing: the composer follows a change of room. */
+  take(state: AppState): void;
+  draw(state: AppState, chat: ShownChat): TemplateResult;
+  /** After drawing. */
+  settle(): void;
+  /** A draft of another room waits to be sent. */
+  hasDrafts(): boolean;
+}
+
+export function createChatView(redraw: () => void): ChatView {
+  const roomDrafts = createRoomDrafts(drafts);
+  const composer = createComposer(roomDrafts, redraw);
+  const list = createMessageList();
+  /** Rooms in which the user has already said something. */
+  const greeted = new Set<string>();
+  let shownRoom = '';
+  let entered = '';
+
+  window.addEventListener('tivora-save-drafts', composer.save);
+  window.addEventListener('tivora-drafts-ready', () => {
+    composer.restore();
+    redraw();
+  });
+
+  const online = (room: ListedRoom | undefined, connected: boolean) =>
+    connected ? t('{count} online', { count: count(room?.count ?? 0) }) : t('offline');
+
+  async function select(scope: 'page' | 'site'): Promise<void> {
+    try {
+      const reply = await request('chat-scope', scope);
+      if (!reply.ok) toast(tAny(reply.error || t('Bitte erneut versuchen.')));
+    } catch {
+      toast(t('Bitte erneut versuchen.'));
+    }
+  }
+
+  function scopeButton(
+    scope: 'page' | 'site',
+    {
+      room,
+      target,
+      title,
+      connected,
+      restricted,
+    }: {
+      room: ListedRoom;
+      target: ListedRoom | undefined;
+      title: string;
+      connected: boolean;
+      restricted: boolean;
+    },
+  ): TemplateResult {
+    const unread = target?.unread ?? 0;
+    const words = t('{count} ungelesen', { count: count(unread) });
+    const press = ({ target: pressed }: Event) => {
+      const onCount = (pressed as Element).closest(`#scope-${scope}-info`);
+      if (onCount && target) void openParticipants(target.id);
+      else void select(scope);
+    };
+    return html`<button type="button" id="scope-${scope}" aria-pressed=${room.scope === scope} title=${title}
+      ?disabled=${restricted} @click=${press}>
+      ${scope === 'page' ? t('Unterseite') : t('Gesamtchat')}
+      <small id="scope-${scope}-info">${restricted ? '' : online(target, connected)}</small>
+      <span id="scope-${scope}-unread" class="unread" title=${words} ?hidden=${!unread}
+        ><span aria-hidden="true">${count(unread)}</span><span class="sr">${words}</span></span>
+    </button>`;
+  }
+
+  const empty = (room: ListedRoom) => html`<div class="empty start">
+    <svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>
+    <h2>${t('Jedes Gespräch beginnt mit einem Hallo.')}</h2>
+    <p>${
+      room.scope === 'site'
+        ? t('Hier erreichst du Besucher aller Unterseiten von {host}.', { host: room.host })
+        : t(
+            'Dieser Chat gehört nur zu dieser Unterseite. Im Gesamtchat erreichst du auch Besucher anderer Unterseiten.',
+          )
+    }</p>
+  </div>`;
+
+  return {
+    take({ selected, messages, selfId }) {
+      shownRoom = selected ?? '';
+      if (messages.some(({ sender }) => sender === selfId)) greeted.add(shownRoom);
+    },
+    draw(state, chat) {
+      const { connected, messages, selfId, chatDisabled } = state;
+      const { room, page, site } = chat;
+      const { name, fullAddress, restricted } = format(room.url, room.title);
+      const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
+      const title = restricted ? closed : describe(chat, connected);
+      const shown = restricted ? [] : messages;
+      const scope = { room, title, connected, restricted };
+      return html`<section id="chat" class="chat" @pointerdown=${use} @focusin=${use}>
+        <header class="chat-head placed" ${placed(room.host)}>
+          <span id="site-avatar" class="contents">${mark(room.host, 'l here')}</span>
+          <h1 id="chat-title" class="cut" title=${restricted ? closed : `${title} · ${sourceLine(room)}`}>
+            ${name === 'Webseite' ? t('Webseite') : name}
+          </h1>
+          <button type="button" id="room-people" class="people" title=${t('Teilnehmer dieses Chats anzeigen')}
+            ?disabled=${restricted} @click=${() => openParticipants(room.id)}>
+            <span class="dot ${connected ? 'on' : ''}"></span>
+            <span id="online-count">${restricted ? '' : online(room, connected)}</span>
+          </button>
+          <div class="row2">
+            <button type="button" id="page-url" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
+              ?disabled=${restricted} @click=${() => request('open-in-browser')}>${fullAddress.replace(/^https?:\/\/(www\.)?|\/$/g, '')}</button>
+            <span class="grow"></span>
+            <button type="button" id="second-layer-open" hidden></button>
+            <button type="button" id="chat-favorite" hidden></button>
+          </div>
+        </header>
+        <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
+          ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
+        </div>
+        ${shown.length || restricted ? '' : empty(room)}
+        <div id="messages" class="log" role="log" tabindex="0" aria-label=${t('Chat-Nachrichten')}
+          ?hidden=${!shown.length}><ol>${list.draw({ room: room.id, messages: shown, selfId })}</ol></div>
+        ${composer.draw(chat, {
+          enabled: connected && !chatDisabled && !restricted,
+          first: !greeted.has(room.id) && connected,
+        })}
+      </section>`;
+    },
+    settle() {
+      if (entered !== shownRoom) {
+        entered = shownRoom;
+        composer.enter(shownRoom);
+        redraw();
+      }
+      const log = document.getElementById('messages');
+      if (log) list.settle(log);
+    },
+    hasDrafts() {
+      const { rooms = [], selected } = appState() ?? {};
+      return rooms.some(({ id }) => id !== selected && roomDrafts.text(id).trim());
+    },
+  };
+}
+
+/** The side in which the user works; the main process marks its chats as read. */
+const use = () => workIn('websites');
+
+export function workIn(side: 'websites' | 'messages'): void {
+  if (appState()?.mainView !== side) void request('main-view', side).catch(() => {});
+}

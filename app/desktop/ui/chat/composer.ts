@@ -1,0 +1,97 @@
+// The composer says where the next message goes, and keeps what is written until the server has it.
+import { html, type TemplateResult } from 'lit-html';
+import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { mark, placed } from '../kit/place.ts';
+import { toast } from '../kit/toast.ts';
+import { appState } from '../state.ts';
+import type { RoomDrafts } from './room-drafts.ts';
+import type { ShownChat } from './scope-texts.ts';
+
+export interface Composer {
+  draw(chat: ShownChat, options: { readonly enabled: boolean; readonly first: boolean }): TemplateResult;
+  /** Another room is shown: its own words take the field. */
+  enter(room: string): void;
+  /** The drafts are here: an empty field takes its room's. */
+  restore(): void;
+  save(): void;
+}
+
+export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer {
+  let room = '';
+  let text = '';
+  let sending = false;
+
+  const field = () => document.getElementById('message') as HTMLTextAreaElement | null;
+  const write = (next: string) => {
+    text = next;
+    const there = field();
+    if (there) there.value = next;
+  };
+
+  async function send(event: Event): Promise<void> {
+    event.preventDefault();
+    if (sending || !text.trim() || !room) return;
+    const [sent, to] = [text, room];
+    sending = true;
+    redraw();
+    try {
+      const reply = await request('send-message', { text: sent, room: to });
+      if (reply.ok) {
+        if (room === to && text === sent) write('');
+        drafts.sent(to, sent);
+      } else toast(tAny(reply.error ?? ''));
+    } catch {
+      toast(t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.'));
+    }
+    sending = false;
+    redraw();
+  }
+
+  const typed = ({ target }: Event) => {
+    text = (target as HTMLTextAreaElement).value;
+    if (room) drafts.type(room, text);
+    redraw();
+  };
+  const key = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    (event.target as HTMLTextAreaElement).form?.requestSubmit();
+  };
+
+  return {
+    draw({ room: shown }, { enabled, first }) {
+      const whole = shown.scope === 'site';
+      const placeholder = whole
+        ? t('Nachricht an den Gesamtchat von {host}', { host: shown.host })
+        : t('Nachricht zu dieser Unterseite');
+      const name = whole ? t('Nachricht an den Gesamtchat') : t('Nachricht an den Unterseitenchat');
+      return html`<form id="composer" class="composer placed ${first ? 'first' : ''}" ${placed(shown.host)}
+        @submit=${send}>
+        <div class="box">
+          ${mark(shown.host, `to here ${whole ? 'whole' : ''}`)}
+          <textarea id="message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder} aria-label=${name}
+            ?disabled=${!enabled} @input=${typed} @keydown=${key}></textarea>
+          <button id="send" class="send" title=${t('Nachricht senden')} aria-label=${t('Nachricht senden')}
+            ?disabled=${!enabled || sending || !text.trim()}>${icon('send')}</button>
+        </div>
+        <div class="under">
+          <span class="cut">${t('Enter zum Senden · Shift + Enter für eine neue Zeile')}</span>
+          <span id="char-count">${text.length} / ${TEXT_LENGTH}</span>
+        </div>
+      </form>`;
+    },
+    enter(next) {
+      room = next;
+      write(drafts.text(next));
+    },
+    restore() {
+      if (room && !text) write(drafts.text(room));
+    },
+    save() {
+      if (room && appState()) drafts.type(room, text);
+    },
+  };
+}

@@ -1,0 +1,91 @@
+// The messages of a room. Drawn anew only when one of them changed; who reads further up stays there.
+import { html, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { ChatMessage } from '../../../shared/chat-protocol.ts';
+import { locale, t } from '../i18n/runtime.ts';
+import { linkedText } from '../kit/linked-text.ts';
+
+/** Pixels from the end that still count as being there. */
+const AT_END = 100;
+/** Within this time, one person's next message needs no new heading. */
+const SAME_BREATH = 300_000;
+
+let time: Intl.DateTimeFormat | undefined;
+const clockTime = (at: number): string => {
+  time ??= new Intl.DateTimeFormat(locale(), { hour: '2-digit', minute: '2-digit' });
+  return time.format(at);
+};
+
+function initials(name: string): string {
+  const [first = '', second] = name
+    .trim()
+    .split(/\s+/)
+    .map((word) => Array.from(word));
+  return ((first[0] ?? '') + (second ? (second[0] ?? '') : (first[1] ?? ''))).toUpperCase();
+}
+
+const face = ({ accountId, name }: ChatMessage): TemplateResult =>
+  accountId
+    ? html`<span class="ava" aria-hidden="true">${initials(name)}</span>`
+    : html`<span class="ava guest" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>`;
+
+function row(message: ChatMessage, before: ChatMessage | undefined, selfId: string): TemplateResult {
+  const { id, sender, name, text, at } = message;
+  const clock = clockTime(at);
+  if (sender === selfId) {
+    return html`<li class="msg own" data-share-id=${id}>
+      <span class="sr">${t('Du')}</span><time>${clock}</time><p>${linkedText(text)}</p>
+    </li>`;
+  }
+  if (before?.sender === sender && before.name === name && at - before.at < SAME_BREATH) {
+    return html`<li class="msg more" data-share-id=${id}>
+      <span class="sr">${name} ${clock}</span><p>${linkedText(text)}</p>
+    </li>`;
+  }
+  return html`<li class="msg" data-share-id=${id}>
+    ${face(message)}<div class="by"><b>${name}</b><time>${clock}</time></div><p>${linkedText(text)}</p>
+  </li>`;
+}
+
+export interface ShownMessages {
+  readonly room: string;
+  readonly messages: readonly ChatMessage[];
+  readonly selfId: string;
+}
+
+export interface MessageList {
+  draw(shown: ShownMessages): unknown;
+  /** After the page is drawn: brings the end into view where the reader was there. */
+  settle(log: HTMLElement): void;
+}
+
+export function createMessageList(): MessageList {
+  let signature = '';
+  let room = '';
+  let follow = false;
+  return {
+    draw({ room: shown, messages, selfId }) {
+      const next = JSON.stringify([shown, selfId, messages]);
+      if (next !== signature) {
+        const log = document.getElementById('messages');
+        const own = messages.at(-1)?.sender === selfId;
+        // The list runs from its end upwards: its scroll position there is 0, above it negative.
+        follow = room !== shown || own || (log?.scrollTop ?? 0) > -AT_END;
+        room = shown;
+        signature = next;
+      }
+      return guard([signature], () =>
+        repeat(
+          messages,
+          ({ id }) => id,
+          (message, index) => row(message, messages[index - 1], selfId),
+        ),
+      );
+    },
+    settle(log) {
+      if (follow) log.scrollTop = 0;
+      follow = false;
+    },
+  };
+}

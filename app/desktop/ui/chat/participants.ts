@@ -1,0 +1,84 @@
+// "Wer ist hier?": who is in a room right now.
+import { html, type TemplateResult } from 'lit-html';
+import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat-protocol.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { openDialog } from '../kit/dialog.ts';
+import { appState, onState } from '../state.ts';
+
+const REFRESH = 10_000;
+
+const facts = (): [ProfileFact, string][] => [
+  ['bio', t('Über mich')],
+  ['firstName', t('Vorname')],
+  ['lastName', t('Nachname')],
+  ['birthDate', t('Geburtsdatum')],
+  ['city', t('Ort')],
+  ['country', t('Land')],
+  ['work', t('Beruf')],
+  ['education', t('Ausbildung')],
+  ['website', t('Website')],
+  ['interests', t('Interessen')],
+  ['languages', t('Sprachen')],
+  ['contactEmail', t('Kontakt-E-Mail')],
+  ['socialLink', t('Weiteres Profil')],
+];
+
+function entry({ guest, username, fields }: Participant): TemplateResult {
+  const name = fields.displayName || username || t('Gast');
+  const shown = guest ? [] : facts().filter(([key]) => fields[key]);
+  return html`<li>
+    <span class="ava ${guest ? 'guest' : ''}" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>
+    <div>
+      <b>${name}</b>
+      ${guest ? html`<small>${t('Gast')}</small>` : ''}
+      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd>${fields[key]}</dd></div>`)}</dl>` : ''}
+    </div>
+  </li>`;
+}
+
+export async function openParticipants(room: string): Promise<void> {
+  let list: ParticipantList | undefined;
+  let status = t('Teilnehmer werden geladen …');
+  let loading = false;
+
+  const dialog = openDialog({
+    heading: t('Wer ist hier?'),
+    className: 'participants',
+    body: ({ close }) => html`<p class="note" role="status">${status}</p>
+      <ul>${list?.members.map(entry)}</ul>
+      ${list?.unlisted ? html`<p>${t('{count} weitere Teilnehmer ohne sichtbares Profil.', { count: list.unlisted })}</p>` : ''}
+      ${list?.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}
+      <div class="acts">
+        <button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
+        <button type="button" class="btn quiet" @click=${close}>${t('Schließen')}</button>
+      </div>`,
+  });
+
+  async function load(): Promise<void> {
+    if (loading || dialog.signal.aborted) return;
+    loading = true;
+    const reply = await request('participants', room).catch(() => ({ ok: false }) as const);
+    loading = false;
+    if (dialog.signal.aborted) return;
+    if (reply.ok) {
+      list = reply as unknown as ParticipantList;
+      const { total, guests } = list;
+      status =
+        guests === 1
+          ? t('{total} online · {guests} Gast · Live, alle 10 Sekunden', { total, guests })
+          : t('{total} online · {guests} Gäste · Live, alle 10 Sekunden', { total, guests });
+    } else {
+      list = undefined;
+      const error = 'error' in reply ? reply.error : undefined;
+      status = error ? tAny(error) : t('Teilnehmer konnten nicht geladen werden.');
+    }
+    dialog.redraw();
+  }
+
+  const timer = setInterval(() => document.hidden || load(), REFRESH);
+  dialog.signal.addEventListener('abort', () => clearInterval(timer));
+  const account = appState()?.account?.id;
+  onState((state) => state.account?.id !== account && dialog.close(), dialog.signal);
+  await load();
+}

@@ -1,0 +1,28 @@
+// One unsent text for each room. The draft cache is the only memory: a room that comes back finds its words there.
+import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
+
+const keyOf = (room: string) => `chat:${room}`;
+
+export interface RoomDrafts {
+  text(room: string): string;
+  /** What stands in the composer now. Emptied by the user, the draft is gone. */
+  type(room: string, text: string): void;
+  /** The server has this text. What was typed since then stays. */
+  sent(room: string, text: string): void;
+}
+
+export const createRoomDrafts = (cache: Pick<DraftCache, 'get' | 'set' | 'remove'>): RoomDrafts => {
+  const drafts: RoomDrafts = {
+    text: (room) => textOf(cache.get(keyOf(room))),
+    type(room, text) {
+      if (text === drafts.text(room)) return;
+      // The title is stored data, and the same in every language.
+      if (text) cache.set(keyOf(room), { text, title: 'Webseiten-Chat' });
+      else cache.remove(keyOf(room));
+    },
+    sent(room, text) {
+      if (drafts.text(room) === text) cache.remove(keyOf(room));
+    },
+  };
+  return drafts;
+};

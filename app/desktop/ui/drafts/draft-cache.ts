@@ -1,0 +1,141 @@
+// Every composer's unsent text, at hand without waiting. What changes goes to the main process soon after,
+// one write after another.
+import { isRecord } from '../../../shared/is-record.ts';
+import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
+import { t } from '../i18n/runtime.ts';
+
+/** Waits until typing pauses, but never longer than a crash may cost. */
+const AFTER_SET = 350;
+const AFTER_REMOVE = 50;
+const AT_MOST = 450;
+
+/** A draft is a text of its own, or a record with one. */
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' ? value : isRecord(value) && typeof value.text === 'string' ? value.text : '';
+
+export interface Flushed {
+  readonly ok: boolean;
+  readonly error: string;
+}
+
+export interface DraftStore {
+  list(): Promise<{ readonly ok: boolean; readonly profile?: string; readonly items?: readonly DraftItem[] }>;
+  write(draft: DraftWrite): Promise<{ readonly ok: boolean }>;
+}
+
+export interface DraftCache {
+  /** Settles when the first listing has; it never fails. */
+  readonly ready: Promise<void>;
+  readonly lastError: string;
+  get(key: string): unknown;
+  /** Knows what other windows have written meanwhile. */
+  getFresh(key: string): Promise<unknown>;
+  set(key: string, value: unknown): void;
+  remove(key: string): void;
+  flush(): Promise<Flushed>;
+  list(): Promise<void>;
+  entries(): [key: string, value: unknown][];
+}
+
+export interface Clock {
+  now(): number;
+  /** Returns the undo. */
+  after(milliseconds: number, run: () => void): () => void;
+}
+
+const clock: Clock = {
+  now: Date.now,
+  after(milliseconds, run) {
+    const timer = setTimeout(run, milliseconds);
+    return () => clearTimeout(timer);
+  },
+};
+
+export function createDraftCache(store: DraftStore, time: Clock = clock): DraftCache {
+  const entries = new Map<string, unknown>();
+  /** Not yet confirmed by the vault; null deletes. */
+  let queue = new Map<string, unknown>();
+  let profile = '';
+  let lastError = '';
+  let last: Promise<unknown> = Promise.resolve();
+  let cancelTimer = () => {};
+  let waitingSince: number | undefined;
+
+  async function list(): Promise<void> {
+    const reply = await store.list().catch(() => undefined);
+    if (!reply?.ok || !reply.profile) {
+      lastError = t('Entwürfe konnten nicht geladen werden.');
+      return;
+    }
+    if (profile && profile !== reply.profile) {
+      entries.clear();
+      queue.clear();
+    }
+    profile = reply.profile;
+    const listed = new Map((reply.items ?? []).map(({ key, value }) => [key, value]));
+    for (const key of [...entries.keys()]) if (!listed.has(key) && !queue.has(key)) entries.delete(key);
+    for (const [key, value] of listed) if (!queue.has(key)) entries.set(key, value);
+    lastError = '';
+  }
+
+  function change(key: string, value: unknown, delay: number): void {
+    queue.set(key, value);
+    waitingSince ??= time.now();
+    cancelTimer();
+    const latest = Math.max(0, waitingSince + AT_MOST - time.now());
+    cancelTimer = time.after(Math.min(delay, latest), () => void flush());
+  }
+
+  function flush(): Promise<Flushed> {
+    const next = last.then(write);
+    last = next;
+    return next;
+  }
+
+  async function write(): Promise<Flushed> {
+    cancelTimer();
+    waitingSince = undefined;
+    await ready;
+    if (!profile) await list();
+    if (!profile) return { ok: false, error: lastError };
+    const owner = profile;
+    const taken = queue;
+    queue = new Map();
+    let failed = false;
+    for (const [key, value] of taken) {
+      const { ok } = await store.write({ key, value, profile: owner }).catch(() => ({ ok: false }));
+      if (ok) continue;
+      failed = true;
+      // What was typed meanwhile is newer; another profile's text stays out of this one.
+      if (profile === owner && !queue.has(key)) queue.set(key, value);
+    }
+    lastError = failed ? t('Ein Entwurf konnte nicht gesichert werden.') : '';
+    return { ok: !failed, error: lastError };
+  }
+
+  const ready = list();
+  return {
+    ready,
+    get lastError() {
+      return lastError;
+    },
+    get: (key) => entries.get(key),
+    async getFresh(key) {
+      await ready;
+      await last;
+      await list();
+      return entries.get(key);
+    },
+    set(key, value) {
+      entries.set(key, value);
+      change(key, value, AFTER_SET);
+    },
+    remove(key) {
+      entries.delete(key);
+      change(key, null, AFTER_REMOVE);
+    },
+    flush,
+    list,
+    entries: () => [...entries],
+  };
+}

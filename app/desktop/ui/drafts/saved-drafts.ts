@@ -1,0 +1,145 @@
+// The dialogue that gives every saved text back.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { isRecord } from '../../../shared/is-record.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { type OpenDialog, openDialog } from '../kit/dialog.ts';
+import { type Flushed, textOf } from './draft-cache.ts';
+import { drafts } from './drafts.ts';
+
+interface Post {
+  readonly url?: string;
+  readonly contentId?: string;
+  readonly draftId?: string;
+  readonly draftFiles?: readonly { readonly file: string }[];
+  readonly submission?: unknown;
+}
+
+const postOf = (value: unknown): Post | undefined =>
+  isRecord(value) && value.kind === 'layer-post' ? (value as Post) : undefined;
+
+function titleOf(key: string, value: unknown): string {
+  if (key.startsWith('chat:')) return t('Webseiten-Chat');
+  if (key === 'global') return t('Alle Chats');
+  if (key.startsWith('private:')) return t('Persönlich & Gruppen');
+  const title = isRecord(value) && typeof value.title === 'string' ? value.title : '';
+  return title || (postOf(value) ? t('Beitrag ohne Titel') : t('Entwurf'));
+}
+
+/** Frames of this page keep their own drafts; those of other origins can't be reached. */
+export function reachableFrames(): (Window & typeof globalThis)[] {
+  return [...document.querySelectorAll('iframe')].flatMap(({ contentWindow }) => {
+    try {
+      return contentWindow?.document ? [contentWindow as Window & typeof globalThis] : [];
+    } catch {
+      return [];
+    }
+  });
+}
+
+export async function showSavedDrafts(): Promise<void> {
+  await drafts.ready;
+  const frames = reachableFrames().map((frame) => {
+    const there = (frame as unknown as { TivoraDrafts?: { flush(): Promise<Flushed> } }).TivoraDrafts;
+    return there?.flush();
+  });
+  await Promise.allSettled([...frames, drafts.flush()]);
+  await drafts.list();
+
+  let status = drafts.lastError;
+  const say = (dialog: OpenDialog, text: string) => {
+    status = text;
+    dialog.redraw();
+  };
+
+  async function continueWriting(dialog: OpenDialog, { url, contentId }: Post): Promise<void> {
+    const reply = await request('continue-draft', { url, content: contentId }).catch(() => undefined);
+    if (reply?.ok) dialog.close();
+    else say(dialog, tAny(reply?.error || t('Der Entwurf konnte nicht geöffnet werden.')));
+  }
+
+  async function discard(dialog: OpenDialog, key: string, post?: Post): Promise<void> {
+    if (post?.draftFiles?.length) {
+      const files = post.draftFiles.map(({ file }) => file);
+      const order = { action: 'draft-media-discard', draft: post.draftId, files };
+      const reply = await request('layer-request', order).catch(() => undefined);
+      if (!reply?.ok) {
+        return say(dialog, tAny(reply?.error || t('Die Anhänge konnten noch nicht entfernt werden.')));
+      }
+    }
+    drafts.remove(key);
+    dialog.redraw();
+    const { error } = await drafts.flush();
+    if (error) say(dialog, error);
+  }
+
+  function entry(dialog: OpenDialog, key: string, value: unknown): TemplateResult {
+    const post = postOf(value);
+    const text = textOf(value);
+    const title = titleOf(key, value);
+    const attached = post?.draftFiles?.length ?? 0;
+    const count =
+      attached === 1 ? t('{count} privater Anhang', { count: 1 }) : t('{count} private Anhänge', { count: attached });
+    return html`<section aria-label=${title}>
+      <h3>${title}</h3>
+      <textarea class="input" rows="3" readonly aria-label=${title} .value=${text}></textarea>
+      ${post ? html`<p class="note">${[post.url, attached ? count : ''].filter(Boolean).join(' · ')}</p>` : ''}
+      <div class="acts">
+        ${
+          post
+            ? html`<button type="button" class="btn soft" @click=${busy(() => continueWriting(dialog, post))}>
+                ${post.submission ? t('Veröffentlichung prüfen') : t('Weiterschreiben')}
+              </button>`
+            : ''
+        }
+        <button type="button" class="btn line" ?disabled=${!text} @click=${copy}>${t('Text kopieren')}</button>
+        <button type="button" class="btn quiet" ?disabled=${Boolean(post?.submission)}
+          @click=${busy(() => discard(dialog, key, post))}>${t('Entwurf löschen')}</button>
+      </div>
+    </section>`;
+  }
+
+  openDialog({
+    heading: t('Gesicherte Entwürfe'),
+    className: 'saved-drafts',
+    body(dialog) {
+      const shown = drafts.entries().filter(([, value]) => postOf(value) || textOf(value));
+      return html`<p class="note">
+          ${t('Entwürfe bleiben bis zu 30 Tage auf diesem Gerät. Private Anhänge bleiben bis zu 7 Tage am Beitrag verfügbar.')}
+        </p>
+        <p class="status err" role="status" ?hidden=${!status}>${status}</p>
+        ${
+          shown.length
+            ? repeat(
+                shown,
+                ([key]) => key,
+                ([key, value]) => entry(dialog, key, value),
+              )
+            : html`<p>${t('Keine gesicherten Entwürfe.')}</p>`
+        }
+        <div class="acts">
+          <button type="button" class="btn line" @click=${dialog.close}>${t('Schließen')}</button>
+        </div>`;
+    },
+  });
+}
+
+/** One press at a time. */
+const busy = (run: () => Promise<void>) => async (event: Event) => {
+  const button = event.currentTarget as HTMLButtonElement;
+  button.disabled = true;
+  await run();
+  button.disabled = false;
+};
+
+async function copy(event: Event): Promise<void> {
+  const field = (event.currentTarget as Element).closest('section')?.querySelector('textarea');
+  if (!field) return;
+  try {
+    await navigator.clipboard.writeText(field.value);
+  } catch {
+    field.focus();
+    field.select();
+  }
+}

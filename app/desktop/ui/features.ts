@@ -1,0 +1,45 @@
+// Features that load when somebody first asks for them.
+import { t } from './i18n/runtime.ts';
+
+interface Feature {
+  open(...given: unknown[]): unknown;
+}
+
+const FEATURES: Readonly<Record<string, { readonly script: string; readonly global: string }>> = {
+  feedback: { script: './feedback.js', global: 'TivoraFeedback' },
+  assistant: { script: './help-assistant.js', global: 'TivoraHelpAssistant' },
+};
+
+const loading = new Map<string, Promise<Feature>>();
+let attempts = 0;
+
+const loaded = (global: string): Feature | undefined => {
+  const feature = (globalThis as unknown as Record<string, Feature | undefined>)[global];
+  return typeof feature?.open === 'function' ? feature : undefined;
+};
+
+export async function loadFeature(
+  name: string,
+  load: (script: string) => Promise<unknown> = (script) => import(script),
+): Promise<Feature> {
+  const known = Object.hasOwn(FEATURES, name) ? FEATURES[name] : undefined;
+  if (!known) throw new Error(t('Unbekannte App-Funktion.'));
+  const { script, global } = known;
+  const there = loaded(global);
+  if (there) return there;
+  const running = loading.get(name) ?? start();
+  loading.set(name, running);
+  return running;
+
+  async function start(): Promise<Feature> {
+    try {
+      // A module that failed once stays failed under its name: each attempt has its own.
+      await load(`${script}?${attempts++}`).catch(() => {});
+      const feature = loaded(global);
+      if (!feature) throw new Error(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));
+      return feature;
+    } finally {
+      loading.delete(name);
+    }
+  }
+}

@@ -1,0 +1,10 @@
+import { t } from '../i18n/runtime.ts';
+import type { Pane } from './frame-layout.ts';
+
+export const paneName = (pane: Pane): string =>
+  ({
+    left: t('Webseiten & Browser'),
+    right: t('Persönlich & Gruppen'),
+    top: t('Tabs & Aktionen'),
+    bottom: t('Community & Statistik'),
+  })[pane];

@@ -1,0 +1,131 @@
+// The window's outer panes on the page: their handles, their hide buttons, and the drawers of a narrow window.
+import { html, type TemplateResult } from 'lit-html';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import type { Preferences } from '../preferences.ts';
+import { createFrameLayout, type FrameLayout, isSide, PANES, type Pane } from './frame-layout.ts';
+import { paneName } from './frame-names.ts';
+
+const KEY_STEP = 12;
+
+export interface Frame {
+  readonly layout: FrameLayout;
+  /** Brings the layout onto the page. */
+  apply(): void;
+  show(pane: Pane, shown: boolean): void;
+  handles(): TemplateResult[];
+  hideButton(pane: Pane): TemplateResult;
+  /** `TivoraFrame`. */
+  readonly published: {
+    mountLauncher(host: Element | null | undefined): void;
+    show(pane: Pane): void;
+    preview(pane: string): () => void;
+  };
+}
+
+export function createFrame(preferences: Preferences): Frame {
+  const layout = createFrameLayout(preferences, () => ({ width: innerWidth, height: innerHeight }));
+
+  function apply(): void {
+    const { style } = document.documentElement;
+    const { classList, dataset } = document.body;
+    for (const pane of PANES) {
+      style.setProperty(`--frame-${pane}`, `${layout.size(pane)}px`);
+      classList.toggle(`hide-${pane}`, layout.isHidden(pane));
+      document.querySelector(`.frame-resizer-${pane}`)?.setAttribute('aria-valuenow', String(layout.size(pane)));
+    }
+    classList.toggle('compact-frame', layout.compact);
+    if (layout.drawer) dataset.drawer = layout.drawer;
+    else delete dataset.drawer;
+  }
+
+  function show(pane: Pane, shown: boolean): void {
+    layout.setShown(pane, shown);
+    apply();
+  }
+
+  const closeDrawer = () => {
+    layout.closeDrawer();
+    apply();
+  };
+  window.addEventListener('resize', apply);
+  // The veil around an open drawer belongs to the page itself.
+  document.addEventListener('click', ({ target }) => target === document.body && layout.drawer && closeDrawer());
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape' && layout.drawer && !document.querySelector('dialog:modal')) closeDrawer();
+  });
+
+  function handle(pane: Pane): TemplateResult {
+    const name = t('{pane} vergrößern oder verkleinern', { pane: paneName(pane) });
+    /** Towards the middle is always larger. */
+    const sign = pane === 'left' || pane === 'top' ? 1 : -1;
+    const position = (event: PointerEvent) => (isSide(pane) ? event.clientX : event.clientY);
+    let drag: { readonly start: number; readonly size: number } | undefined;
+
+    const change = (size: number | 'default') => {
+      layout.resize(pane, size);
+      apply();
+    };
+    const press = (event: PointerEvent) => {
+      if (event.button !== 0) return;
+      event.preventDefault();
+      const element = event.currentTarget as HTMLElement;
+      element.focus();
+      element.setPointerCapture(event.pointerId);
+      element.classList.add('dragging');
+      drag = { start: position(event), size: layout.size(pane) };
+    };
+    const move = (event: PointerEvent) => drag && change(drag.size + (position(event) - drag.start) * sign);
+    const end = (event: PointerEvent) => {
+      if (!drag) return;
+      drag = undefined;
+      (event.currentTarget as HTMLElement).classList.remove('dragging');
+      layout.store();
+    };
+    const key = (event: KeyboardEvent) => {
+      const steps: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
+      const step = steps[event.key];
+      if (step === undefined && event.key !== 'Enter') return;
+      event.preventDefault();
+      change(step === undefined ? 'default' : layout.size(pane) + step * KEY_STEP * sign);
+      layout.store();
+    };
+    const reset = () => {
+      change('default');
+      layout.store();
+    };
+    return html`<div class="frame-resizer frame-resizer-${pane}" tabindex="0" role="separator"
+      aria-orientation=${isSide(pane) ? 'vertical' : 'horizontal'} aria-label=${name}
+      aria-valuenow=${layout.size(pane)} aria-valuemin="0" aria-valuemax="460"
+      @pointerdown=${press} @pointermove=${move} @pointerup=${end} @lostpointercapture=${end}
+      @dblclick=${reset} @keydown=${key}></div>`;
+  }
+  const handles = PANES.map(handle);
+
+  return {
+    layout,
+    apply,
+    show,
+    handles: () => handles,
+    hideButton(pane) {
+      const name = t('{pane} ausblenden', { pane: paneName(pane) });
+      return html`<button type="button" class="btn icon small frame-close on-hover" title=${name} aria-label=${name}
+        @click=${() => show(pane, false)}>${icon('minus')}</button>`;
+    },
+    published: {
+      mountLauncher(host) {
+        const launcher = document.getElementById('workspace-view');
+        if (host && launcher) host.append(launcher);
+      },
+      show: (pane) => show(pane, true),
+      preview(pane) {
+        const undo = layout.preview(pane);
+        apply();
+        return () => {
+          undo();
+          apply();
+        };
+      },
+    },
+  };
+}

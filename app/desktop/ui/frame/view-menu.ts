@@ -1,0 +1,52 @@
+// "Ansicht": which outer panes are shown.
+import { html, type TemplateResult } from 'lit-html';
+import { t } from '../i18n/runtime.ts';
+import { openDialog } from '../kit/dialog.ts';
+import { icon } from '../kit/icon.ts';
+import { label, wordsOf } from '../kit/label.ts';
+import type { Frame } from './frame.ts';
+import { PANES, type Pane } from './frame-layout.ts';
+import { paneName } from './frame-names.ts';
+
+export const viewButton = (frame: Frame): TemplateResult =>
+  html`<button type="button" id="workspace-view" class="btn frame-view-button"
+    title=${t('Bereiche ein- oder ausblenden')} aria-label=${wordsOf(t('☷ Ansicht'))} aria-haspopup="dialog"
+    @click=${() => openMenu(frame)}>${label(t('☷ Ansicht'))}</button>`;
+
+function openMenu(frame: Frame): void {
+  const { layout } = frame;
+  openDialog({
+    heading: t('Dein Arbeitsplatz'),
+    className: 'frame-menu',
+    body(dialog) {
+      const toggle = (pane: Pane) => {
+        const shown = layout.isShown(pane);
+        const text = shown
+          ? t('✓ Angezeigt · {pane}', { pane: paneName(pane) })
+          : t('○ Ausgeblendet · {pane}', { pane: paneName(pane) });
+        const change = () => {
+          frame.show(pane, !shown);
+          dialog.redraw();
+        };
+        return html`<li><button type="button" aria-pressed=${shown} @click=${change}>
+          ${shown ? icon('eye') : icon('eyeoff')}${text.replace(/^[✓○] /, '')}
+        </button></li>`;
+      };
+      const standard = () => {
+        layout.reset();
+        frame.apply();
+        dialog.close();
+      };
+      const drafts = () => {
+        dialog.close();
+        document.getElementById('recovered-drafts')?.click();
+      };
+      return html`<ul class="menu-list">${PANES.map(toggle)}</ul>
+        <div class="acts">
+          <button type="button" class="btn line" @click=${standard}>${t('Standardansicht')}</button>
+          <button type="button" class="btn line" @click=${drafts}>${t('Gesicherte Entwürfe')}</button>
+          <button type="button" class="btn quiet" @click=${dialog.close}>${t('Schließen')}</button>
+        </div>`;
+    },
+  });
+}

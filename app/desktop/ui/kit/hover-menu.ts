@@ -1,0 +1,27 @@
+// Cards that open beside a name and close when the pointer has left both.
+
+const PATIENCE = 100;
+
+export function openHoverMenu(anchor: HTMLElement, node: HTMLElement, pinned = false): void {
+  node.dataset.pinned = String(pinned);
+  const closed = new AbortController();
+  const { signal } = closed;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const close = () => {
+    clearTimeout(timer);
+    closed.abort();
+    node.remove();
+  };
+  const left = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      if (node.dataset.pinned !== 'true' && !anchor.matches(':hover') && !node.matches(':hover')) close();
+    }, PATIENCE);
+  };
+  anchor.addEventListener('pointerleave', left, { signal });
+  node.addEventListener('pointerleave', left, { signal });
+  node.addEventListener('pointerenter', () => clearTimeout(timer), { signal });
+  window.addEventListener('blur', close, { signal });
+  node.addEventListener('toggle', (event) => (event as ToggleEvent).newState === 'closed' && close(), { signal });
+}

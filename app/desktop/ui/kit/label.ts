@@ -1,0 +1,29 @@
+// Labels whose text begins or ends with a sign: the sign is drawn, the words stay words.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from './icon.ts';
+
+const SIGNS: Readonly<Record<string, string>> = {
+  '＋': 'plus',
+  '↗': 'ext',
+  Ⅱ: 'pause',
+  '▶': 'play',
+  '☷': 'view',
+  '☾': 'moon',
+  '☀': 'sun',
+  '◈': 'layer',
+  '◉': 'presence',
+};
+
+const sign = (text: string | undefined) => (text && SIGNS[text] ? icon(SIGNS[text], 's') : '');
+
+export function label(text: string): TemplateResult {
+  const words = text.split(/ ?([＋↗Ⅱ▶☷☾☀◈◉]) ?/u);
+  const [first = '', before, after = '', last] = words;
+  // "＋ Text" splits into an empty start, the sign and the words; "Text ↗" into the words, the sign and nothing.
+  return first
+    ? html`<span class="t">${first}</span>${sign(before)}`
+    : html`${sign(before)}<span class="t">${after}</span>${sign(last)}`;
+}
+
+/** The words alone, for names that are read aloud. */
+export const wordsOf = (text: string): string => text.replace(/^[＋↗Ⅱ▶☷☾☀◈◉] ?| ?[↗]$/gu, '');

@@ -1,0 +1,42 @@
+// A place keeps one colour and one letter, wherever it is named.
+import { html, noChange, type TemplateResult } from 'lit-html';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+
+/** None near red, amber, teal or violet: those speak of other things. */
+const HUES = [60, 100, 135, 165, 225, 248, 272, 342];
+const HOME_HUE = 309;
+
+const bare = (host: string) => host.replace(/^www\./, '');
+
+export function hue(host: string): number {
+  const name = bare(host);
+  if (name === PRODUCT_HOST) return HOME_HUE;
+  let hash = 0x811c9dc5;
+  for (let index = 0; index < name.length; index++) {
+    hash = Math.imul(hash ^ name.charCodeAt(index), 0x01000193);
+  }
+  return HUES[hash >>> 29] as number;
+}
+
+class Placed extends Directive {
+  #host = '';
+  render(_host: string) {
+    return noChange;
+  }
+  override update(part: ElementPart, [host]: [string]) {
+    // A style attribute would be refused by the page's content policy.
+    if (host !== this.#host) (part.element as HTMLElement).style.setProperty('--hue', String(hue(host)));
+    this.#host = host;
+    return noChange;
+  }
+}
+
+/** Gives the element, which has the class `placed`, the colour of the host. */
+export const placed = directive(Placed);
+
+export const letter = (host: string): string => (Array.from(bare(host))[0] ?? '').toUpperCase();
+
+/** The square of a place. `kind` takes the classes of look and size: here, whole, s, l, to. */
+export const mark = (host: string, kind = ''): TemplateResult =>
+  html`<span class="mark ${kind}" aria-hidden="true">${letter(host)}</span>`;

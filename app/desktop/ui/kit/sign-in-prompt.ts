@@ -1,0 +1,35 @@
+// What guests can't do asks here first, and leads them to the sign-in.
+import { html } from 'lit-html';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { type OpenDialog, openDialog } from './dialog.ts';
+
+let prompt: OpenDialog | undefined;
+
+/** True for a signed-in user. A guest gets the question instead. */
+export function requireAccount(): boolean {
+  if (appState()?.account) return true;
+  if (prompt) {
+    prompt.element.focus();
+    return false;
+  }
+  prompt = openDialog({
+    heading: t('Melde dich an, um diese Funktion zu benutzen.'),
+    body: (dialog) => {
+      const signIn = () => {
+        dialog.close();
+        void request('open-account').catch(() => {});
+      };
+      return html`<p>
+          ${t('Mit deinem Tivora-Konto kannst du dich mit anderen verbinden, Beiträge veröffentlichen und Bewertungen abgeben.')}
+        </p>
+        <div class="acts">
+          <button type="button" class="btn main big" @click=${signIn}>${t('Anmelden / Konto erstellen')}</button>
+          <button type="button" class="btn line big" @click=${dialog.close}>${t('Weiter als Gast')}</button>
+        </div>`;
+    },
+  });
+  prompt.signal.addEventListener('abort', () => (prompt = undefined));
+  return false;
+}

@@ -1,0 +1,46 @@
+// The sidebar's tooltips, in the app's own look: its rows are narrow, and their full names matter.
+
+const DELAY = 450;
+const MARGIN = 8;
+const GAP = 6;
+
+export function showTooltips(sidebar: HTMLElement): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let shown: HTMLElement | undefined;
+
+  /** The system's own tooltip would show as well. */
+  const take = () => {
+    for (const element of sidebar.querySelectorAll<HTMLElement>('[title]')) {
+      element.dataset.tip = element.title;
+      element.removeAttribute('title');
+    }
+  };
+  const hide = () => {
+    clearTimeout(timer);
+    shown?.remove();
+    shown = undefined;
+  };
+  const show = (element: HTMLElement) => {
+    if (!element.isConnected || !element.matches(':hover')) return;
+    shown = document.createElement('div');
+    shown.className = 'tip floating';
+    shown.textContent = element.dataset.tip ?? '';
+    document.body.append(shown);
+    const { left, bottom } = element.getBoundingClientRect();
+    const { width, height } = shown.getBoundingClientRect();
+    shown.style.left = `${Math.max(MARGIN, Math.min(innerWidth - width - MARGIN, left))}px`;
+    shown.style.top = `${Math.min(innerHeight - height - MARGIN, bottom + GAP)}px`;
+  };
+
+  take();
+  new MutationObserver(take).observe(sidebar, { subtree: true, childList: true, attributeFilter: ['title'] });
+  sidebar.addEventListener('pointerover', ({ target }) => {
+    hide();
+    const element = (target as Element).closest<HTMLElement>('[data-tip]');
+    if (element?.dataset.tip) timer = setTimeout(show, DELAY, element);
+  });
+  for (const end of ['pointerout', 'pointerdown']) sidebar.addEventListener(end, hide);
+  window.addEventListener('blur', hide);
+  document.addEventListener('scroll', hide, { capture: true, passive: true });
+  document.addEventListener('visibilitychange', hide);
+}

@@ -1,0 +1,24 @@
+// What stands above a chat when something about the connection needs saying.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { label } from '../kit/label.ts';
+import { openSettings } from '../settings/settings-dialog.ts';
+
+export const notices = ({ error, local, config }: AppState): TemplateResult => html`
+  <div id="error" class="notice err" role="alert" ?hidden=${!error}>
+    <p class="grow">${error && tAny(error)}</p>
+    <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
+      @click=${() => request('dismiss-error')}>${icon('close')}</button>
+  </div>
+  <div id="local-notice" class="notice" ?hidden=${!local}>
+    <p class="grow"><span class="eyebrow">${t('LOKAL VERBUNDEN')}</span>
+      ${t('Wähle einen gemeinsamen Chatserver, um Menschen auf anderen Rechnern zu treffen.')}</p>
+    <button type="button" class="btn small line" @click=${openSettings}>${label(t('Einrichten ↗'))}</button>
+  </div>
+  <div id="http-notice" class="notice" ?hidden=${local || !config.serverUrl.startsWith('http:')}>
+    <p class="grow"><span class="eyebrow">${t('UNVERSCHLÜSSELTE VERBINDUNG')}</span>
+      ${t('Verwende HTTPS, um Nachrichten und Zugangsdaten auf dem Übertragungsweg zu schützen.')}</p>
+  </div>`;

@@ -1,0 +1,85 @@
+// The left side: the product, the list of pages, the browsers, and the user.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { request } from '../bridge.ts';
+import type { Frame } from '../frame/frame.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { icon } from '../kit/icon.ts';
+import { label } from '../kit/label.ts';
+import { openAddWebsite } from '../pages/add-website.ts';
+import { openSettings } from '../settings/settings-dialog.ts';
+
+const sum = (groups: AppState['browsers']) => groups.reduce((total, group) => total + group.count, 0);
+
+/** Pages added by hand and the home page are no browsers. */
+const isBrowser = ({ id }: AppState['browsers'][number]) => id !== 'manual' && id !== 'tivora-home';
+
+function browserCard({ browsers, paused }: AppState): TemplateResult {
+  const connected = browsers.filter(isBrowser);
+  if (!connected.length) {
+    return html`<b id="browser-count">${t('Noch kein Browser-Plugin verbunden')}</b>
+      <small id="browser-detail">${t('Webseiten manuell hinzufügen oder Browser-Plugin verbinden.')}</small>`;
+  }
+  const tabs = count(sum(connected));
+  return html`<b id="browser-count">${connected.map(({ name }) => name).join(' + ')}</b>
+    <small id="browser-detail"><span class="dot ${paused ? '' : 'on'}"></span>${
+      paused ? t('{tabs} Browser-Tabs · pausiert', { tabs }) : t('{tabs} Browser-Tabs · verbunden', { tabs })
+    }</small>`;
+}
+
+function connectionLine({ accountSessionExpired, local, connected, connectionText }: AppState): TemplateResult {
+  const [text, on] = accountSessionExpired
+    ? [t('Anmeldung abgelaufen'), false]
+    : connected
+      ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
+      : [t('Verbindung wird hergestellt …'), false];
+  return html`<span id="connection" class="state" title=${tAny(connectionText)}
+    ><span class="dot ${on ? 'on' : ''}"></span>${text}</span>`;
+}
+
+function accountLabel({ account, accountSessionExpired }: AppState): string {
+  if (accountSessionExpired) return t('Erneut anmelden');
+  return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
+}
+
+export function sidebar(state: AppState, frame: Frame): TemplateResult {
+  const { config, rooms, browsers } = state;
+  const account = state.accountSessionExpired ? null : state.account;
+  const name = config.name === 'Gast' && !account ? t('Gast') : config.name;
+  const pages = rooms.filter(({ scope }) => scope === 'page').length;
+  const openAccount = () => document.getElementById('account-open')?.click();
+  return html`<aside class="sidebar" aria-label=${t('Webseiten & Browser')}>
+    <div class="brand">
+      ${icon('tivora')}
+      <div class="grow"><b>Tivora</b><small>${t('Gespräche zu jeder Seite')}</small></div>
+      ${frame.hideButton('left')}
+    </div>
+    <button type="button" id="visit-website" class="side-link"
+      @click=${() => request('open-link', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
+    <form id="layer-search" class="find" hidden><input id="search"></form>
+    <div class="caption">
+      <span id="room-total">${t('{tabs} Tabs · {pages} aktive Seiten', { tabs: count(sum(browsers)), pages: count(pages) })}</span>
+      <span class="eyebrow">${t('ALLE TABS')}</span>
+    </div>
+    <div id="rooms" class="rooms"></div>
+    <section class="plugin" aria-label=${t('Browser-Verwaltung')}>
+      <h2>${t('Browser-Verwaltung')}</h2>
+      ${browserCard(state)}
+      <button type="button" id="pair" class="add" hidden></button>
+      <button type="button" id="add" class="add first" title=${t('Webseite ohne Erweiterung hinzufügen')}
+        @click=${openAddWebsite}>${label(t('＋ Webseite manuell hinzufügen'))}</button>
+    </section>
+    <button type="button" id="account-open" class="account" hidden>${icon('person', 's')}${accountLabel(state)}</button>
+    <footer class="me">
+      <span id="avatar" class="ava ${account ? '' : 'guest'}" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>
+      <div class="grow">
+        <button type="button" id="profile-name" class="who" @click=${openAccount}>${name}</button>
+        ${connectionLine(state)}
+      </div>
+      <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}
+        @click=${openSettings}>${icon('gear')}</button>
+    </footer>
+  </aside>`;
+}

@@ -1,0 +1,35 @@
+// What pages and scripts outside this app find on the window, with exactly these members.
+import { sitePresentation } from '../../shared/site-presentation.ts';
+import { openParticipants } from './chat/participants.ts';
+import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
+import { showSavedDrafts } from './drafts/saved-drafts.ts';
+import { loadFeature } from './features.ts';
+import { TivoraAppI18n } from './i18n/runtime.ts';
+import { openHoverMenu } from './kit/hover-menu.ts';
+import { requireAccount } from './kit/sign-in-prompt.ts';
+import { showTheme, toggleTheme } from './kit/theme.ts';
+import { attachTile } from './kit/tile-sizes.ts';
+import { toast } from './kit/toast.ts';
+import { openAddWebsite } from './pages/add-website.ts';
+
+const page = globalThis as unknown as Record<string, unknown>;
+
+export const publish = (objects: Readonly<Record<string, unknown>>): void => void Object.assign(page, objects);
+export const withdraw = (name: string): void => void delete page[name];
+
+const { ready, get, getFresh, set, remove, flush } = drafts;
+
+publish({
+  TivoraAppI18n,
+  TivoraSitePresentation: sitePresentation,
+  TivoraLoadFeature: loadFeature,
+  TivoraDrafts: { ready, get, getFresh, set, remove, flush, show: showSavedDrafts, capture, committed },
+  TivoraPrepareRestart: prepareRestart,
+  TivoraToast: toast,
+  TivoraAccess: { require: requireAccount },
+  TivoraHoverMenu: openHoverMenu,
+  TivoraTheme: { update: showTheme, toggle: toggleTheme },
+  TivoraTileSizes: { attach: attachTile },
+  TivoraAddWebsite: openAddWebsite,
+  TivoraParticipants: { open: openParticipants },
+});

@@ -1,0 +1,29 @@
+// Another language means another document. First everything written is made safe, then the choice is stored,
+// then the page loads anew; what fails leaves the page as it was.
+import { request } from '../bridge.ts';
+import type { Flushed } from '../drafts/draft-cache.ts';
+import { reachableFrames } from '../drafts/saved-drafts.ts';
+import { TivoraAppI18n, t } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+
+type Prepared = Window & { readonly TivoraPrepareRestart?: () => Promise<Flushed> };
+
+/** Returns what went wrong, or nothing while the page goes. */
+export async function switchLanguage(language: string): Promise<string | undefined> {
+  const pages = [window, ...reachableFrames()].filter((page) => (page as Prepared).TivoraPrepareRestart);
+  let stored = false;
+  try {
+    const saved = await Promise.all(pages.map((page) => (page as Prepared).TivoraPrepareRestart?.()));
+    if (saved.some((result) => !result?.ok)) throw new Error('Unsaved drafts');
+    await TivoraAppI18n.setLocale(language, { applyToDocument: false });
+    stored = true;
+    if (appState()?.capabilities.platform === 'web') location.reload();
+    else if (!(await request('reload-language')).ok) throw new Error('No reload');
+    return undefined;
+  } catch {
+    for (const page of pages) page.document.documentElement.inert = false;
+    return stored
+      ? t('Die Sprache ist gespeichert. Starte Tivora neu, um sie anzuwenden.')
+      : t('Die Sprache konnte nicht gewechselt werden. Bitte versuche es erneut.');
+  }
+}

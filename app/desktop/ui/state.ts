@@ -1,0 +1,23 @@
+// The latest snapshot of the app, for everything on the page that draws from it.
+import type { AppState } from '../../shared/app-state.ts';
+import { listen } from './bridge.ts';
+
+let latest: AppState | undefined;
+const listeners = new Set<(state: AppState) => void>();
+
+export const appState = (): AppState | undefined => latest;
+
+/** A push without a change brings the very same snapshot, and nobody is woken for it. */
+export function takeState(state: AppState): void {
+  if (state === latest) return;
+  latest = state;
+  for (const listener of listeners) listener(state);
+}
+
+/** Runs for every new snapshot, until the signal ends it. */
+export function onState(listener: (state: AppState) => void, signal?: AbortSignal): void {
+  listeners.add(listener);
+  signal?.addEventListener('abort', () => listeners.delete(listener), { once: true });
+}
+
+export const followState = (): void => listen('state', takeState);

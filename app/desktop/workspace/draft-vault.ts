@@ -1,0 +1,85 @@
+// Unsent texts, one sealed file each, so that windows that save at the same moment never cover each other's work.
+// Nothing is ever stored in the clear: without the system's secret storage there is no vault.
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import { ensureFolder, entryAt, listFolder, removeFolder } from '../../../platform/files/folders.ts';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import { writeFileSafely } from '../../../platform/files/safe-write.ts';
+import type { Secrets } from '../../../platform/system/system.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { DraftItem } from '../../shared/requests.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+const KEY_LENGTH = 240;
+const RECORD_SIZE = 2 * 1024 * 1024;
+const FILE_SIZE = 2 * RECORD_SIZE;
+const LIFETIME = 30 * 24 * 60 * 60 * 1000;
+const MOST = 200;
+
+export interface DraftVault {
+  /** The owner's drafts, newest first. A damaged file is passed over and stays. */
+  list(owner: string): DraftItem[];
+  /** A value of null deletes the draft. */
+  write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest('hex');
+const isKey = (key: unknown): key is string => typeof key === 'string' && key.length > 0 && key.length <= KEY_LENGTH;
+
+export function createDraftVault(directory: string, crypto: Secrets, now: () => number = Date.now): DraftVault {
+  const folderOf = (owner: string) => join(directory, digest(owner));
+
+  function list(owner: string): DraftItem[] {
+    const folder = folderOf(owner);
+    if (!crypto.available() || !entryAt(folder)) return [];
+    return listFolder(folder)
+      .filter((name) => /^[0-9a-f]{64}\.draft$/.test(name))
+      .map((name) => read(join(folder, name)))
+      .filter((item) => item !== undefined)
+      .sort((one, other) => other.at - one.at)
+      .slice(0, MOST);
+  }
+
+  function read(file: string): DraftItem | undefined {
+    let item: unknown;
+    try {
+      item = JSON.parse(crypto.unseal(readRegularFile(file, FILE_SIZE)));
+    } catch {
+      return undefined;
+    }
+    if (!isRecord(item)) return undefined;
+    const { key, value, at } = item;
+    if (isKey(key) && now() - Number(at) <= LIFETIME) return { key, value, at: Number(at) };
+    removeQuietly(file);
+    return undefined;
+  }
+
+  return {
+    list,
+    write(owner, { key, value }) {
+      if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');
+      if (!isKey(key)) throw new UserError('Ungültiger Entwurf.');
+      const folder = folderOf(owner);
+      const file = join(folder, `${digest(key)}.draft`);
+      if (value === null) {
+        removeFolder(file);
+        return;
+      }
+      const record = JSON.stringify({ key, value, at: now() });
+      if (Buffer.byteLength(record) > RECORD_SIZE) throw new UserError('Der Entwurf ist zu groß.');
+      if (!entryAt(file) && list(owner).length >= MOST) {
+        throw new UserError('Bitte zuerst ältere Entwürfe löschen.');
+      }
+      ensureFolder(folder);
+      writeFileSafely(file, crypto.seal(record));
+    },
+  };
+}
+
+function removeQuietly(file: string): void {
+  try {
+    removeFolder(file);
+  } catch {
+    // The next listing tries again.
+  }
+}

@@ -1,0 +1,120 @@
+// A person's first evening with the main window. Its pictures lie in build/screens.
+import assert from 'node:assert/strict';
+import { mkdirSync } from 'node:fs';
+import { test } from 'node:test';
+import axe from 'axe-core';
+import type { Page } from 'playwright-core';
+import { startProductServer } from '../product-server/server.ts';
+import { newProfile, removeProfile, startApp, until } from './app.ts';
+
+const SCREENS = 'build/screens';
+const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
+
+async function picture(page: Page, name: string, sizes: readonly (keyof typeof SIZES)[] = ['wide']): Promise<void> {
+  mkdirSync(SCREENS, { recursive: true });
+  for (const size of sizes) {
+    const [width, height] = SIZES[size];
+    await page.setViewportSize({ width, height });
+    await page.screenshot({ path: `${SCREENS}/${name}-${size}.png` });
+  }
+}
+
+/** Nothing on the page keeps anybody out. */
+async function accessible(page: Page): Promise<void> {
+  await page.evaluate(axe.source);
+  const found = await page.evaluate(async () => {
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run();
+    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
+  });
+  assert.deepEqual(found, []);
+}
+
+async function addPage(page: Page, address: string): Promise<void> {
+  await page.click('#add');
+  await page.keyboard.type(address);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#add-dialog:not([open])', { state: 'attached' });
+}
+
+test('somebody adds pages, writes, switches rooms, loses the power, and goes on in French', async (t) => {
+  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
+  const server = await startProductServer({
+    dataDir: newProfile(),
+    sites: { 'backtag.example': answer, 'mondlicht.example': answer },
+  });
+  const profiles = [newProfile(), newProfile()] as const;
+  t.after(async () => {
+    await server.close();
+    profiles.forEach(removeProfile);
+  });
+  const { mapping } = server;
+  const [mine, other] = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping })));
+  assert.ok(mine && other);
+  let app = mine;
+  let { page } = app;
+  t.after(() => Promise.all([app.quit(), other.quit()]));
+  await page.waitForSelector('#welcome');
+  await picture(page, 'first-screen', ['narrow', 'medium', 'wide']);
+  await accessible(page);
+
+  await page.click('#add');
+  await picture(page, 'add-website');
+  await accessible(page);
+  await page.keyboard.press('Escape');
+
+  await addPage(page, 'mondlicht.example/finsternis');
+  await addPage(page, 'backtag.example/kartoffelbrot');
+  await other.page.setViewportSize({ width: 1000, height: 800 });
+  await addPage(other.page, 'backtag.example/kartoffelbrot');
+  await until(async () => (await page.textContent('#online-count'))?.trim() === '2 online');
+
+  const say = async (who: Page, text: string) => {
+    await who.fill('#message', text);
+    await who.press('#message', 'Enter');
+    await page.getByText(text, { exact: true }).waitFor();
+  };
+  await say(other.page, 'Meins geht gerade auf. Die ganze Küche riecht nach Hefe.');
+  await say(page, 'Wie lange muss der Teig gehen?');
+  await say(other.page, 'Zwei Stunden, zugedeckt.');
+  await say(other.page, 'Und nicht in die Zugluft stellen!');
+  assert.equal(await page.inputValue('#message'), '');
+  await picture(page, 'chat', ['narrow', 'medium', 'wide']);
+  await accessible(page);
+
+  // Half a sentence here, another one there: each room keeps its own.
+  await page.fill('#message', 'Ich probiere es mit Din');
+  await page.click('.website-chat-tab:has-text("mondlicht") > button');
+  await page.waitForFunction(() => document.querySelector('#chat-title')?.textContent?.includes('mondlicht'));
+  assert.equal(await page.inputValue('#message'), '');
+  await page.fill('#message', 'Sieht man von hier au');
+  await new Promise((done) => setTimeout(done, 500));
+  await app.kill();
+
+  app = await startApp({ dataDir: app.dataDir, mapping });
+  ({ page } = app);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.waitForFunction(
+    () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Sieht man von hier au',
+  );
+  await page.click('.website-chat-tab:has-text("backtag") > button');
+  await page.waitForFunction(
+    () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Ich probiere es mit Din',
+  );
+
+  await page.click('#workspace-theme');
+  await page.waitForSelector('[data-theme=dark]');
+  await page.click('#settings');
+  await picture(page, 'settings-dark', ['narrow', 'wide']);
+  await accessible(page);
+  await page.selectOption('#app-language', 'fr');
+  await page.click('#settings-dialog .main');
+  await page.waitForSelector('html[lang=fr] #message');
+  await page.waitForFunction(
+    () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Ich probiere es mit Din',
+  );
+  await picture(page, 'chat-dark-french', ['narrow', 'medium', 'wide']);
+  await accessible(page);
+  await page.click('#workspace-view');
+  await picture(page, 'view-menu-french');
+  await accessible(page);
+});
