@@ -49,7 +49,6 @@ export function sidebar(state: AppState, frame: Frame): TemplateResult {
   const account = state.accountSessionExpired ? null : state.account;
   const name = config.name === 'Gast' && !account ? t('Gast') : config.name;
   const pages = rooms.filter(({ scope }) => scope === 'page').length;
-  const openAccount = () => document.getElementById('account-open')?.click();
   return html`<aside class="sidebar" aria-label=${t('Webseiten & Browser')}>
     <div class="brand">
       ${icon('tivora')}
@@ -75,7 +74,7 @@ export function sidebar(state: AppState, frame: Frame): TemplateResult {
     <footer class="me">
       <span id="avatar" class="ava ${account ? '' : 'guest'}" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>
       <div class="grow">
-        <button type="button" id="profile-name" class="who" @click=${openAccount}>${name}</button>
+        <span id="profile-name" class="who cut">${name}</span>
         ${connectionLine(state)}
       </div>
       <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}

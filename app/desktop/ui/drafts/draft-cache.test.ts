@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { DraftWrite } from '../../../shared/requests.ts';
+import { createDraftCache } from './draft-cache.ts';
+
+const settled = () => new Promise((done) => setImmediate(done));
+
+function open(items: [string, unknown][] = [], profile: string | undefined = 'mira') {
+  const writes: DraftWrite[] = [];
+  const store = {
+    profile: profile || undefined,
+    items,
+    write: async (_: DraftWrite) => ({ ok: true }),
+  };
+  let now = 0;
+  let timer: { at: number; run: () => void } | undefined;
+  const cache = createDraftCache(
+    {
+      list: async () => ({
+        ok: store.profile !== undefined,
+        ...(store.profile ? { profile: store.profile } : {}),
+        items: store.items.map(([key, value]) => ({ key, value, at: 0 })),
+      }),
+      write(draft) {
+        writes.push(draft);
+        return store.write(draft);
+      },
+    },
+    {
+      now: () => now,
+      after(milliseconds, run) {
+        const mine = { at: now + milliseconds, run };
+        timer = mine;
+        return () => {
+          if (timer === mine) timer = undefined;
+        };
+      },
+    },
+  );
+  const pass = async (milliseconds: number) => {
+    await settled();
+    now += milliseconds;
+    const due = timer && timer.at <= now ? timer : undefined;
+    if (due) timer = undefined;
+    due?.run();
+    await settled();
+  };
+  const written = () => writes.splice(0).map(({ key, value }) => [key, value]);
+  return { cache, store, pass, written };
+}
+
+test('a text is written when typing pauses, and at the latest after 450 ms', async () => {
+  const { cache, pass, written } = open();
+  cache.set('a', 'Ha');
+  await pass(300);
+  cache.set('a', 'Hallo');
+  await pass(149);
+  assert.deepEqual(written(), []);
+  await pass(1);
+  assert.deepEqual(written(), [['a', 'Hallo']]);
+  cache.set('a', 'Hallo!');
+  cache.remove('a');
+  await pass(50);
+  assert.deepEqual(written(), [['a', null]]);
+});
+
+test('a failed write waits for the next one, and never covers newer text', async () => {
+  const { cache, store, written } = open();
+  let fail = (_: { ok: boolean }) => {};
+  store.write = () => new Promise((done) => (fail = done));
+  cache.set('a', 'old');
+  const flushed = cache.flush();
+  await settled();
+  cache.set('a', 'new');
+  fail({ ok: false });
+  assert.deepEqual(await flushed, { ok: false, error: 'Ein Entwurf konnte nicht gesichert werden.' });
+  store.write = async () => ({ ok: true });
+  assert.deepEqual(await cache.flush(), { ok: true, error: '' });
+  assert.deepEqual(written(), [
+    ['a', 'old'],
+    ['a', 'new'],
+  ]);
+});
+
+test('when the drafts could not be listed, the next flush lists them and loses nothing', async () => {
+  const { cache, store, written } = open([['b', 'from before']], '');
+  await cache.ready;
+  cache.set('a', 'typed meanwhile');
+  assert.deepEqual(await cache.flush(), { ok: false, error: 'Entwürfe konnten nicht geladen werden.' });
+  store.profile = 'mira';
+  assert.deepEqual(await cache.flush(), { ok: true, error: '' });
+  assert.deepEqual(written(), [['a', 'typed meanwhile']]);
+  assert.equal(cache.get('b'), 'from before');
+});
+
+test('another profile neither sees nor receives what this one wrote', async () => {
+  const { cache, store, written } = open([['a', 'of Mira']]);
+  await cache.ready;
+  cache.set('b', 'also of Mira');
+  Object.assign(store, { profile: 'jonas', items: [['c', 'of Jonas']] });
+  assert.equal(await cache.getFresh('c'), 'of Jonas');
+  await cache.flush();
+  assert.deepEqual(written(), []);
+  assert.deepEqual(cache.entries(), [['c', 'of Jonas']]);
+});

@@ -1,0 +1,116 @@
+// What the window says in each state, and its dialogues, in a real page.
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+
+let alone: AlonePage;
+before(async () => {
+  alone = await openPage();
+});
+after(() => alone.close());
+
+async function shown(selector: string): Promise<string | undefined> {
+  const element = alone.page.locator(selector);
+  return (await element.isVisible()) ? (await element.innerText()).replace(/\s+/g, ' ').trim() : undefined;
+}
+
+test('each state has its own words', async () => {
+  const { config } = someState();
+  const mira = { id: 'a', username: 'mira' };
+  for (const [change, selector, text] of [
+    [{}, '#profile-name', 'Gast'],
+    [{}, '#connection', 'Mit Tivora verbunden'],
+    [{ connected: false }, '#connection', 'Verbindung wird hergestellt …'],
+    [{ connected: false }, '#online-count', 'offline'],
+    [{ local: true }, '#connection', 'Lokal verbunden'],
+    [{ account: mira, accountSessionExpired: true }, '#connection', 'Anmeldung abgelaufen'],
+    [
+      { config: { ...config, serverUrl: 'http://chat.example/' } },
+      '#http-notice .eyebrow',
+      'UNVERSCHLÜSSELTE VERBINDUNG',
+    ],
+    [{ local: true, config: { ...config, serverUrl: 'http://127.0.0.1/' } }, '#http-notice', undefined],
+    [{ error: 'Server nicht erreichbar.' }, '#error p', 'Server nicht erreichbar.'],
+    [{ selected: null }, '#welcome h1', 'Du bist bestimmt nicht allein hier.'],
+    [{ selected: null, paused: true }, '#welcome h1', 'Eine kleine Pause. Bis gleich.'],
+    [{ selected: null, paused: true }, '#welcome .acts', undefined],
+    [{ paused: true }, '#pause', 'Fortsetzen'],
+    [{ chatDisabled: true }, '#send:enabled', undefined],
+    [{ selected: 'site' }, '#scope-site[aria-pressed=true] small', '1 online'],
+  ] as const) {
+    await alone.push(someState(change));
+    assert.equal(await shown(selector), text, `${selector} at ${JSON.stringify(change)}`);
+  }
+});
+
+test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
+  const { mouse } = alone.page;
+  await alone.push(someState());
+  const open = () => alone.page.evaluate(() => document.querySelector('dialog:modal')?.id);
+  await alone.page.click('#add');
+  const box = await alone.page.locator('#add-dialog').boundingBox();
+  assert.ok(box);
+  await mouse.move(box.x + 20, box.y + 20);
+  await mouse.down();
+  await mouse.move(10, 10);
+  await mouse.up();
+  assert.equal(await open(), 'add-dialog');
+  await mouse.click(10, 10);
+  assert.equal(await open(), undefined);
+});
+
+test('a refused address stays in its field, a refused design changes nothing', async () => {
+  const { page, answers } = alone;
+  answers['add-page'] = () => ({ ok: false, error: 'Diese Domain existiert nicht. Bitte die Adresse prüfen.' });
+  await page.click('#add');
+  await page.fill('#url-input', 'nirgends.example');
+  await page.press('#url-input', 'Enter');
+  await page.getByText('Diese Domain existiert nicht.').waitFor();
+  assert.equal(await page.inputValue('#url-input'), 'nirgends.example');
+  await page.keyboard.press('Escape');
+
+  answers['set-preference'] = () => ({ ok: false });
+  await page.click('#workspace-theme');
+  await page.getByText('Das Design konnte nicht gespeichert werden.').waitFor();
+  assert.equal(await page.getAttribute('html', 'data-theme'), 'light');
+});
+
+test('the settings go out as they stand in the form; a failed change of language leaves the page usable', async () => {
+  const { page, answers, asked } = alone;
+  answers['set-preference'] = () => ({ ok: true });
+  answers['reload-language'] = () => ({ ok: false });
+  await alone.push(someState());
+  asked.length = 0;
+  await page.click('#settings');
+  await page.fill('#name-input', 'Mira');
+  await page.fill('#exclude-input', 'bank.example\narbeit.example');
+  await page.selectOption('#app-language', 'en');
+  await page.click('#settings-dialog .main');
+  await page.getByText('Die Sprache ist gespeichert. Starte Tivora neu, um sie anzuwenden.').waitFor();
+  assert.deepEqual(asked.find(([name]) => name === 'save-settings')?.[1], {
+    allowInsecure: false,
+    name: 'Mira',
+    serverUrl: someState().config.serverUrl,
+    serverToken: '',
+    clearToken: false,
+    excluded: 'bank.example\narbeit.example',
+    autoStart: false,
+    updateSound: true,
+    notificationSound: 'klar',
+  });
+  await page.keyboard.press('Escape');
+  await page.fill('#message', 'Es geht noch');
+});
+
+test('saved texts can be read, copied and deleted', async () => {
+  const { page, answers, asked } = alone;
+  const items = [{ key: 'chat:two', value: { text: 'Noch nicht gesendet' }, at: 1 }];
+  answers.drafts = () => ({ ok: true, profile: 'guest', items });
+  await page.fill('#message', '');
+  await page.click('#recovered-drafts');
+  await page.waitForSelector('.saved-drafts section');
+  assert.equal(await page.inputValue('.saved-drafts textarea'), 'Noch nicht gesendet');
+  await page.getByText('Entwurf löschen').click();
+  await page.getByText('Keine gesicherten Entwürfe.').waitFor();
+  assert.deepEqual(asked.at(-1), ['save-draft', { key: 'chat:two', value: null, profile: 'guest' }]);
+});
