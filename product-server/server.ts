@@ -31,8 +31,10 @@ export async function startProductServer(options: {
   readonly port?: number;
   /** For tests: a made-up web site that answers beside the server's own hosts. */
   readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
+  /** Signed documents, by their path. */
+  readonly feeds?: Readonly<Record<string, object>>;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {} } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {} } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -51,7 +53,8 @@ export async function startProductServer(options: {
     const body = await readBody(incoming);
     const headers = incoming.headers as Readonly<Record<string, string | undefined>>;
     const request: Request = { method: incoming.method ?? 'GET', host, url, headers, body, json: () => parse(body) };
-    const reply = site ? site(request) : endpoint ? await answer(endpoint, request) : NOT_FOUND;
+    const feed = feeds[url.pathname];
+    const reply = site ? site(request) : endpoint ? await answer(endpoint, request) : feed ? { body: feed } : NOT_FOUND;
     const { status = 200, headers: more = {}, body: content } = reply;
     const text = typeof content === 'string' || content instanceof Uint8Array ? content : JSON.stringify(content);
     response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store', ...more }).end(text);

@@ -19,7 +19,7 @@ export interface RunningApp {
 
 let built: Promise<string> | undefined;
 /** Once for all roads of a test file. */
-const pages = () => {
+export const pages = (): Promise<string> => {
   built ??= buildPages(mkdtempSync(join(tmpdir(), 'pages-')));
   return built;
 };
@@ -28,38 +28,55 @@ export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'profile-'));
 export const removeProfile = (dataDir: string): void =>
   rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 
-export async function startApp(options: {
+export interface StartOptions {
   readonly dataDir: string;
   readonly mapping?: HostMapping;
   readonly args?: readonly string[];
   readonly language?: string;
-}): Promise<RunningApp> {
+  /** Another installation's pages. */
+  readonly pages?: string;
+}
+
+const portFile = (dataDir: string) => join(dataDir, 'DevToolsActivePort');
+
+/** The bare process; a second start ends by itself. */
+export async function runApp(options: StartOptions): Promise<{ child: ChildProcess; ended: Promise<number | null> }> {
   const { dataDir, mapping, args = [], language = 'de' } = options;
   const hosts = join(dataDir, 'hosts.json');
   if (mapping) writeFileSync(hosts, JSON.stringify(mapping));
-  const portFile = join(dataDir, 'DevToolsActivePort');
-  rmSync(portFile, { force: true });
   const child = spawn(process.execPath, ['app/desktop/main.ts', '--headless', '--remote-debugging-port=0', ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,
       TIVORA_DATA_DIR: dataDir,
-      TIVORA_PAGES: await pages(),
+      TIVORA_PAGES: options.pages ?? (await pages()),
       LANGUAGE: language,
       ...(mapping ? { TIVORA_HOSTS: hosts } : {}),
     },
   });
-  await until(() => existsSync(portFile));
-  const [port] = readFileSync(portFile, 'utf8').split('\n');
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = await until(() => mainPage(browser));
+  return { child, ended: new Promise((done) => child.once('exit', done)) };
+}
+
+export async function startApp(options: StartOptions): Promise<RunningApp> {
+  const { dataDir } = options;
+  rmSync(portFile(dataDir), { force: true });
+  const { child } = await runApp(options);
   return {
     dataDir,
-    page,
+    page: await connect(dataDir),
     kill: () => end(child, 'SIGKILL'),
     quit: () => end(child, 'SIGTERM'),
   };
 }
+
+/** The main window in the browser that runs for this profile at the moment. */
+export const connect = (dataDir: string): Promise<Page> =>
+  until(async () => {
+    if (!existsSync(portFile(dataDir))) return undefined;
+    const [port] = readFileSync(portFile(dataDir), 'utf8').split('\n');
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
+    return browser && until(() => mainPage(browser));
+  });
 
 const mainPage = (browser: Browser) =>
   browser

@@ -1,0 +1,21 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, relative } from 'node:path';
+import { test } from 'node:test';
+import { rendererPath } from '../app/desktop/updates/bundle-rules.ts';
+import { buildPages } from './build.ts';
+
+test('every file that the build makes may travel in an interface bundle', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'build-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  await buildPages(folder);
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'));
+  assert.ok(files.includes('desktop/ui/index.html'));
+  assert.deepEqual(
+    files.filter((file) => !rendererPath(file)),
+    [],
+  );
+});

@@ -1,0 +1,58 @@
+// What the maker signs: which release is the newest, and interface bundles. The key pair is made at the first
+// start, beside the product server's data; the app gets the public half with its pages.
+import { createPrivateKey, createPublicKey, generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { sha256 } from '../app/desktop/updates/bundle-check.ts';
+import { releaseInfo } from '../app/desktop/updates/release-info.ts';
+import type { SignedEnvelope } from '../app/desktop/updates/signed-envelope.ts';
+import { MAKER_HOST } from '../app/shared/build-settings.ts';
+
+export function feedKey(folder: string): KeyObject {
+  const file = join(folder, 'feed-key.pem');
+  if (!existsSync(file)) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const { privateKey } = generateKeyPairSync('ed25519');
+    writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
+  }
+  return createPrivateKey(readFileSync(file));
+}
+
+/** Lets an app with these pages trust what the key signs. */
+export const trustFeeds = (pages: string, key: KeyObject): void =>
+  writeFileSync(join(pages, 'update-public-key.pem'), createPublicKey(key).export({ type: 'spki', format: 'pem' }));
+
+function seal(document: object, key: KeyObject): SignedEnvelope {
+  const payload = Buffer.from(JSON.stringify(document));
+  return { payload: payload.toString('base64'), signature: sign(null, payload, key).toString('base64') };
+}
+
+/** Names the running build as the newest. */
+export const releaseFeed = (key: KeyObject, { version, build } = releaseInfo): SignedEnvelope =>
+  seal(
+    {
+      schema: 1,
+      platform: 'win32',
+      arch: 'x64',
+      version,
+      build,
+      size: 100_000_000,
+      sha256: '0'.repeat(64),
+      url: `https://${MAKER_HOST}/Tivora-Setup-${version}.exe`,
+    },
+    key,
+  );
+
+export function interfaceFeed(pages: string, revision: number, key: KeyObject): SignedEnvelope {
+  const names = readdirSync(pages, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !entry.name.endsWith('.pem'))
+    .map((entry) => join(entry.parentPath, entry.name));
+  const files = Object.fromEntries(
+    names.map((name) => {
+      const bytes = readFileSync(name);
+      const path = name.slice(pages.length + 1).replaceAll('\\', '/');
+      return [path, { data: bytes.toString('base64'), size: bytes.length, sha256: sha256(bytes) }];
+    }),
+  );
+  return seal({ schema: 1, kind: 'tivora-renderer', core: releaseInfo.technicalVersion, revision, files }, key);
+}
