@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { applyDeployment } from './deployment.ts';
+import { createLinks } from './links.ts';
+import { createReadiness } from './readiness.ts';
+import { createShutdown } from './shutdown.ts';
+
+const settled = () => new Promise((done) => setImmediate(done));
+
+test('links wait for the page, at most 32, and arrive in their order', () => {
+  let ready = false;
+  const opened: unknown[] = [];
+  const links = createLinks({ isReady: () => ready, openNotification: (target) => opened.push(target) });
+  const link = (index: number) => `tivora://notify/?type=${index % 2 ? 'updates' : 'global'}`;
+  assert.equal(links.activate('https://shop.example/'), false);
+  for (let each = 0; each < 40; each++) assert.equal(links.activate(link(each)), true);
+  assert.deepEqual(opened, []);
+  ready = true;
+  links.replay();
+  assert.equal(opened.length, 32);
+  assert.notDeepEqual(opened[0], opened[1]);
+  links.replay();
+  assert.equal(opened.length, 32);
+});
+
+test('a page that never comes up is noticed after 45 seconds, once', () => {
+  const waiting: { due: number; run: () => void }[] = [];
+  let now = 0;
+  const clock = {
+    after(milliseconds: number, run: () => void) {
+      const timer = { due: now + milliseconds, run };
+      waiting.push(timer);
+      return () => void waiting.splice(waiting.indexOf(timer), 1);
+    },
+    every: () => () => {},
+  };
+  const pass = (milliseconds: number) => {
+    now += milliseconds;
+    for (const timer of [...waiting]) if (timer.due <= now) timer.run();
+  };
+  let recoveries = 0;
+  const readiness = createReadiness({ isQuitting: () => false, recover: async () => void recoveries++ }, clock);
+  readiness.reset();
+  pass(44_999);
+  readiness.confirm();
+  pass(60_000);
+  assert.deepEqual([readiness.ready, recoveries], [true, 0]);
+  readiness.reset();
+  assert.equal(readiness.ready, false);
+  pass(45_000);
+  readiness.recover();
+  assert.equal(recoveries, 1);
+});
+
+test('the end runs once and in order, whatever fails on the way', async () => {
+  const ended: string[] = [];
+  const shutdown = createShutdown((place) => ended.push(`${place} failed`));
+  shutdown.add('shell', () => ended.push('shell'));
+  shutdown.add('chat', () => Promise.reject(new Error('no answer')));
+  shutdown.add('settings', async () => {
+    await settled();
+    ended.push('settings');
+  });
+  assert.equal(shutdown.quitting, false);
+  const runs = [shutdown.run(), shutdown.run()];
+  assert.equal(shutdown.quitting, true);
+  await Promise.all(runs);
+  assert.deepEqual(ended, ['settings', 'chat failed', 'shell']);
+});
+
+test('a deployment moves only those to its server who never chose one', () => {
+  const next = { id: 'two', serverUrl: 'https://chat.firma.example/', serverToken: 'code', allowInsecure: false };
+  const start = { serverToken: '', allowInsecure: false, deploymentApplied: 'one' };
+  for (const [serverUrl, userHasServer, text, expected] of [
+    [OFFICIAL_CHAT, true, JSON.stringify(next), [next.serverUrl, 'code', 'two']],
+    [LOCAL_RELAY, true, JSON.stringify(next), [next.serverUrl, 'code', 'two']],
+    ['https://mine.example/', true, JSON.stringify(next), ['https://mine.example/', '', 'two']],
+    ['https://mine.example/', false, JSON.stringify(next), [next.serverUrl, 'code', 'two']],
+    [OFFICIAL_CHAT, true, JSON.stringify({ ...next, id: 'one' }), [OFFICIAL_CHAT, '', 'one']],
+    [
+      OFFICIAL_CHAT,
+      true,
+      JSON.stringify({ ...next, serverUrl: 'http://chat.firma.example/' }),
+      [OFFICIAL_CHAT, '', 'two'],
+    ],
+    [OFFICIAL_CHAT, true, 'not JSON', [OFFICIAL_CHAT, '', 'one']],
+  ] as const) {
+    const config = { ...start, serverUrl: serverUrl as string };
+    applyDeployment(config, text, userHasServer);
+    assert.deepEqual([config.serverUrl, config.serverToken, config.deploymentApplied], expected);
+  }
+});

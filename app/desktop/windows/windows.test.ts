@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createRecordingShell, type RecordingShell } from '../../../platform/shell/recording.ts';
+import type { WindowState } from '../../../platform/shell/shell.ts';
+import type { SavedBounds } from '../../shared/workspace.ts';
+import { createDesk, type DeskParts } from './desk.ts';
+import { type CallHandler, openGate } from './gate.ts';
+import { createPush } from './push.ts';
+
+const settled = () => new Promise((done) => setImmediate(done));
+
+test('a request passes only from a known window’s own page, and only if that window may make it', async () => {
+  const shell = createRecordingShell();
+  const [main, stranger] = [await shell.open({ path: '/' }), await shell.open({ path: '/' })];
+  const calls: unknown[] = [];
+  const call: CallHandler = (...given) => calls.push(given);
+  openGate(
+    shell,
+    ({ window }) => (window === main ? { key: 'main', may: (name) => name !== 'dock-layer' } : undefined),
+    call,
+  );
+
+  await shell.call(main, 'chat-scope', 'site');
+  await assert.rejects(shell.call(main, 'dock-layer'), /Untrusted caller/);
+  await assert.rejects(shell.call(main, 'chat-scope', 'site', { mainFrame: false }), /Untrusted caller/);
+  await assert.rejects(shell.call(stranger, 'chat-scope', 'site'), /Untrusted caller/);
+  await assert.rejects(shell.call(main, 'format-disk'), /Unknown action/);
+  assert.deepEqual(calls, [['chat-scope', 'site', 'main']]);
+});
+
+test('all changes of one turn reach the windows as one snapshot, and none after the end began', async () => {
+  let pushes = 0;
+  let quitting = false;
+  const push = createPush(
+    () => quitting,
+    () => pushes++,
+  );
+  push();
+  push();
+  await settled();
+  push();
+  quitting = true;
+  await settled();
+  push();
+  await settled();
+  assert.equal(pushes, 1);
+});
+
+async function openDesk(change: Partial<DeskParts> = {}) {
+  const shells: RecordingShell[] = [];
+  const seen: string[] = [];
+  const note = (what: string) => () => void seen.push(what);
+  const saved: { bounds?: SavedBounds } = {};
+  const desk = createDesk({
+    async startShell() {
+      const shell = createRecordingShell();
+      shells.push(shell);
+      return shell;
+    },
+    isQuitting: () => false,
+    prepare: () => {},
+    mainPath: () => '/desktop/ui/index.html',
+    savedBounds: () => saved.bounds,
+    saveBounds: (bounds) => (saved.bounds = bounds),
+    hasTray: () => false,
+    quit: note('quit'),
+    push: () => {},
+    pageChanged: note('page'),
+    isReady: () => true,
+    failed: note('failed'),
+    focused: () => {},
+    ...change,
+  });
+  await desk.open();
+  const window = () => shells.at(-1)?.windows.at(-1) ?? assert.fail('no window');
+  return { desk, shells, seen, saved, window };
+}
+
+test('a browser that dies is replaced, with its window as it was; during the start it has failed', async () => {
+  const { desk, shells, seen, saved, window } = await openDesk();
+  assert.equal(window().visible, false);
+  await desk.show();
+  const state: WindowState = 'normal';
+  window().bounds = { normal: { x: 50, y: 60, width: 900, height: 650 }, state };
+  window().fire('moved');
+  shells[0]?.crash();
+  await settled();
+  await settled();
+  assert.equal(shells.length, 2);
+  assert.equal(window().visible, true);
+  assert.deepEqual(window().bounds.normal, { x: 50, y: 60, width: 900, height: 650 });
+  assert.deepEqual(saved.bounds, { x: 50, y: 60, width: 900, height: 650, maximized: false });
+  assert.ok(!seen.includes('failed'));
+
+  const early = await openDesk({ isReady: () => false });
+  early.shells[0]?.crash();
+  await settled();
+  assert.deepEqual([early.shells.length, early.seen.at(-1)], [1, 'failed']);
+});
+
+test('closing the window ends the app, unless a tray keeps it within reach', async () => {
+  const without = await openDesk();
+  assert.equal(without.window().mayClose(), false);
+  assert.ok(without.seen.includes('quit'));
+
+  const { desk, seen, window } = await openDesk({ hasTray: () => true });
+  await desk.show();
+  assert.equal(window().mayClose(), false);
+  await settled();
+  assert.deepEqual([window().visible, seen.includes('quit')], [false, false]);
+});
