@@ -1,5 +1,5 @@
 // The one safe way to replace a file: killed at any moment, the old content or the new is there, never a mix.
-import { randomBytes } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import { dirname } from 'node:path';
 
@@ -19,7 +19,7 @@ const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
 
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;
-  const temporary = `${path}.${randomBytes(8).toString('hex')}.tmp`;
+  const temporary = `${path}.${randomUUID()}.tmp`;
   const file = io.openSync(temporary, 'wx', 0o600);
   try {
     try {

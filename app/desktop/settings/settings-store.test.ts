@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -57,4 +58,21 @@ test('settings above the limit fail before any file is touched', () => {
     message: 'Die Einstellungen sind zu groß.',
   });
   assert.deepEqual([read(file), fs.readdirSync(folder).length], [{ n: 1 }, 1]);
+});
+
+test('killed at any moment while it writes, the next start reads whole settings', async () => {
+  const store = new URL('./settings-store.ts', import.meta.url).href;
+  const loop = `import { write } from ${JSON.stringify(store)};
+    for (let n = 1; ; n++) write(${JSON.stringify(file)}, { n, same: n, filler: 'x'.repeat(200_000) });`;
+  for (let kill = 0; kill < 20; kill++) {
+    const child = spawn(process.execPath, ['--input-type=module-typescript', '--eval', loop], { stdio: 'ignore' });
+    const before = read(file).n;
+    while (read(file).n === before) await new Promise((done) => setTimeout(done, 1));
+    await new Promise((done) => setTimeout(done, Math.random() * 10));
+    const ended = new Promise((done) => child.once('exit', done));
+    child.kill('SIGKILL');
+    await ended;
+    const { n, same } = read(file);
+    assert.ok(Number(n) > 0 && n === same);
+  }
 });

@@ -1,0 +1,39 @@
+// A safe save of the settings against a bare write with the same flush.
+import { closeSync, fsyncSync, mkdtempSync, openSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { write } from '../../app/desktop/settings/settings-store.ts';
+import { type BenchResult, median } from './result.ts';
+
+const ROUNDS = 200;
+/** As many pages as somebody gathers in a year. */
+const SETTINGS = {
+  name: 'Mira',
+  manualPages: Array.from({ length: 500 }, (_, n) => ({
+    url: `https://www.example.org/artikel/${n}`,
+    title: 'Ein Artikel',
+  })),
+};
+
+export async function run(): Promise<BenchResult[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-settings-'));
+  const time = (save: () => void) => {
+    const started = performance.now();
+    save();
+    return performance.now() - started;
+  };
+  const bare = () => {
+    const file = openSync(join(folder, 'bare.json'), 'w');
+    writeFileSync(file, JSON.stringify(SETTINGS));
+    fsyncSync(file);
+    closeSync(file);
+  };
+  const [ours, peer]: [number[], number[]] = [[], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    ours.push(time(() => write(join(folder, 'settings.json'), SETTINGS)));
+    peer.push(time(bare));
+  }
+  rmSync(folder, { recursive: true });
+  const [mine, theirs] = [median(ours), median(peer)];
+  return [{ name: 'settings save', ours: mine, peer: theirs, unit: 'ms', higherIsBetter: false, ratio: mine / theirs }];
+}
