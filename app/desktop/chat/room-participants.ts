@@ -1,7 +1,7 @@
 // Who is in a room, asked over either transport.
 import { randomBytes } from 'node:crypto';
 import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Timers } from '../startup/timers.ts';
 import type { ChatTransport } from './chat-connection.ts';
@@ -36,8 +36,8 @@ function overSocket(
     };
     const gone = () => end(() => reject(new UserError('Die Chatverbindung wurde unterbrochen.')));
     const hear = (data: unknown) => {
-      const answer: unknown = JSON.parse(String(data));
-      if (!isRecord(answer) || answer.type !== 'participants' || answer.requestId !== requestId) return;
+      const answer = recordIn(String(data));
+      if (answer?.type !== 'participants' || answer.requestId !== requestId) return;
       end(() => {
         if (typeof answer.error === 'string') reject(UserError.of(answer.error));
         else resolve(answer as unknown as ParticipantList);

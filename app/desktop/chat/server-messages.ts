@@ -1,7 +1,7 @@
 // What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
 import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { isRecord, recordIn } from '../../shared/is-record.ts';
 import type { LinkParts } from './chat-area.ts';
 
 const MOST_PRESENT = 100_000;
@@ -28,7 +28,7 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
   }
 
   return (text) => {
-    const said = parse(text);
+    const said = recordIn(text);
     if (!said) return;
     const room = typeof said.room === 'string' && parts.isTracked(said.room) ? said.room : undefined;
     switch (said.type) {
@@ -54,13 +54,4 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
         parts.onError(typeof said.message === 'string' ? said.message.slice(0, ERROR_LENGTH) : 'Serverfehler');
     }
   };
-}
-
-function parse(text: string): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }

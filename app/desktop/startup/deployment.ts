@@ -1,6 +1,6 @@
 // The connection that an installation is shipped with: `connection.json` beside the program.
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { recordIn } from '../../shared/is-record.ts';
 import { validServer } from '../../shared/urls.ts';
 
 export interface Connection {
@@ -26,7 +26,7 @@ function isOurs(server: string): boolean {
 
 /** Looks at each deployment once. A server that the user chose stays. */
 export function applyDeployment(config: Connection, text: string | undefined, userHasServer: boolean): void {
-  const file = parse(text);
+  const file = recordIn(text ?? '');
   if (!file) return;
   const { id, serverUrl, serverToken, allowInsecure } = file;
   const server =
@@ -42,13 +42,4 @@ export function applyDeployment(config: Connection, text: string | undefined, us
     if (serverToken) config.serverToken = serverToken;
   }
   if (typeof id === 'string') config.deploymentApplied = id;
-}
-
-function parse(text: string | undefined): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const value: unknown = JSON.parse(text ?? '');
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }

@@ -1,6 +1,6 @@
 // How large the window's four outer panes are, and which of them are hidden.
 // Stored sizes stay as the user left them: only what is shown gives way to a small window.
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord, recordIn } from '../../../shared/is-record.ts';
 
 export const PANES = ['left', 'right', 'top', 'bottom'] as const;
 export type Pane = (typeof PANES)[number];
@@ -54,7 +54,7 @@ export interface FrameLayout {
 }
 
 export function createFrameLayout(preferences: FrameStore, view: () => Viewport): FrameLayout {
-  const stored = parse(preferences.getItem(FRAME_PREFERENCE));
+  const stored = recordIn(preferences.getItem(FRAME_PREFERENCE) ?? '') ?? {};
   const storedSizes = isRecord(stored.sizes) ? stored.sizes : {};
   const storedHidden = isRecord(stored.hidden) ? stored.hidden : {};
   const revision = Number.isFinite(stored.communitySpacingRevision) ? Number(stored.communitySpacingRevision) : 0;
@@ -128,13 +128,4 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
     layout.store();
   }
   return layout;
-}
-
-function parse(text: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text ?? '');
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,0 +1,103 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { HttpTransport, type PostReply } from './http-transport.ts';
+
+const settled = () => new Promise((done) => setImmediate(done));
+
+/** A server whose answers the test gives one by one. */
+async function open(guestKey?: string) {
+  const asked: Record<string, unknown>[] = [];
+  const waiting: { answer(reply: PostReply): void; fail(): void }[] = [];
+  const timers: (() => void)[] = [];
+  const transport = new HttpTransport(
+    'https://chat.example/api.php',
+    {
+      post: ({ body }) =>
+        new Promise((answer, fail) => {
+          asked.push(JSON.parse(body));
+          waiting.push({ answer, fail: () => fail(new Error('no network')) });
+        }),
+      createAbort: () => new AbortController(),
+      after(_, run) {
+        timers.push(run);
+        return () => void timers.splice(timers.indexOf(run), 1);
+      },
+      soon: queueMicrotask,
+      isTooBig: () => false,
+    },
+    { clientInfo: { instance: 'i', version: '1', platform: 'linux' }, ...(guestKey ? { guestKey } : {}) },
+  );
+  const heard: string[] = [];
+  transport.on('message', (text) => heard.push(String(text)));
+  for (const event of ['open', 'close']) transport.on(event, () => heard.push(event));
+  const reply = async (json: unknown, status = 200) => {
+    await settled();
+    waiting.shift()?.answer({ status, json });
+    await settled();
+  };
+  const ok = (cursor: number, events: object[] = []) => reply({ ok: true, session: 's', cursor, events });
+  return { transport, asked, waiting, timers, heard, reply, ok };
+}
+
+test('one request at a time, with its keys in the agreed order and what came before', async () => {
+  const { transport, asked, heard, timers, ok } = await open('f'.repeat(64));
+  await ok(3, [{ type: 'welcome', id: 'me' }]);
+  assert.deepEqual(heard, ['{"type":"welcome","id":"me"}', 'open']);
+  const first = transport.send('{"type":"chat"}');
+  const second = transport.send('{"type":"history"}');
+  await settled();
+  assert.equal(asked.length, 2);
+  await ok(4);
+  await ok(5);
+  await Promise.all([first, second]);
+  timers.shift()?.();
+  await settled();
+  assert.deepEqual(
+    asked.map((body) => Object.keys(body).join()),
+    [
+      'action,plugins,client,guestKey,session,since',
+      'action,plugins,session,since,message',
+      'action,plugins,session,since,message',
+      'action,plugins,session,since',
+    ],
+  );
+  assert.deepEqual(
+    asked.map(({ since }) => since),
+    [0, 3, 4, 5],
+  );
+});
+
+test('a refusal leaves the connection open; a lost sign-in, nonsense or silence ends it', async () => {
+  for (const [status, json, ends] of [
+    [429, { ok: false, error: 'Bitte kurz warten.' }, false],
+    [403, { ok: false, error: 'Nein.' }, false],
+    [401, { ok: false, error: 'Abgelaufen.' }, true],
+    [502, undefined, true],
+    [200, 'nonsense', true],
+    [302, undefined, true],
+    [0, undefined, true],
+  ] as const) {
+    const { transport, heard, waiting, reply, ok } = await open();
+    await ok(1);
+    const sent = transport.send('{"type":"chat"}').catch((error: Error) => error.message);
+    await settled();
+    if (status === 0) waiting.shift()?.fail();
+    else await reply(json, status);
+    assert.ok(await sent);
+    assert.equal(heard.at(-1) === 'close', ends, `${status} ${JSON.stringify(json)}`);
+    assert.ok(heard.some((text) => text.includes('"type":"error"')));
+  }
+});
+
+test('who leaves is silent at once, and tells the server', async () => {
+  const { transport, asked, heard, ok } = await open();
+  await ok(1);
+  const pending = transport.send('{"type":"chat"}').catch(() => 'given up');
+  await settled();
+  transport.terminate();
+  transport.terminate();
+  await ok(2, [{ type: 'message' }]);
+  await pending;
+  assert.deepEqual(asked.at(-1), { action: 'leave', session: 's' });
+  assert.deepEqual(heard, ['open']);
+});
