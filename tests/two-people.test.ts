@@ -51,13 +51,26 @@ for (const [name, serverUrl] of [
     await until(async () => (await texts(jonas)).length === 1);
     assert.deepEqual(await texts(jonas), ['Mira: Passen die?']);
 
-    // Jonas is cut off, Mira writes on, and he finds it when he is back.
+    // Jonas pauses, Mira writes on, and he finds it when he is back.
     await call(jonas, 'toggle-pause');
     await until(async () => (await state(mira)).rooms.every(({ count }) => count === 1));
     await call(mira, 'send-message', 'Hallo?');
     await until(async () => (await texts(mira)).length === 2);
     await call(jonas, 'toggle-pause');
     await until(async () => (await texts(jonas)).length === 2);
-    assert.deepEqual(await texts(jonas), ['Mira: Passen die?', 'Mira: Hallo?']);
+
+    // The server is gone for a moment: afterwards nothing is lost, and nothing counted twice.
+    if (serverUrl !== OFFICIAL_CHAT) return;
+    await call(jonas, 'add-page', 'shop.example/socken');
+    server.fail('/api.php', { kind: 'status', status: 503 });
+    await until(async () => !(await state(mira)).connected && !(await state(jonas)).connected);
+    server.fail('/api.php');
+    await until(async () => (await state(mira)).connected);
+    await call(mira, 'send-message', { text: 'Wieder da', room: room.id });
+    const unread = async () => (await state(jonas)).rooms.find(({ id }) => id === room.id)?.unread;
+    await until(async () => (await unread()) === 1);
+    await call(jonas, 'select-room', room.id);
+    await until(async () => (await texts(jonas)).length === 3);
+    assert.deepEqual(await texts(jonas), ['Mira: Passen die?', 'Mira: Hallo?', 'Mira: Wieder da']);
   });
 }
