@@ -1,78 +1,91 @@
-// One app for each profile folder: a later start hands its arguments to the first, over a socket of its own.
+// One app for each profile folder. The first holds a lock that goes with its process, however that ends,
+// and listens; a later start hands it its arguments.
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import net from 'node:net';
-import { tmpdir, userInfo } from 'node:os';
-import { join, resolve } from 'node:path';
+import { ensureFolder } from '../files/folders.ts';
 
 const LONGEST = 65_536;
 const PATIENCE = 3000;
 
-/** Short, for socket paths are: the folder's own path may not fit. */
-const nameOf = (dataDir: string) =>
-  `tivora-${createHash('sha256').update(resolve(dataDir)).digest('hex').slice(0, 24)}`;
-
-export const pipeName = (dataDir: string): string => `\\\\.\\pipe\\${nameOf(dataDir)}`;
-
-function socketPath(name: string): string {
-  const folder = process.env.XDG_RUNTIME_DIR || join(tmpdir(), `tivora-${userInfo().uid}`);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  return join(folder, `${name}.sock`);
+export interface InstanceCalls {
+  /** False when another process has it. */
+  lock(folder: string): boolean;
+  /** Where the first app listens. */
+  address(name: string): string;
+  /** Removes what a killed app left at its address. */
+  clear?(address: string): void;
+  /** Called before the first app is asked to come forward. */
+  letForward?(): void;
 }
 
+/** True for the first app on this folder. */
 export async function firstInstance(
   dataDir: string,
   args: readonly string[],
   onArgs: (args: readonly string[]) => void,
+  { lock, address, clear, letForward }: InstanceCalls,
 ): Promise<boolean> {
-  const name = nameOf(dataDir);
-  const path = socketPath(name);
-  // The lock is a socket without a file: it goes with its process, however that ends, and two starts
-  // at the same moment can't both have it. Others could open it, so the arguments take another way.
-  if (await listen(`\0${name}-${userInfo().uid}`, (socket) => socket.destroy())) {
-    rmSync(path, { force: true });
-    await listen(path, (socket) => takeArguments(socket, onArgs));
-    return true;
-  }
+  ensureFolder(dataDir);
+  // The folder may have several names, the address has one.
+  const folder = realpathSync.native(dataDir);
+  const place = address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
   for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
-    if (await handOver(path, args)) return false;
+    if (lock(folder)) {
+      clear?.(place);
+      await listen(place, (socket) => takeArguments(socket, onArgs));
+      return true;
+    }
+    letForward?.();
+    if (await handOver(place, args)) return false;
+    // The first is just starting, or just ending: an app that starts itself anew meets its old self here.
     await new Promise((done) => setTimeout(done, 50));
   }
   return false;
 }
 
-export function listen(path: string, onSocket: (socket: net.Socket) => void): Promise<boolean> {
-  return new Promise((done, fail) => {
+/** An app that nobody can reach is still a good app: it only stays where it is at a second start. */
+function listen(place: string, onSocket: (socket: net.Socket) => void): Promise<void> {
+  return new Promise((done) => {
     const server = net.createServer(onSocket);
-    server.on('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? done(false) : fail(error)));
-    server.listen(path, () => {
-      server.unref();
-      done(true);
-    });
+    server.on('error', () => done());
+    server.listen(place, done).unref();
   });
 }
 
-export function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => void): void {
+/** One line of JSON. Whatever else comes is somebody else's. */
+function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => void): void {
   let text = '';
   socket.setEncoding('utf8').setTimeout(PATIENCE, () => socket.destroy());
   socket.on('error', () => {});
   socket.on('data', (part: string) => {
     text += part;
     if (text.length > LONGEST) socket.destroy();
-    if (!text.endsWith('\n')) return;
+    if (!text.endsWith('\n') || socket.destroyed) return;
+    const args = readArguments(text);
+    if (!args) {
+      socket.destroy();
+      return;
+    }
+    text = '';
     socket.end('taken\n');
-    const received: unknown = JSON.parse(text);
-    if (Array.isArray(received)) onArgs(received.filter((arg) => typeof arg === 'string'));
+    onArgs(args);
   });
 }
 
-export function handOver(path: string, args: readonly string[]): Promise<boolean> {
+function readArguments(text: string): string[] | undefined {
+  try {
+    const received: unknown = JSON.parse(text);
+    return Array.isArray(received) ? received.filter((arg) => typeof arg === 'string') : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function handOver(place: string, args: readonly string[]): Promise<boolean> {
   return new Promise((done) => {
-    const socket = net.connect(path, () => socket.write(`${JSON.stringify(args)}\n`));
-    socket.setTimeout(PATIENCE, () => {
-      done(false);
-      socket.destroy();
-    });
+    const socket = net.connect(place, () => socket.write(`${JSON.stringify(args)}\n`));
+    socket.setTimeout(PATIENCE, () => socket.destroy());
     socket.on('data', () => done(true));
     socket.on('error', () => done(false));
     socket.on('close', () => done(false));

@@ -1,33 +1,55 @@
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
-import { chmodSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import net from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileSecrets, keySecrets } from './key-secrets.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
+import { outsideAddress } from './outside-address.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'));
 after(() => rmSync(folder, { recursive: true, force: true }));
 const skip = process.platform !== 'linux';
 const here = (file: string) => JSON.stringify(new URL(file, import.meta.url).href);
 
+async function until(condition: () => boolean): Promise<void> {
+  for (let tries = 0; !condition(); tries++) {
+    assert.ok(tries < 250, `never: ${condition}`);
+    await new Promise((done) => setTimeout(done, 20));
+  }
+}
+
+const runtime = join(folder, 'run');
+mkdirSync(runtime, { mode: 0o700 });
+
 /** Starts an "app" that prints what it is told, and gives its lines. */
 function app(...args: string[]) {
-  const script = `import { firstInstance } from ${here('./first-instance.ts')};
-    const first = await firstInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, (args) => console.log('got ' + args));
+  const script = `import { linuxSystem } from ${here('./linux.ts')};
+    const first = await linuxSystem().firstInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, (args) => console.log('got ' + args));
     console.log(first ? 'first' : 'later');
     if (first) setTimeout(() => {}, 20000);`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, XDG_RUNTIME_DIR: runtime },
   });
   let text = '';
   child.stdout.on('data', (part) => {
     text += part;
   });
   const says = async (line: RegExp) => {
-    for (let tries = 0; tries < 250 && !line.test(text); tries++) await new Promise((done) => setTimeout(done, 20));
-    return line.test(text);
+    await until(() => line.test(text));
+    return true;
   };
   return { child, says, text: () => text };
 }
@@ -40,6 +62,12 @@ test('of many starts at the same moment one is first and hears from all others',
   const [first] = firsts;
   for (const [n, other] of apps.entries())
     if (other !== first) assert.ok(await first?.says(new RegExp(`got tivora:${n}`)));
+  // Others may knock there too.
+  const socket = net.connect(join(runtime, readdirSync(runtime)[0] ?? ''), () => socket.write('nonsense\n'));
+  await new Promise((done) => socket.once('close', done));
+  const later = app('still here');
+  assert.ok(await first?.says(/got still here/));
+  later.child.kill();
   // A killed app leaves nothing behind that keeps the next one from starting.
   first?.child.kill('SIGKILL');
   await new Promise((done) => first?.child.once('exit', done));
@@ -80,35 +108,59 @@ test('the desktop’s keyring keeps the key from one start to the next', { skip 
 });
 
 test('a click on a notice comes back, and a missing notice service is told', { skip }, async () => {
-  const fake = (script: string) => {
-    writeFileSync(join(folder, 'notify-send'), `#!/bin/sh\n${script}\n`);
-    chmodSync(join(folder, 'notify-send'), 0o755);
-  };
-  const path = process.env.PATH;
-  process.env.PATH = `${folder}:${path}`;
-  try {
-    fake('sleep 0.4; echo default');
-    let clicked = () => {};
-    const click = new Promise<void>((done) => {
-      clicked = done;
-    });
-    const notice = { title: '-n', body: 'Neu', silent: true };
-    assert.equal(await linuxSystem().notify({ ...notice, onClick: clicked }), true);
-    await click;
-    fake('exit 1');
-    assert.equal(await linuxSystem().notify({ ...notice, onClick: assert.fail }), false);
-  } finally {
-    process.env.PATH = path;
-  }
+  const programs = mkdtempSync(join(folder, 'bin-'));
+  const { notify } = linuxSystem({ ...process.env, PATH: `${programs}:${process.env.PATH}` });
+  const fake = (script: string) =>
+    writeFileSync(join(programs, 'notify-send'), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const notice = { title: '-n', body: '<b> & \\n', silent: true, onClick: assert.fail };
+
+  fake(`printf '%s|' "$@" >'${programs}/args'; sleep 0.4; echo default`);
+  await new Promise<void>((clicked) => void notify({ ...notice, onClick: clicked }));
+  assert.match(readFileSync(join(programs, 'args'), 'utf8'), /\|--\|-n\|&lt;b> &amp; \\\\n\|$/);
+
+  fake(`trap 'touch ${programs}/withdrawn; exit' INT; while :; do sleep 0.02; done`);
+  const withdraw = await notify(notice);
+  withdraw?.();
+  await until(() => existsSync(join(programs, 'withdrawn')));
+
+  fake('exit 1');
+  assert.equal(await notify(notice), undefined);
 });
 
-test('languages, and starting with the desktop', { skip }, async () => {
+test('links of our own start the program that asked for them', { skip }, async (t) => {
+  if (spawnSync('which', ['gio', 'xdg-mime']).status !== 0) return t.skip('needs a desktop’s programs');
+  const home = mkdtempSync(join(folder, 'Zu Hause $HOME 100% '));
+  const program = join(home, 'app.mjs');
+  const got = join(home, 'got');
+  writeFileSync(
+    program,
+    `import { linuxSystem } from ${here('./linux.ts')};
+    import { writeFileSync } from 'node:fs';
+    if (process.argv.length > 2) writeFileSync(${JSON.stringify(got)}, JSON.stringify(process.argv.slice(2)));
+    else await linuxSystem().handleLinks('tivora-test', 'Tivora');`,
+  );
+  const env = { PATH: process.env.PATH, HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' };
+  assert.equal(spawnSync(process.execPath, [program], { env, encoding: 'utf8' }).stderr, '');
+  spawnSync('gio', ['open', 'tivora-test://a?b=c&d=%20'], { env, timeout: 10_000 });
+  await until(() => existsSync(got));
+  assert.deepEqual(JSON.parse(readFileSync(got, 'utf8')), ['--', 'tivora-test://a?b=c&d=%20']);
+});
+
+test('only addresses for the outside are opened', () => {
+  for (const bad of ['/usr/bin/env', 'file:///etc/passwd', 'C:\\Windows\\notepad.exe', 'javascript:1', '-h'])
+    assert.throws(() => outsideAddress(bad));
+  assert.equal(outsideAddress('ms-settings:notifications'), 'ms-settings:notifications');
+});
+
+test('languages, folders, and starting with the desktop', { skip }, async () => {
   assert.deepEqual(preferredLanguages({ LANGUAGE: 'fr:de_DE', LANG: 'en_US.UTF-8' }), ['fr', 'de-DE', 'en-US']);
   assert.deepEqual(preferredLanguages({ LANG: 'C.UTF-8' }), []);
   const system = linuxSystem({ HOME: folder });
   await system.loginItem({ name: 'Tivora', on: true, args: ['--hidden'] });
   const file = join(folder, '.config/autostart/Tivora.desktop');
-  assert.match(readFileSync(file, 'utf8'), /Exec=".*" ".*" "--hidden"\n/);
+  assert.match(readFileSync(file, 'utf8'), /Exec=.+ --hidden\n/);
   await system.loginItem({ name: 'Tivora', on: false, args: [] });
   assert.throws(() => readFileSync(file));
+  writeFileSync(join(folder, '.config/user-dirs.dirs'), 'XDG_DOWNLOAD_DIR="$HOME/Téléchargements"\n');
+  assert.equal(system.folders().downloads, join(folder, 'Téléchargements'));
 });

@@ -1,35 +1,54 @@
-// Linux desktops, through what they agree on: xdg-utils, autostart files and the notice service.
+// Linux desktops, through what they agree on: xdg-utils, small files for start and links, the notice service.
 import { spawn } from 'node:child_process';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { firstInstance } from './first-instance.ts';
 import { keyringSecrets } from './key-secrets.ts';
-import { onResume } from './resume.ts';
-import type { LoginItem, Notice, System } from './system.ts';
+import { removeDesktopEntry, writeDesktopEntry } from './linux/desktop-entry.ts';
+import { instanceCalls } from './linux/instance-lock.ts';
+import { createNotify } from './linux/notices.ts';
+import { outsideAddress } from './outside-address.ts';
+import { ownCommand } from './relaunch.ts';
+import { createResume } from './resume.ts';
+import { run } from './run.ts';
+import type { System } from './system.ts';
 
-export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): System {
+/** A browser that is started in the foreground never ends: what still runs then has worked. */
+const OPENED = 2000;
+
+/** macOS shares the secrets, the lock and the folders; what it lacks says so. */
+export function linuxSystem(environment: NodeJS.ProcessEnv = process.env, platform = process.platform): System {
+  const mac = platform === 'darwin';
   const home = environment.HOME || homedir();
-  const appData = environment.XDG_CONFIG_HOME || join(home, '.config');
+  const appData = environment.XDG_CONFIG_HOME || join(home, mac ? 'Library/Application Support' : '.config');
+  const programs = join(environment.XDG_DATA_HOME || join(home, '.local/share'), 'applications');
+  const open = (target: string) => openWith(mac ? 'open' : 'xdg-open', target, environment);
   return {
-    platform: 'linux',
-    can: { tray: false, loginItem: true },
+    platform: mac ? 'darwin' : 'linux',
+    can: { tray: false, loginItem: !mac },
     secrets: keyringSecrets(),
-    firstInstance,
-    onResume,
+    firstInstance: (dataDir, args, onArgs) => firstInstance(dataDir, args, onArgs, instanceCalls),
+    onResume: createResume().on,
     languages: () => preferredLanguages(environment),
-    folders: () => ({
-      appData,
-      home,
-      downloads: environment.XDG_DOWNLOAD_DIR || join(home, 'Downloads'),
-      temporary: tmpdir(),
-    }),
-    openExternal: open,
-    openFolder: open,
+    folders: () => ({ appData, home, downloads: downloadsFolder(home, appData), temporary: tmpdir() }),
+    openExternal: async (url) => open(outsideAddress(url)),
+    openPath: open,
     showInFolder: (path) => open(dirname(path)),
-    notify,
+    notify: createNotify(environment),
     tray: () => null,
-    loginItem: async (item) => setLoginItem(join(appData, 'autostart'), item),
+    async loginItem({ name, on, args }) {
+      const file = join(appData, 'autostart', `${name}.desktop`);
+      if (mac || !on) removeDesktopEntry(file);
+      else writeDesktopEntry(file, { name, command: [...ownCommand(), ...args] });
+    },
+    async handleLinks(scheme, name) {
+      if (mac) return;
+      const entry = `${scheme}-links.desktop`;
+      const lines = ['NoDisplay=true', `MimeType=x-scheme-handler/${scheme};`];
+      writeDesktopEntry(join(programs, entry), { name, command: [...ownCommand(), '--'], placeholder: '%u', lines });
+      await run('xdg-mime', ['default', entry, `x-scheme-handler/${scheme}`], { timeout: 10_000, env: environment });
+    },
   };
 }
 
@@ -41,48 +60,32 @@ export function preferredLanguages({ LANGUAGE, LC_ALL, LC_MESSAGES, LANG }: Node
     .map((entry) => String(entry).replace(/\..*/, '').replace('_', '-'));
 }
 
-function open(target: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    // A name that begins with a hyphen would be taken for an option.
-    const child = spawn('xdg-open', [/^[a-z]+:/i.test(target) ? target : join('/', target)], {
-      stdio: 'ignore',
-      detached: true,
-    });
-    child.once('error', reject);
-    child.once('spawn', () => {
-      child.unref();
-      resolve();
-    });
-  });
-}
-
-/** Resolves when the desktop has taken the notice; a click may come much later. */
-function notify({ title, body, silent, onClick }: Notice): Promise<boolean> {
-  return new Promise((resolve) => {
-    const options = ['--app-name=Tivora', '--action=default=Tivora', '--wait'];
-    if (silent) options.push('--hint=boolean:suppress-sound:true');
-    const child = spawn('notify-send', [...options, '--', title, body], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const taken = setTimeout(() => resolve(true), 300);
-    child.stdout.on('data', (chosen: Buffer) => {
-      if (chosen.toString().trim() === 'default') onClick();
-    });
-    child.once('error', () => resolve(false));
-    child.once('exit', (code) => {
-      clearTimeout(taken);
-      resolve(code === 0);
-    });
-    child.unref();
-    process.once('exit', () => child.kill());
-  });
-}
-
-function setLoginItem(folder: string, { name, on, args }: LoginItem): void {
-  const file = join(folder, `${name}.desktop`);
-  if (!on) {
-    rmSync(file, { force: true });
-    return;
+/** Its name is a word of the user's language, kept in a file of the desktop. */
+function downloadsFolder(home: string, config: string): string {
+  try {
+    const text = readFileSync(join(config, 'user-dirs.dirs'), 'utf8');
+    const folder = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', home);
+    if (folder?.startsWith('/')) return folder;
+  } catch {
+    // Not every desktop writes it.
   }
-  const quoted = [...process.argv.slice(0, 2), ...args].map((arg) => `"${arg.replace(/(["`$\\])/g, '\\$1')}"`);
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${quoted.join(' ')}\nTerminal=false\n`);
+  return join(home, 'Downloads');
+}
+
+function openWith(program: string, target: string, environment: NodeJS.ProcessEnv): Promise<void> {
+  return new Promise((done, fail) => {
+    const child = spawn(program, [target], { env: environment, stdio: 'ignore', detached: true });
+    child.unref();
+    const opened = setTimeout(done, OPENED);
+    const failed = (error: Error) => {
+      clearTimeout(opened);
+      fail(error);
+    };
+    child.once('error', failed);
+    child.once('exit', (code) => {
+      if (code) return failed(new Error(`${program} failed with ${code}`));
+      clearTimeout(opened);
+      done();
+    });
+  });
 }

@@ -11,7 +11,8 @@ export async function openSystem(): Promise<System> {
 
 export const withoutDesktop = (system: System, dataDir: string): System => ({
   ...system,
+  can: { ...system.can, tray: false },
   secrets: fileSecrets(dataDir),
-  notify: async () => false,
+  notify: async () => undefined,
   tray: () => null,
 });

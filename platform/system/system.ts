@@ -4,8 +4,13 @@ export interface Notice {
   readonly title: string;
   readonly body: string;
   readonly silent: boolean;
-  /** A `tivora:` link that a click opens, also when the app has ended meanwhile. */
-  readonly link?: string;
+  /** A picture's path. */
+  readonly icon?: string | undefined;
+  /**
+   * Windows' own form of the notice. Its click opens the `tivora:` link in it, also when the app has ended
+   * meanwhile, and that link is all that the app hears.
+   */
+  readonly toastXml?: string | undefined;
   onClick(): void;
 }
 
@@ -26,10 +31,13 @@ export interface TrayOptions {
 }
 
 export interface Tray {
+  /** Whether the icon is there to be clicked: only then may the last window be hidden. */
+  readonly standing: boolean;
   setIcon(png: Uint8Array): void;
   setTooltip(text: string): void;
   setMenu(items: readonly TrayMenuItem[]): void;
-  balloon(options: { title: string; body: string }): boolean;
+  /** False when there is no icon to show it at. */
+  balloon(options: { readonly title: string; readonly body: string }): boolean;
   destroy(): void;
 }
 
@@ -57,6 +65,8 @@ export interface Shortcut {
 
 /** What only Windows has: where a program says who it is. */
 export interface Identities {
+  /** The name under which the task bar and the notices know this process. */
+  useAppId(appId: string): void;
   /** One argument of a command line. */
   quote(argument: string): string;
   /** A text of the present user. */
@@ -82,12 +92,18 @@ export interface System {
     readonly downloads: string;
     readonly temporary: string;
   };
+  /** A web page, a mail or a page of the system's settings. Fails when nothing opens it. */
   openExternal(url: string): Promise<void>;
-  openFolder(path: string): Promise<void>;
+  /** A folder or a file of the app's own, with the program that the user has for it. */
+  openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
-  notify(notice: Notice): Promise<boolean>;
+  /** Gives the way to take the notice back, or nothing when the desktop did not take it. */
+  notify(notice: Notice): Promise<(() => void) | undefined>;
+  /** Nothing where the system has no such place, or none yet. */
   tray(options: TrayOptions): Tray | null;
   loginItem(item: LoginItem): Promise<void>;
+  /** From now on, links of this scheme start this program, with the link as an argument. */
+  handleLinks(scheme: string, name: string): Promise<void>;
   /** The machine woke from sleep. */
   onResume(listener: () => void): () => void;
 }

@@ -16,7 +16,14 @@ export const linksIn = (args: readonly string[]): string[] => args.filter((arg) 
 const hasScreen = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv) =>
   process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
 
-export function startOptions(args: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
+/** Behind two dashes stands a link from outside. It may have brought words of its own: they count for nothing. */
+function trusted(args: readonly string[]): readonly string[] {
+  const dashes = args.indexOf('--');
+  return dashes < 0 ? args : [...args.slice(0, dashes), ...linksIn(args.slice(dashes))];
+}
+
+export function startOptions(given: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
+  const args = trusted(given);
   const port = args.map((arg) => /^--remote-debugging-port=(\d+)$/.exec(arg)?.[1]).find(Boolean);
   const headless = args.includes('--headless');
   if (!headless && !hasScreen(environment)) console.log('No screen here: Tivora runs without windows.');

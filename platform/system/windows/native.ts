@@ -6,6 +6,7 @@ export const advapi32 = koffi.load('advapi32.dll');
 export const crypt32 = koffi.load('crypt32.dll');
 export const shell32 = koffi.load('shell32.dll');
 export const ole32 = koffi.load('ole32.dll');
+export const user32 = koffi.load('user32.dll');
 
 export const closeHandle = kernel32.func('int __stdcall CloseHandle(intptr handle)');
 export const lastError = kernel32.func('uint32 __stdcall GetLastError()');

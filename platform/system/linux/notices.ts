@@ -1,0 +1,55 @@
+// Notices through the desktop's own service. A small program waits beside each notice for its click.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { Socket } from 'node:net';
+import type { Notice, System } from '../system.ts';
+
+/** Some desktops keep a notice for days: the oldest give way. */
+const MOST = 20;
+/** Without a notice service the program gives up at once. */
+const REFUSED = 300;
+
+export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
+  const waiting = new Set<ChildProcess>();
+  const withdraw = (child: ChildProcess) => {
+    waiting.delete(child);
+    // On this signal it takes its notice back; any other leaves one that nobody answers.
+    child.kill('SIGINT');
+  };
+  process.once('exit', () => waiting.forEach(withdraw));
+
+  return (notice) =>
+    new Promise((done) => {
+      const stdio = ['ignore', 'pipe', 'ignore'] as const;
+      const child = spawn('notify-send', argumentsOf(notice), { env: environment, stdio: [...stdio] });
+      child.unref();
+      if (child.stdout instanceof Socket) child.stdout.unref();
+      waiting.add(child);
+      for (const old of waiting) if (waiting.size > MOST) withdraw(old);
+      const taken = setTimeout(() => done(() => withdraw(child)), REFUSED);
+      const ended = (code: number | null) => {
+        clearTimeout(taken);
+        waiting.delete(child);
+        done(code === 0 ? () => {} : undefined);
+      };
+      child.once('error', () => ended(1));
+      child.once('exit', ended);
+      child.stdout?.on('data', (chosen: Buffer) => {
+        if (chosen.toString().trim() === 'default') notice.onClick();
+      });
+    });
+}
+
+function argumentsOf({ title, body, silent, icon }: Notice): string[] {
+  // The desktop reads the text as simple HTML, and the program before it undoes backslashes.
+  const text = body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\\', '\\\\');
+  return [
+    '--app-name=Tivora',
+    '--wait',
+    '--action=default=Tivora',
+    ...(icon ? [`--icon=${icon}`] : []),
+    ...(silent ? ['--hint=boolean:suppress-sound:true'] : []),
+    '--',
+    title,
+    text,
+  ];
+}

@@ -1,0 +1,124 @@
+// The icon beside the clock. An open menu blocks the thread it belongs to, so the icon has a thread of its own.
+import { Worker } from 'node:worker_threads';
+import type { Tray, TrayMenuItem, TrayOptions } from '../system.ts';
+import { user32 } from './native.ts';
+import { removeIcon } from './notify-icon.ts';
+
+export type ToTray =
+  | { readonly kind: 'icon'; readonly png: Uint8Array }
+  | { readonly kind: 'tooltip'; readonly text: string }
+  | { readonly kind: 'balloon'; readonly title: string; readonly body: string }
+  | { readonly kind: 'menu'; readonly at: Point; readonly items: readonly MenuEntry[] }
+  | { readonly kind: 'end' };
+
+export type FromTray =
+  | { readonly kind: 'window'; readonly window: number }
+  | { readonly kind: 'standing'; readonly standing: boolean }
+  | { readonly kind: 'click' | 'double-click' | 'balloon-click' | 'woke' }
+  | { readonly kind: 'menu-wanted'; readonly at: Point }
+  | { readonly kind: 'chosen'; readonly index: number };
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface MenuEntry {
+  readonly label: string | undefined;
+  readonly enabled: boolean;
+}
+
+export interface WindowsTray extends Tray {
+  /** A click on this balloon is told to its own listener. */
+  balloon(options: { readonly title: string; readonly body: string; readonly onClick?: () => void }): boolean;
+}
+
+const post = user32.func('int __stdcall PostMessageW(intptr window, uint32 message, uintptr a, intptr b)');
+const NOTHING = 0;
+const CLOSE_MENU = 0x1f;
+
+export function createTray(options: TrayOptions, woke: () => void): WindowsTray {
+  const worker = new Worker(new URL('./tray-window.ts', import.meta.url));
+  worker.unref();
+  let window = 0;
+  let standing = false;
+  let tooltip = '';
+  let items: readonly TrayMenuItem[] = [];
+  /** The menu that the user looks at; `items` may have changed since. */
+  let open: readonly TrayMenuItem[] = [];
+  let balloonClick = options.onBalloonClick;
+
+  const send = (message: ToTray) => {
+    worker.postMessage(message);
+    // Its thread waits for messages of Windows, not for ours.
+    if (window) post(window, NOTHING, 0, 0);
+  };
+  const setTooltip = (text: string) => {
+    if (text === tooltip) return;
+    tooltip = text;
+    send({ kind: 'tooltip', text });
+  };
+  const end = () => {
+    standing = false;
+    // At the end of the process its thread is cut off before it could do this itself.
+    if (window) removeIcon(window);
+    if (window) post(window, CLOSE_MENU, 0, 0);
+    send({ kind: 'end' });
+  };
+
+  worker.on('message', (message: FromTray) => {
+    switch (message.kind) {
+      case 'window':
+        window = message.window;
+        return;
+      case 'standing':
+        standing = message.standing;
+        return;
+      case 'click':
+        return options.onClick();
+      case 'double-click':
+        return options.onDoubleClick();
+      case 'balloon-click':
+        return balloonClick();
+      case 'woke':
+        return woke();
+      case 'menu-wanted':
+        open = items;
+        return send({
+          kind: 'menu',
+          at: message.at,
+          items: open.map(({ label, enabled = true }) => ({ label, enabled })),
+        });
+      case 'chosen':
+        return open[message.index]?.run?.();
+    }
+  });
+  // Without its icon the app goes on, and no longer hides its last window.
+  worker.on('error', () => {
+    standing = false;
+  });
+  process.once('exit', end);
+  send({ kind: 'icon', png: options.icon });
+  setTooltip(options.tooltip);
+
+  return {
+    get standing() {
+      return standing;
+    },
+    setIcon: (png) => send({ kind: 'icon', png }),
+    setTooltip,
+    setMenu(next) {
+      items = next;
+    },
+    balloon({ title, body, onClick = options.onBalloonClick }) {
+      if (!standing) return false;
+      balloonClick = onClick;
+      send({ kind: 'balloon', title, body });
+      return true;
+    },
+    destroy() {
+      process.off('exit', end);
+      end();
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import { kernel32, shell32, textBuffer } from './native.ts';
+
+const preferredLanguages = kernel32.func(
+  'int __stdcall GetUserPreferredUILanguages(uint32 flags, _Out_ uint32 *count, _Out_ uint16 *names, _Inout_ uint32 *length)',
+);
+const setAppId = shell32.func('int32 __stdcall SetCurrentProcessExplicitAppUserModelID(str16 id)');
+const BY_NAME = 8;
+
+/** First choice first. */
+export function languages(): string[] {
+  const names = textBuffer(2048);
+  if (!preferredLanguages(BY_NAME, [0], names, [names.length])) return [];
+  return String.fromCharCode(...names)
+    .split('\0')
+    .filter(Boolean);
+}
+
+/** The task bar and the notices know this process by it. */
+export const useAppId = (id: string): void => void setAppId(id);
