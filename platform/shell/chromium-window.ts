@@ -14,6 +14,9 @@ const STATES: Readonly<Record<string, WindowState>> = {
 
 /** Milliseconds. */
 const REST = 100;
+const HOLD = 50;
+/** Giving one permission takes the others away: they are always given together. */
+export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
 
 export interface WindowParts {
   readonly id: number;
@@ -25,6 +28,8 @@ export interface WindowParts {
   readonly minSize: { readonly width: number; readonly height: number };
   /** Absent where windows can't be hidden: they are minimised instead. */
   readonly native: NativeWindow | undefined;
+  /** Whether the pointer's main button is down. */
+  isPressed(): boolean;
   /** Without a screen the browser calls every window focused: the shell keeps the focus itself. */
   readonly headless: boolean;
   takeFocus(window: ChromiumWindow): void;
@@ -38,6 +43,10 @@ export class ChromiumWindow implements ShellWindow {
   #normal: Rect = { x: 0, y: 0, width: 0, height: 0 };
   #state: WindowState = 'normal';
   #moving = false;
+  /** The pointer's button was down while the window moved: the user moves it. */
+  #held = false;
+  /** A window that rests in the hand and goes on is let go once. */
+  #drags = 0;
   #visible = true;
   #focused = false;
   #closed = false;
@@ -95,9 +104,6 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async copy(text: string): Promise<void> {
-    const { devtools, origin } = this.#parts;
-    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite'];
-    await devtools.send('Browser.grantPermissions', { permissions, origin });
     // The page may only write while it has the focus, or believes so.
     await this.#page('Emulation.setFocusEmulationEnabled', { enabled: true });
     try {
@@ -107,6 +113,10 @@ export class ChromiumWindow implements ShellWindow {
     } finally {
       await this.#page('Emulation.setFocusEmulationEnabled', { enabled: false });
     }
+  }
+
+  setBadge(png: Uint8Array | undefined, text: string): void {
+    if (!this.#closed) this.#parts.native?.setBadge?.(png, text);
   }
 
   async setBounds(bounds: Partial<Rect>): Promise<void> {
@@ -197,6 +207,7 @@ export class ChromiumWindow implements ShellWindow {
   async changed(focused: boolean): Promise<void> {
     if (!this.visible) return;
     if (!this.#parts.headless) this.#setFocused(focused);
+    this.#held ||= this.#parts.isPressed();
     const place = await this.#look();
     if (!place || this.#moving) return;
     this.#moving = true;
@@ -249,6 +260,16 @@ export class ChromiumWindow implements ShellWindow {
     this.#normal = { x, y, width: now.width, height: headless ? old.height : now.height };
     if (moved) this.#events.emit('moved');
     if (resized) this.#events.emit('resized');
+    const held = this.#held;
+    this.#held = false;
+    // Pulling at the left or upper edge moves a window as well.
+    if (moved && held && !resized) void this.#untilDropped();
+  }
+
+  async #untilDropped(): Promise<void> {
+    const drag = ++this.#drags;
+    while (this.#parts.isPressed()) await new Promise((resolve) => setTimeout(resolve, HOLD).unref());
+    if (drag === this.#drags && this.visible) this.#events.emit('dropped');
   }
 
   emit(event: WindowEvent): void {

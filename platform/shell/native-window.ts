@@ -1,13 +1,21 @@
 // Truly hiding a window of another process: only the system itself can.
-import type { WindowIdentity } from './shell.ts';
+import type { Point, WindowIdentity } from './shell.ts';
 import { createX11Windows } from './x11.ts';
 
 export interface NativeWindow {
   hide(): Promise<void>;
   show(): Promise<void>;
+  setBadge?(png: Uint8Array | undefined, text: string): void;
+}
+
+/** The system's pointer, in its own pixels. */
+export interface NativePointer extends Point {
+  /** The main button is down. */
+  readonly pressed: boolean;
 }
 
 export interface NativeWindows {
+  pointer(): NativePointer;
   /** Notes the windows of this moment, and gives the way to find the next new one. */
   expect(): () => Promise<NativeWindow | undefined>;
 }

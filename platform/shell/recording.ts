@@ -3,6 +3,7 @@ import { Events } from './events.ts';
 import type {
   Caller,
   Off,
+  Point,
   Rect,
   Screen,
   Shell,
@@ -18,6 +19,7 @@ export class RecordedWindow implements ShellWindow {
   readonly sent: { channel: string; payload: unknown }[] = [];
   readonly loaded: string[];
   copied = '';
+  badge: { png: Uint8Array | undefined; text: string } | undefined;
   readonly #events = new Events<WindowEvent>();
   bounds: { normal: Rect; state: WindowState };
   visible: boolean;
@@ -61,6 +63,9 @@ export class RecordedWindow implements ShellWindow {
   }
   async copy(text: string): Promise<void> {
     this.copied = text;
+  }
+  setBadge(png: Uint8Array | undefined, text: string): void {
+    this.badge = { png, text };
   }
   async setBounds(bounds: Partial<Rect>): Promise<void> {
     this.bounds = { ...this.bounds, normal: { ...this.bounds.normal, ...bounds } };
@@ -109,6 +114,8 @@ export interface RecordingShell extends Shell {
   /** Makes a request as the window's page would. */
   call(window: ShellWindow, channel: string, value?: unknown, from?: Partial<Caller>): Promise<unknown>;
   crash(): void;
+  /** Where the pointer is from now on. */
+  point(at: Point | undefined): void;
 }
 
 const SCREEN: Screen = {
@@ -122,6 +129,7 @@ export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): Rec
   const windows: RecordedWindow[] = [];
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
+  let pointer: Point | undefined;
   const origin = 'https://app.tivora.invalid';
   return {
     origin,
@@ -137,6 +145,10 @@ export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): Rec
       return window;
     },
     screens: async () => screens,
+    pointer: async () => pointer,
+    point(at) {
+      pointer = at;
+    },
     on: (event, listener) => events.on(event, listener),
     async quit() {
       for (const window of windows) await window.close();

@@ -14,6 +14,11 @@ export interface Rect {
   readonly height: number;
 }
 
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
 export interface Screen {
   readonly bounds: Rect;
   /** Without task bars and docks. */
@@ -83,6 +88,8 @@ export type WindowState = 'normal' | 'minimised' | 'maximised' | 'fullscreen';
 
 export type WindowEvent =
   | 'moved'
+  /** The user moved the window with the pointer and let it go. */
+  | 'dropped'
   | 'resized'
   | 'focus'
   | 'blur'
@@ -122,6 +129,8 @@ export interface ShellWindow {
   zoom(): Promise<number>;
   /** Puts a text into the system's clipboard. */
   copy(text: string): Promise<void>;
+  /** A small picture on its button in the task bar, told in words as well. Only Windows has room for one. */
+  setBadge(png: Uint8Array | undefined, text: string): void;
   /** Closes without asking. */
   close(): Promise<void>;
   /** The user wants to close: false keeps the window. */
@@ -143,6 +152,8 @@ export interface Shell {
   open(options: WindowOptions): Promise<ShellWindow>;
   /** Only while a window is open. */
   screens(): Promise<readonly Screen[]>;
+  /** Where the pointer is on the screens, as the system tells it. Nothing without a screen. */
+  pointer(): Promise<Point | undefined>;
   /** The whole browser is gone. 'closed' when we ended it ourselves. */
   on(event: 'gone', listener: (why: 'crashed' | 'closed') => void): Off;
   quit(): Promise<void>;

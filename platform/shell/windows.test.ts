@@ -78,6 +78,17 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await moved;
   assert.ok(window.bounds.normal.x >= 295 && window.bounds.normal.y >= 180);
 
+  const dropped = heard(window, 'dropped');
+  const hand = (...step: string[]) => screen.control('xdotool', ...step);
+  hand('mousemove', '400', '350', 'keydown', 'alt', 'mousedown', '1');
+  for (let step = 1; step <= 10; step++) {
+    hand('mousemove', `${400 + step * 10}`, '350');
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+  assert.deepEqual(await shell.pointer(), { x: 500, y: 350 });
+  hand('mouseup', '1', 'keyup', 'alt');
+  await dropped;
+
   let asked = 0;
   window.onCloseRequest(() => ++asked > 1);
   const press = () => screen.control('xdotool', 'key', 'alt+F4');

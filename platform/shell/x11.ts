@@ -1,9 +1,10 @@
 // Hides and shows windows on an X11 screen, through the library that the browser itself uses.
 import koffi from 'koffi';
-import { findNewWindow, type NativeWindows } from './native-window.ts';
+import { findNewWindow, type NativePointer, type NativeWindows } from './native-window.ts';
 
 const WINDOW_TYPE = 33;
 const MOST_WINDOWS = 4096;
+const MAIN_BUTTON = 1 << 8;
 
 export function createX11Windows(environment: NodeJS.ProcessEnv = process.env): NativeWindows | undefined {
   if (!environment.DISPLAY) return undefined;
@@ -13,10 +14,11 @@ export function createX11Windows(environment: NodeJS.ProcessEnv = process.env): 
   } catch {
     return undefined;
   }
-  const { list, change } = x11;
+  const { list, change, pointer } = x11;
   if (!list()) return undefined;
   const windows = () => list() ?? [];
   return {
+    pointer,
     expect() {
       const before = new Set(windows());
       return async () => {
@@ -50,6 +52,10 @@ function open() {
   const withdraw = library.func('int XWithdrawWindow(void *display, unsigned long window, int screen)');
   const map = library.func('int XMapWindow(void *display, unsigned long window)');
   const flush = library.func('int XFlush(void *display)');
+  const query = library.func(
+    'int XQueryPointer(void *display, unsigned long window, _Out_ unsigned long *root, _Out_ unsigned long *child, ' +
+      '_Out_ int *x, _Out_ int *y, _Out_ int *insideX, _Out_ int *insideY, _Out_ unsigned int *buttons)',
+  );
 
   const display = openDisplay(null);
   if (!display) throw new Error('No X11 screen');
@@ -64,6 +70,11 @@ function open() {
       const ids = koffi.decode(value[0], 'unsigned long', Number(items[0])) as readonly (number | bigint)[];
       free(value[0]);
       return Array.from(ids, Number);
+    },
+    pointer(): NativePointer {
+      const [x, y, buttons] = [[0], [0], [0]];
+      query(display, root, [0], [0], x, y, [0], [0], buttons);
+      return { x: x[0] ?? 0, y: y[0] ?? 0, pressed: ((buttons[0] ?? 0) & MAIN_BUTTON) !== 0 };
     },
     change(act: 'hide' | 'show', id: number): void {
       if (act === 'hide') withdraw(display, id, screenOf(display));
