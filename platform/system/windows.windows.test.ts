@@ -13,6 +13,7 @@ import { setOverlay } from './windows/overlay.ts';
 import { inspectWindowsProcess, runningProcesses } from './windows/processes.ts';
 import { quote } from './windows/quote.ts';
 import { deleteKey, deleteText, readText, writeText } from './windows/registry.ts';
+import { identifyWindow } from './windows/window-identity.ts';
 import { windowsSystem } from './windows.ts';
 
 const system = windowsSystem();
@@ -176,7 +177,16 @@ test('the icon beside the clock tells of clicks, and offers its menu', async () 
   assert.equal(tray.balloon({ title: 'x', body: 'y' }), false);
 });
 
-test('the task bar takes a picture and its text', () => {
-  setOverlay(findWindow('Shell_TrayWnd', null), readFileSync('app/desktop/icons/icon.png'), '3 ungelesene Nachrichten');
-  setOverlay(findWindow('Shell_TrayWnd', null), undefined, 'Keine ungelesenen Nachrichten');
+test('the task bar takes a picture with its text, and a window’s identity', () => {
+  const window = findWindow('Shell_TrayWnd', null);
+  setOverlay(window, readFileSync('app/desktop/icons/icon.png'), '3 ungelesene Nachrichten');
+  setOverlay(window, undefined, 'Keine ungelesenen Nachrichten');
+  const identity = {
+    appId: 'de.tivora.test',
+    appIconPath: 'C:\\icon.ico',
+    appIconIndex: 0,
+    relaunchCommand: '"C:\\tivora.exe"',
+    relaunchDisplayName: 'Tivora',
+  };
+  assert.ok(identifyWindow(window, identity));
 });

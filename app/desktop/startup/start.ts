@@ -48,7 +48,7 @@ import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { linksIn, type StartOptions } from './start-options.ts';
 import { timers } from './timers.ts';
-import { details, registerIdentity } from './windows-identity.ts';
+import { install, registerIdentity } from './windows-identity.ts';
 
 const SECURE_PROBE = 300_000;
 
@@ -102,7 +102,7 @@ export async function start(given: StartGiven): Promise<Running> {
       headless: options.headless,
       debuggingPort: options.debuggingPort,
       mapping,
-      identity: system.identities && details(PROGRAM, preview !== undefined, system.identities.quote),
+      identity: install(PROGRAM, preview !== undefined, system.identities),
       preload: pageBridge,
       serve: createPageServer(bundles.folder, () => desk.shell?.mediaOrigin ?? ''),
     });

@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Identities } from '../../../platform/system/system.ts';
-import { details, registerIdentity } from './windows-identity.ts';
+import { details, install, registerIdentity } from './windows-identity.ts';
 
 const written: unknown[] = [];
 const system: Identities = {
+  useAppId: (id) => void written.push(id),
   quote: (argument) => `"${argument}"`,
   writeRegistry: (...value) => void written.push(value),
   writeShortcut: (file) => void written.push(file),
@@ -21,6 +22,7 @@ test('only an installation says who it is', () => {
 
 test('a pinned window leads back to the program that opened it', () => {
   assert.equal(details(program, false, system.quote).relaunchCommand, '"/p/tivora"');
-  const preview = details({ ...program, installed: false }, true, system.quote);
-  assert.deepEqual([preview.appId, preview.relaunchCommand], ['de.tivora.preview', '"/p/tivora" "/p/app"']);
+  const preview = install({ ...program, installed: false }, true, system);
+  assert.deepEqual([preview?.relaunchDisplayName, preview?.relaunchCommand], ['Tivora Vorschau', '"/p/tivora" "/p"']);
+  assert.equal(written.at(-1), 'de.tivora.preview');
 });

@@ -8,15 +8,16 @@ const PREVIEW_ID = 'de.tivora.preview';
 
 export interface Program {
   readonly executable: string;
-  /** The app's own folder; `desktop/icon.ico` lies in it. */
+  /** The app's own folder; its `package.json` lies beside it. */
   readonly folder: string;
   readonly installed: boolean;
 }
 
-const iconOf = (program: Program) => join(program.folder, 'desktop', 'icon.ico');
+const iconOf = (program: Program) => join(program.folder, 'desktop', 'icons', 'icon.ico');
 
 export function details(program: Program, preview: boolean, quote: Identities['quote']): WindowIdentity {
-  const command = program.installed ? [program.executable] : [program.executable, program.folder];
+  // From a checkout, Node starts the folder that has the `package.json`.
+  const command = program.installed ? [program.executable] : [program.executable, dirname(program.folder)];
   return {
     appId: preview ? PREVIEW_ID : ID,
     appIconPath: iconOf(program),
@@ -24,6 +25,18 @@ export function details(program: Program, preview: boolean, quote: Identities['q
     relaunchCommand: command.map(quote).join(' '),
     relaunchDisplayName: preview ? 'Tivora Vorschau' : 'Tivora',
   };
+}
+
+/** Windows knows this process and all its windows by what this gives. Other systems need nothing of it. */
+export function install(
+  program: Program,
+  preview: boolean,
+  system: Identities | undefined,
+): WindowIdentity | undefined {
+  if (!system) return undefined;
+  const identity = details(program, preview, system.quote);
+  system.useAppId(identity.appId);
+  return identity;
 }
 
 /** False where there is nothing to register: on other systems, and for a checkout. */
