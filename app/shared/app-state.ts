@@ -47,6 +47,13 @@ export interface BrowserGroup {
   readonly visibleCount: number;
 }
 
+export interface OpenLayer {
+  readonly key: string;
+  readonly title: string;
+  readonly url: string;
+  readonly active: boolean;
+}
+
 export interface SettingsView {
   readonly followBrowser: boolean;
   readonly name: string;
@@ -123,7 +130,8 @@ export interface AppState {
   readonly browserSetupPending: boolean;
   readonly unreadTotal: number;
   readonly layers: unknown;
-  readonly layerWindows: readonly unknown[];
+  /** The open Second Layers: tabs of the main window, and windows of their own. */
+  readonly layerWindows: readonly OpenLayer[];
   readonly anonymous: boolean;
   readonly chatTabs: readonly ListedChatTab[];
   readonly globalChat: {

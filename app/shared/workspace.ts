@@ -3,6 +3,17 @@ import { home } from './home.ts';
 
 export type PaneKind = 'website' | 'websites' | 'layer' | 'inbox';
 
+/** The page of a Second Layer, with what is known of its rooms. */
+export interface LayerPage {
+  url: string;
+  title: string;
+  id?: string;
+  host?: string;
+  siteId?: string;
+  scope?: 'page';
+  layerPages?: readonly { readonly url: string; readonly title: string }[];
+}
+
 /** A view of the Second Layer that is to be opened. */
 export interface LayerTarget {
   type: string;
@@ -10,8 +21,10 @@ export interface LayerTarget {
   item?: string;
   url?: string;
   title?: string;
-  page?: { url: string; title: string };
+  page?: LayerPage;
   section?: string;
+  /** A message came, not a wish of the user. */
+  automatic?: boolean;
   /** Opened because the browser showed the page, not by the user: moves on with it. */
   automaticFollow?: boolean;
   /** Its page was opened for this run only: nothing of it is saved. */

@@ -15,6 +15,7 @@ const STATES: Readonly<Record<string, WindowState>> = {
 /** Milliseconds. */
 const REST = 100;
 const HOLD = 50;
+const ZOOM = 'devicePixelRatio / (outerWidth ? Math.round((devicePixelRatio * innerWidth) / outerWidth) || 1 : 1)';
 /** Giving one permission takes the others away: they are always given together. */
 export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
 
@@ -92,15 +93,14 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async content(): Promise<Rect> {
-    const expression =
-      '({x: screenX + (outerWidth - innerWidth) / 2, y: screenY + outerHeight - innerHeight, width: innerWidth, height: innerHeight})';
+    const expression = `((zoom) => ({
+      x: screenX + (outerWidth - innerWidth * zoom) / 2, y: screenY + outerHeight - innerHeight * zoom,
+      width: innerWidth * zoom, height: innerHeight * zoom }))(${ZOOM})`;
     return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
   }
 
   async zoom(): Promise<number> {
-    const expression =
-      'devicePixelRatio / (outerWidth ? Math.round((devicePixelRatio * innerWidth) / outerWidth) || 1 : 1)';
-    return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+    return (await this.#page('Runtime.evaluate', { expression: ZOOM, returnByValue: true })).result.value;
   }
 
   async copy(text: string): Promise<void> {

@@ -1,17 +1,11 @@
 // The Second Layers that stand as tabs in the main window: one for each layer, one of them active,
 // at most one that follows the browser. They live in the workspace record, which is cleaned at every use.
+import type { OpenLayer } from '../../shared/app-state.ts';
 import { isPublicCommunityHome, projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
 import { sanitizeTab } from '../../shared/url-privacy.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { LayerTarget, WorkspaceRecord } from '../../shared/workspace.ts';
-
-export interface LayerTab {
-  readonly key: string;
-  readonly title: string;
-  readonly url: string;
-  readonly active: boolean;
-}
+import type { LayerPage, LayerTarget, WorkspaceRecord } from '../../shared/workspace.ts';
 
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = target?.type === 'page' ? layerFor(target.page?.url)?.id : target?.id;
@@ -19,15 +13,15 @@ export function key(target: LayerTarget | null | undefined): string | undefined 
 }
 
 /** What was public once may be private by today's rules. */
-function cleanPage(page: { url?: string; title?: string }): { url: string; title: string } | null {
+function cleanPage<Page extends { url?: string; title?: string }>(page: Page) {
   const tab = isPublicCommunityHome(page.url) ? projectPublicTab(page) : sanitizeTab(page);
-  return tab && !tab.privacyRestricted ? { url: tab.url, title: tab.title } : null;
+  return tab && !tab.privacyRestricted ? { ...page, url: tab.url, title: tab.title } : null;
 }
 
 function clean(target: LayerTarget | null | undefined): LayerTarget | null {
   if (typeof target !== 'object' || target === null) return null;
   if (target.type === 'page') {
-    const page = cleanPage(target.page ?? {});
+    const page = cleanPage<Partial<LayerPage>>(target.page ?? {});
     return page && { ...target, page };
   }
   if (!target.url) return target;
@@ -129,7 +123,7 @@ export function close(workspace: WorkspaceRecord, which: string | undefined = ke
   return true;
 }
 
-export function list(workspace: WorkspaceRecord): LayerTab[] {
+export function list(workspace: WorkspaceRecord): OpenLayer[] {
   const tabs = restore(workspace);
   const active = key(workspace.layerTarget);
   return tabs.map((tab) => {

@@ -14,14 +14,8 @@ export const laterRequests = laterHandlers([
   'copy-pairing-token',
   'replace-pairing-token',
   'open-extension-folder',
-  'open-page',
-  'workspace',
-  'dock-area',
-  'layer-tab',
   'dock-layer',
-  'open-layer',
   'switch-surface',
-  'open-inbox',
   'open-account',
   'continue-draft',
   'confirm-first-post',
@@ -84,7 +78,6 @@ type LaterState = Pick<
   | 'bridgeReady'
   | 'bridgeError'
   | 'layers'
-  | 'layerWindows'
   | 'needsSignIn'
   | 'accountSessionExpired'
 >;
@@ -101,7 +94,6 @@ export const laterState: LaterState = {
   bridgeReady: false,
   bridgeError: '',
   layers: null,
-  layerWindows: [],
   needsSignIn: false,
   accountSessionExpired: false,
 };

@@ -11,7 +11,7 @@ import { relaunch } from '../../../platform/system/relaunch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { createRelay } from '../../server/relay.ts';
 import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
-import { MAIN_REQUESTS, type RequestName } from '../../shared/requests.ts';
+import { MAIN_REQUESTS } from '../../shared/requests.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
 import { preferSecure } from '../chat/prefer-secure.ts';
@@ -36,8 +36,8 @@ import { createPageServer } from '../windows/serve-pages.ts';
 import { createSnapshot } from '../windows/snapshot.ts';
 import { createDraftRequests } from '../workspace/draft-requests.ts';
 import { createDraftVault } from '../workspace/draft-vault.ts';
-import { createPinRequest } from '../workspace/pin-page.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
+import { createWorkspace } from '../workspace/workspace-area.ts';
 import { appFacts } from './app-facts.ts';
 import { laterRequests, laterState, manualGroup } from './later.ts';
 import { createLinks } from './links.ts';
@@ -109,6 +109,7 @@ export async function start(given: StartGiven): Promise<Running> {
   let shell: Promise<Shell> | undefined = startShell();
   shell.catch(() => {});
 
+  const mainPage = `/desktop/ui/index.html?lang=${given.systemLanguage}`;
   const { secrets } = system;
   const settings = openSettings({ dataDir, appData, secrets, preview, connectionFile: PROGRAM.connection });
   const { config, profiles } = settings;
@@ -128,8 +129,12 @@ export async function start(given: StartGiven): Promise<Running> {
       .catch(() => log('login-item-failed'));
   };
 
-  const push = createPush(isQuitting, () => desk.send('state', state('main')));
+  const push = createPush(isQuitting, () => {
+    desk.send('state', state('main'));
+    workspace.windows.send('state', state);
+  });
   const showMain = () => void desk.show();
+  const revealForMessage = () => void (config.maximizeOnMessage && desk.attend());
   const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
   const noLayers = { roomIDs: () => [], refresh: () => {}, isReading: () => false, unread: () => 0 };
   const chat = createChat({
@@ -140,9 +145,9 @@ export async function start(given: StartGiven): Promise<Running> {
     openExternal,
     layers: noLayers,
     browsers: { tabs: () => [], pageAllowed: () => true },
-    websitesWindow: () => desk.main,
-    inboxWindow: () => desk.main,
-    revealForMessage: () => {},
+    websitesWindow: () => workspace.windows.get('websites') ?? desk.main,
+    inboxWindow: () => workspace.windows.get('inbox') ?? desk.main,
+    revealForMessage,
     save: save.quietly,
     createLink: (rooms) =>
       createChatConnection({
@@ -160,6 +165,7 @@ export async function start(given: StartGiven): Promise<Running> {
     browsers: [manualGroup(chat.rooms.manualPages.size)],
     ...settingsState(config, profiles.key(), chat.hidden().list()),
     ...chat.state(key),
+    ...workspace.state(),
     ...appFacts({ key, system, t, main: desk.main, browserSetupPending: settings.browserSetupPending }),
   }));
 
@@ -168,6 +174,21 @@ export async function start(given: StartGiven): Promise<Running> {
     check: (raw, how) => checkPageURL(raw, { ...how, mapping }),
     parse: (raw) => parseURL(raw, mapping),
     getOwner: profiles.key,
+  });
+  const workspace = createWorkspace({
+    config,
+    chat,
+    browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: () => {} },
+    main: () => desk.main,
+    createWindow: (wanted) => desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
+    pathOf: (surface) => `${mainPage}&surface=${surface}`,
+    pointer: async () => desk.shell?.pointer(),
+    confirmPage,
+    profile: profiles.key,
+    revealForMessage,
+    showMain,
+    save: save.quietly,
+    push,
   });
   const openUpdates = () => {
     if (readiness.ready) desk.send('open-updates', undefined);
@@ -187,7 +208,7 @@ export async function start(given: StartGiven): Promise<Running> {
       reconnect: chat.reconnect,
     }),
     ...createDraftRequests(createDraftVault(join(dataDir, 'drafts'), secrets), profiles.key),
-    ...createPinRequest({ config, rooms: chat.rooms, confirmPage, save }),
+    ...workspace.requests,
     ...createLayerRelay(
       (name, value, from) => call(name, value, from),
       state,
@@ -199,7 +220,7 @@ export async function start(given: StartGiven): Promise<Running> {
       confirmPage,
       openUpdates,
       openExternal,
-      windowOf: (key) => (key === 'main' ? desk.main : undefined),
+      windowOf: workspace.windowOf,
       dismissError: () => chat.setError(''),
       confirmReady() {
         bundles.confirmBoot();
@@ -228,13 +249,15 @@ export async function start(given: StartGiven): Promise<Running> {
     prepare: (opened) =>
       openGate(
         opened,
-        (from) =>
-          from.window === desk.main
-            ? { key: 'main', may: (name: RequestName) => MAIN_REQUESTS.includes(name) }
-            : undefined,
+        ({ window }) => {
+          const key = workspace.keyOf(window);
+          return key === undefined ? undefined : { key, may: (name) => MAIN_REQUESTS.includes(name) };
+        },
         call,
       ),
-    mainPath: () => `/desktop/ui/index.html?lang=${given.systemLanguage}`,
+    mainPath: () => mainPage,
+    opened: () => workspace.restore(),
+    lost: () => workspace.windows.forget(),
     savedBounds: () => config.workspace.windows.main,
     saveBounds(bounds) {
       config.workspace.windows.main = bounds;

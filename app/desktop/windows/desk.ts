@@ -17,6 +17,10 @@ export interface DeskParts {
   hasTray(): boolean;
   quit(): void;
   push(): void;
+  /** The main window is there; others may follow. */
+  opened(): void;
+  /** The browser died, and every window with it. */
+  lost(): void;
   /** The page has to confirm that it is there. */
   pageChanged(): void;
   isReady(): boolean;
@@ -30,6 +34,8 @@ export interface Desk {
   /** Opens the main window, hidden. */
   open(): Promise<void>;
   show(): Promise<void>;
+  /** Brings a hidden or minimised window forward, as large as it gets. */
+  attend(): Promise<void>;
   /** To the main window's page, when there is one. */
   send<Name extends EventName>(event: Name, value: Events[Name]): void;
   quit(): Promise<void>;
@@ -48,6 +54,7 @@ export function createDesk(parts: DeskParts): Desk {
     started.on('gone', (why) => {
       if (why === 'closed' || parts.isQuitting()) return;
       const { visible = true } = main ?? {};
+      parts.lost();
       main = undefined;
       // A browser that dies under a working interface is replaced; before that, the start has failed.
       if (!parts.isReady()) parts.failed();
@@ -63,6 +70,7 @@ export function createDesk(parts: DeskParts): Desk {
     });
     wire(main);
     if (saved?.maximized) await main.maximise();
+    parts.opened();
   }
 
   function wire(window: ShellWindow): void {
@@ -103,6 +111,11 @@ export function createDesk(parts: DeskParts): Desk {
     },
     open,
     show,
+    async attend() {
+      if (!main || main.closed || (main.visible && main.bounds.state !== 'minimised')) return;
+      await main.maximise();
+      await show();
+    },
     send: (event, value) => main?.send(event, value),
     quit: async () => shell?.quit(),
   };

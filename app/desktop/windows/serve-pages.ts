@@ -2,7 +2,7 @@
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
-import { BUNDLE_LIMITS, rendererPath } from '../updates/bundle-rules.ts';
+import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../updates/bundle-rules.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -39,13 +39,18 @@ const policy = (mediaOrigin: string) =>
   ].join('; ');
 
 /** An unlisted feature would ask the user, in words that are the browser's. */
-const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection microphone';
+const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection';
 const PERMISSIONS = FEATURES.split(' ')
   .map((feature) => `${feature}=()`)
   .join(', ');
 
+/** Voice messages are recorded in the main window: no other window, and no frame, may listen. */
+const mayListen = ({ url, mainFrame }: AppRequest) =>
+  mainFrame && url.pathname === `/${MAIN_PAGE}` && !url.searchParams.has('surface');
+
 export function createPageServer(folder: () => string, mediaOrigin: () => string): (request: AppRequest) => AppReply {
-  return ({ url, method }) => {
+  return (request) => {
+    const { url, method } = request;
     const path = url.pathname.slice(1);
     const type = TYPES[extname(path)];
     if (method !== 'GET' || url.origin === mediaOrigin() || !type || !rendererPath(path)) return { status: 404 };
@@ -53,7 +58,10 @@ export function createPageServer(folder: () => string, mediaOrigin: () => string
       const body = readRegularFile(join(folder(), path), BUNDLE_LIMITS.files);
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
       if (!type.startsWith('text/html')) return { body, headers };
-      const guards = { 'Content-Security-Policy': policy(mediaOrigin()), 'Permissions-Policy': PERMISSIONS };
+      const guards = {
+        'Content-Security-Policy': policy(mediaOrigin()),
+        'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
+      };
       return { body, headers: { ...headers, ...guards } };
     } catch (error) {
       if (error instanceof ReadError) return { status: 404 };

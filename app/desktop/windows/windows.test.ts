@@ -65,6 +65,8 @@ async function openDesk(change: Partial<DeskParts> = {}) {
     hasTray: () => false,
     quit: note('quit'),
     push: () => {},
+    opened: () => {},
+    lost: () => {},
     pageChanged: note('page'),
     isReady: () => true,
     failed: note('failed'),

@@ -1,0 +1,152 @@
+// The Second Layers that stand in the main window: opened after their page was confirmed, one of them active.
+import { isDeepStrictEqual } from 'node:util';
+import { layerFor } from '../../shared/second-layer.ts';
+import { roomFor } from '../../shared/urls.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { LayerTarget } from '../../shared/workspace.ts';
+import type { ChatRooms } from '../chat/rooms.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { ConfirmPage } from '../website/page-confirmation.ts';
+import type { HandlersOf } from '../windows/handlers.ts';
+import { isRecord, Refusal } from '../windows/handlers.ts';
+import { type Position, place, remove } from '../workspace/dock-layout.ts';
+import * as tabs from './layer-tabs.ts';
+
+type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
+
+export interface EmbeddedLayers {
+  /** A page is confirmed first, unless that has been done; `asked` is then the target before that. */
+  openLayer(
+    target: LayerTarget,
+    position?: Position,
+    verified?: boolean,
+    asked?: LayerTarget,
+  ): Opened | Promise<Opened>;
+  /** The active one without a key. Saving and pushing is the caller's. */
+  closeLayer(key?: string): void;
+  readonly requests: HandlersOf<'open-layer' | 'layer-tab'>;
+}
+
+export interface LayerWindows {
+  /** Closes the windows that show exactly this: one layer is never shown twice. */
+  closeSame(is: (target: LayerTarget) => boolean): void;
+  close(key: string): void;
+  show(key: string): void;
+}
+
+const LONGEST = 65_536;
+const UNCONFIRMED = 'Die Webseite konnte nicht bestätigt werden.';
+
+export function createEmbeddedLayers(parts: {
+  readonly config: AppSettings;
+  readonly rooms: ChatRooms;
+  readonly windows: LayerWindows;
+  confirmPage: ConfirmPage;
+  /** The embedded view has nothing to show any more. */
+  closeView(): void;
+  setError(text: string): void;
+  save(): void;
+  push(): void;
+}): EmbeddedLayers {
+  const { config, rooms } = parts;
+
+  function openLayer(
+    target: LayerTarget,
+    position: Position = 'auto',
+    verified = false,
+    asked?: LayerTarget,
+  ): Opened | Promise<Opened> {
+    if (target.type === 'page' && !layerFor(target.page?.url)) {
+      throw new UserError('Bitte eine öffentliche Webseite wählen.');
+    }
+    if (target.type === 'page' && !verified) return confirmed(target, position);
+    const { workspace } = config;
+    const page = roomFor(target.page?.url ?? target.url)?.id;
+    const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
+    const marked = passing ? { ...target, sessionOnly: true } : target;
+    workspace.layerPlacement = 'embedded';
+    if (asked) tabs.openVerified(workspace, asked, marked);
+    else tabs.open(workspace, marked);
+    workspace.lastLayerTarget = workspace.layerTarget;
+    parts.windows.closeSame((shown) => isDeepStrictEqual(shown, workspace.layerTarget));
+    place(workspace, 'layer', position);
+    parts.save();
+    parts.push();
+    return { ok: true };
+  }
+
+  async function confirmed(target: LayerTarget, position: Position): Promise<Opened> {
+    const refuse = (error: string) => {
+      parts.setError(error);
+      return { ok: false, exists: false, code: 'unconfirmed', error } as const;
+    };
+    try {
+      const checked = await parts.confirmPage(target.page?.url);
+      if (!checked.ok) {
+        parts.setError(checked.error);
+        return checked;
+      }
+      const page = { ...target.page, url: checked.url, title: target.page?.title ?? '' };
+      return await openLayer({ ...target, page }, position, true, target);
+    } catch (error) {
+      if (!(error instanceof UserError)) throw error;
+      return refuse(error.message || UNCONFIRMED);
+    }
+  }
+
+  function closeLayer(key?: string): void {
+    const { workspace } = config;
+    const active = tabs.key(workspace.layerTarget);
+    if (workspace.layerTarget) workspace.lastLayerTarget = workspace.layerTarget;
+    if (!tabs.close(workspace, key)) return;
+    if (!workspace.layerTarget) remove(workspace, 'layer');
+    if (key === undefined || key === active) parts.closeView();
+    rooms.pruneSession();
+  }
+
+  return {
+    openLayer,
+    closeLayer,
+    requests: {
+      'open-layer': {
+        check(value) {
+          const fits = isRecord(value) && JSON.stringify(value).length <= LONGEST;
+          return fits ? value : new Refusal({ ok: false, error: 'Ungültige Webseite.' });
+        },
+        async run(value) {
+          const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
+          const known = { url: String(url), title: String(title ?? '') };
+          try {
+            if (typeof content === 'string' && /^[0-9a-f]{32}$/.test(content)) {
+              return await openLayer({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
+            }
+            return await openLayer({ type: 'page', page: known });
+          } catch (error) {
+            return { ok: false, error: (error as Error).message };
+          }
+        },
+      },
+      'layer-tab': {
+        check: (value) => (isRecord(value) && typeof value.key === 'string' ? value : new Refusal({ ok: false })),
+        async run(value) {
+          const { key, close } = value as { key: string; close?: unknown };
+          if (!/^embedded(?::|$)/.test(key)) {
+            if (close) parts.windows.close(key);
+            else parts.windows.show(key);
+            return { ok: true };
+          }
+          const { workspace } = config;
+          if (close) closeLayer(key === 'embedded' ? undefined : key);
+          else {
+            const target = tabs.restore(workspace).find((tab) => tabs.key(tab) === key) ?? workspace.layerTarget;
+            const opened = target ? await openLayer(target) : undefined;
+            if (opened?.ok === false) return opened;
+          }
+          parts.save();
+          parts.push();
+          return { ok: true };
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,52 @@
+// Closing and detaching what the dock shows, for everybody who changes the layout.
+import type { PaneKind } from '../../shared/workspace.ts';
+import type { ChatRooms } from '../chat/rooms.ts';
+import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { type Position, place, remove } from './dock-layout.ts';
+import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
+
+export interface Surfaces {
+  close(kind: PaneKind): void;
+  /** Its own window, if it has one, gives it back to the dock. */
+  redock(surface: Surface): void;
+  detach(surface: Surface): void;
+  dock(surface: Surface, position: Position): void;
+}
+
+export function createSurfaces(parts: {
+  readonly config: AppSettings;
+  readonly rooms: ChatRooms;
+  readonly layers: EmbeddedLayers;
+  readonly windows: WorkspaceWindows;
+}): Surfaces {
+  const { config, rooms, layers, windows } = parts;
+  const surfaces: Surfaces = {
+    close(kind) {
+      const { workspace } = config;
+      if (kind === 'websites') rooms.closeWebsiteChat();
+      else if (kind === 'layer') layers.closeLayer();
+      else if (kind === 'inbox') {
+        workspace.conversation = '';
+        rooms.closeGlobal();
+        remove(workspace, 'inbox');
+      } else remove(workspace, kind);
+      // A window of its own would stay behind with nothing to show.
+      if (kind === 'websites' || kind === 'inbox') windows.close(kind);
+    },
+    redock(surface) {
+      config.workspace.detached[surface] = false;
+      windows.close(surface, true);
+    },
+    detach(surface) {
+      config.workspace.detached[surface] = true;
+      remove(config.workspace, surface);
+      void windows.open(surface);
+    },
+    dock(surface, position) {
+      surfaces.redock(surface);
+      place(config.workspace, surface, position);
+    },
+  };
+  return surfaces;
+}

@@ -1,0 +1,153 @@
+// The workspace as a whole: one record, and one place that changes, saves and pushes it.
+import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import type { Chat } from '../chat/chat-area.ts';
+import { createEmbeddedLayers } from '../layers/embedded-layers.ts';
+import { list } from '../layers/layer-tabs.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { ConfirmPage } from '../website/page-confirmation.ts';
+import type { HandlersOf } from '../windows/handlers.ts';
+import { place, sync } from './dock-layout.ts';
+import { createOpenPage } from './open-page.ts';
+import { createPinRequest } from './pin-page.ts';
+import { createSurfaces } from './surfaces.ts';
+import { createWindowDocking } from './window-docking.ts';
+import { createWorkspaceRequests } from './workspace-requests.ts';
+import { createWorkspaceWindows, SURFACES, type Surface, type WorkspaceWindows } from './workspace-windows.ts';
+
+export interface WorkspaceParts {
+  readonly config: AppSettings;
+  readonly chat: Chat;
+  readonly browsers: {
+    pageAllowed(url: string): boolean;
+    visibleRow(browser: unknown, tab: unknown): string | undefined;
+    dropFollowProposal(): void;
+  };
+  main(): ShellWindow | undefined;
+  createWindow(options: WindowOptions): Promise<ShellWindow>;
+  pathOf(surface: Surface): string;
+  pointer(): Promise<Point | undefined>;
+  confirmPage: ConfirmPage;
+  profile(): string;
+  revealForMessage(): void;
+  showMain(): void;
+  save(): void;
+  push(): void;
+}
+
+type Names = 'open-page' | 'add-page' | 'open-layer' | 'layer-tab' | 'workspace' | 'open-inbox' | 'dock-area';
+
+export interface Workspace {
+  readonly windows: WorkspaceWindows;
+  readonly requests: HandlersOf<Names>;
+  state(): Pick<AppState, 'workspace' | 'layerWindows'>;
+  windowOf(key: WindowKey): ShellWindow | undefined;
+  /** Nothing for a window that isn't ours, or no longer open. */
+  keyOf(window: ShellWindow): WindowKey | undefined;
+  /** Opens the windows that were open last time. */
+  restore(): void;
+}
+
+export function createWorkspace(parts: WorkspaceParts): Workspace {
+  const { config, chat, push, save } = parts;
+  const { rooms } = chat;
+  // Second Layer windows come with the Second Layer.
+  const layerWindows = { closeSame: () => {}, close: () => {}, show: () => {} };
+  const closeView = () => {};
+
+  const windows = createWorkspaceWindows({
+    create: parts.createWindow,
+    workspace: () => config.workspace,
+    pathOf: parts.pathOf,
+    onChange: save,
+    onClosed(surface, redock) {
+      config.workspace.detached[surface] = false;
+      // A drop has already chosen the side.
+      if (redock) place(config.workspace, surface);
+      else surfaces.close(surface);
+      save();
+      push();
+    },
+    onFocus() {
+      rooms.markRead();
+      push();
+    },
+    onCreated: (window, surface) => docking.attach(window, surface),
+  });
+  const layers = createEmbeddedLayers({
+    config,
+    rooms,
+    windows: layerWindows,
+    confirmPage: parts.confirmPage,
+    closeView,
+    setError: chat.setError,
+    save,
+    push,
+  });
+  const surfaces = createSurfaces({ config, rooms, layers, windows });
+  const docking = createWindowDocking({
+    main: parts.main,
+    pointer: parts.pointer,
+    onDock(key: WindowKey, side) {
+      const surface = SURFACES.find((known) => known === key);
+      if (!surface) return;
+      surfaces.dock(surface, side);
+      save();
+      parts.showMain();
+      push();
+    },
+  });
+  const { requests } = createWorkspaceRequests({
+    ...parts,
+    rooms,
+    layers,
+    surfaces,
+    windows,
+    docking,
+    closeSameLayerWindows: () => {},
+    chatModeChanged: chat.reconnect,
+    dropFollowProposal: parts.browsers.dropFollowProposal,
+    sendConversation: () => {},
+  });
+
+  return {
+    windows,
+    requests: {
+      ...requests,
+      ...layers.requests,
+      ...createPinRequest({ config, rooms, confirmPage: parts.confirmPage, save }),
+      ...createOpenPage({
+        ...parts,
+        rooms,
+        layers,
+        windows,
+        closeView,
+        dropFollowProposal: parts.browsers.dropFollowProposal,
+        context: {
+          get paused() {
+            return config.paused;
+          },
+          get chatDisabled() {
+            return config.chatDisabled;
+          },
+          excluded: (host) => config.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`)),
+          hiddenPage: (url) => chat.hidden().has(url),
+          pageAllowed: parts.browsers.pageAllowed,
+          visibleRow: parts.browsers.visibleRow,
+        },
+      }),
+    },
+    state() {
+      sync(config.workspace);
+      return { workspace: config.workspace, layerWindows: list(config.workspace) };
+    },
+    windowOf: (key) => {
+      const surface = SURFACES.find((known) => known === key);
+      return surface ? windows.get(surface) : key === 'main' ? parts.main() : undefined;
+    },
+    keyOf: (window) => (window === parts.main() ? 'main' : windows.key(window)),
+    restore() {
+      for (const surface of SURFACES) if (config.workspace.detached[surface]) void windows.open(surface);
+    },
+  };
+}

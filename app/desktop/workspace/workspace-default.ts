@@ -1,0 +1,27 @@
+// The standard layout: a page's Second Layer on the left, its chat on the right.
+import type { ChatRoom } from '../../shared/app-state.ts';
+import { projectPublicTab } from '../../shared/public-tab-context.ts';
+import { chatsFor } from '../../shared/urls.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { WorkspaceRecord } from '../../shared/workspace.ts';
+import { follow } from '../layers/layer-tabs.ts';
+
+export function restoreDefault(workspace: WorkspaceRecord, room: Pick<ChatRoom, 'url' | 'title'>): WorkspaceRecord {
+  const tab = projectPublicTab(room);
+  const chats = tab && !tab.privacyRestricted ? chatsFor(tab.url) : null;
+  if (!tab || !chats) throw new UserError('Wähle zuerst eine öffentliche Webseite.');
+  const { id, host, siteId } = chats.page;
+  const page = { url: tab.url, title: tab.title || host };
+  follow(workspace, { type: 'page', page: { id, ...page, host, siteId, scope: 'page', layerPages: [page] } });
+  return Object.assign(workspace, {
+    lastLayerTarget: workspace.layerTarget,
+    layerPlacement: 'embedded',
+    detached: { ...workspace.detached, websites: false },
+    websitesClosed: false,
+    selected: id,
+    selectedPage: id,
+    slots: ['layer', 'websites'],
+    primary: 'layer',
+    privateMode: 'hidden',
+  });
+}

@@ -1,0 +1,224 @@
+// Every change that the user makes to the arrangement of the workspace.
+import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
+import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { LayerTarget, PaneKind } from '../../shared/workspace.ts';
+import type { ChatRooms } from '../chat/rooms.ts';
+import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { answer, type HandlersOf, isRecord, Refusal } from '../windows/handlers.ts';
+import { kinds, type Position, place, remove, type Slots, slots, sync } from './dock-layout.ts';
+import { canDetach } from './pane-drag.ts';
+import type { Surfaces } from './surfaces.ts';
+import type { WindowDocking } from './window-docking.ts';
+import { restoreDefault } from './workspace-default.ts';
+import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
+
+export interface WorkspaceRequestParts {
+  readonly config: AppSettings;
+  readonly rooms: ChatRooms;
+  readonly layers: EmbeddedLayers;
+  readonly surfaces: Surfaces;
+  readonly windows: WorkspaceWindows;
+  readonly docking: WindowDocking;
+  main(): ShellWindow | undefined;
+  pointer(): Promise<Point | undefined>;
+  /** Moves the active Second Layer into a window of its own. Absent where it has none: then it stays. */
+  readonly openLayerWindow?: (target: LayerTarget) => void;
+  /** Windows that show exactly this layer would show it twice. */
+  closeSameLayerWindows(target: LayerTarget | null): void;
+  chatModeChanged(): void;
+  dropFollowProposal(): void;
+  showMain(): void;
+  revealForMessage(): void;
+  /** Tells the window that shows the conversations which one to open. */
+  sendConversation(target: LayerTarget): void;
+  save(): void;
+  push(): void;
+}
+
+type Action = Readonly<Record<string, unknown>>;
+
+const POSITIONS: readonly unknown[] = ['left', 'right', 'full', 'auto'];
+const SIDES = ['left', 'right'];
+const CONVERSATION = 128;
+const CHOOSE_PAGE = 'Wähle zuerst eine Webseite.';
+
+const isSurface = (value: unknown): value is Surface => value === 'websites' || value === 'inbox';
+const isKind = (value: unknown): value is PaneKind => kinds.has(value as PaneKind);
+
+export interface WorkspaceActions {
+  readonly requests: HandlersOf<'workspace' | 'open-inbox' | 'dock-area'>;
+  openInbox(id: string, automatic: boolean): void;
+}
+
+export function createWorkspaceRequests(parts: WorkspaceRequestParts): WorkspaceActions {
+  const { config, rooms, layers, surfaces } = parts;
+  const record = () => config.workspace;
+  const pageRoom = (id: unknown): ChatRoom | undefined => {
+    const room = typeof id === 'string' ? rooms.catalogue.get(id) : undefined;
+    return room?.scope === 'page' ? room : undefined;
+  };
+  const firstPage = () => [...rooms.catalogue.values()].find(({ scope }) => scope === 'page');
+
+  /** The website chat needs something to show. */
+  function selectSomething(): void {
+    const page = rooms.selected && !record().websitesClosed ? undefined : firstPage();
+    if (page) rooms.selectRoom(page.id);
+  }
+
+  async function leavesWindow(kind: unknown, from: WindowKey): Promise<boolean> {
+    const main = parts.main();
+    if (!isKind(kind) || !main || (kind === 'layer' && !parts.openLayerWindow)) return false;
+    const { normal, state } = main.bounds;
+    const bounds = state === 'maximised' ? await main.content() : normal;
+    return canDetach(kind, slots(record()), bounds, await parts.pointer(), from);
+  }
+
+  function placeFull(primary: unknown): void {
+    if (primary === 'none') {
+      record().slots = [null, null];
+      sync(record());
+      return;
+    }
+    const kind = primary === 'messages' ? 'inbox' : primary;
+    if (!isKind(kind)) return;
+    if (kind === 'websites') selectSomething();
+    place(record(), kind, 'full');
+  }
+
+  function placePrivate(mode: unknown): void {
+    if (mode === 'hidden') remove(record(), 'inbox');
+    else if (mode === 'only') place(record(), 'inbox', 'full');
+    else if (mode === 'split') place(record(), 'inbox', 'right');
+  }
+
+  function standard(wanted: unknown): void {
+    const named = typeof wanted === 'string' && wanted !== '';
+    const room = named ? pageRoom(wanted) : (pageRoom(rooms.selectedPage) ?? firstPage());
+    if (!room) throw new UserError(CHOOSE_PAGE);
+    if (record().detached.websites) surfaces.redock('websites');
+    restoreDefault(record(), room);
+    rooms.selectRoom(room.id);
+    parts.closeSameLayerWindows(record().layerTarget);
+    config.rendererPrefs = { ...config.rendererPrefs, 'chat-split': '0.5' };
+  }
+
+  function placePane(kind: PaneKind, position: Position): void {
+    if (kind === 'layer' && !record().layerTarget) {
+      const page = pageRoom(rooms.selectedPage) ?? firstPage();
+      if (!page) throw new UserError(CHOOSE_PAGE);
+      void layers.openLayer({ type: 'page', page: { url: page.url, title: page.title } }, position);
+      return;
+    }
+    if (kind === 'websites') selectSomething();
+    if (isSurface(kind) && record().detached[kind]) surfaces.redock(kind);
+    if (kind === 'layer') record().layerPlacement = 'embedded';
+    place(record(), kind, position);
+  }
+
+  function placeLayer(placement: unknown): void {
+    const { layerTarget } = record();
+    if (placement === 'window' && !parts.openLayerWindow) return;
+    record().layerPlacement = String(placement);
+    if (!layerTarget) return;
+    if (placement === 'embedded') void layers.openLayer(layerTarget);
+    else {
+      parts.openLayerWindow?.(layerTarget);
+      layers.closeLayer();
+    }
+  }
+
+  function setConversation(id: string): void {
+    const workspace = record();
+    workspace.conversation = id;
+    if (id) {
+      Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
+      rooms.closeGlobal();
+      place(workspace, 'inbox');
+    } else if (!rooms.communityOpen) surfaces.close('inbox');
+  }
+
+  function setChatMode(mode: unknown): void {
+    config.chatDisabled = mode === 'off';
+    config.chatIdentity = mode === 'guest' ? 'guest' : 'account';
+    if (config.chatDisabled) rooms.closeGlobal();
+    parts.chatModeChanged();
+  }
+
+  /** Several in one request are allowed; they run in this order. */
+  function run(action: Action): void {
+    const { clearSlot, position, detach, conversation } = action;
+    const side = SIDES.indexOf(String(clearSlot));
+    if (side >= 0) parts.dropFollowProposal();
+    if (action.primary !== undefined) placeFull(action.primary);
+    if (isKind(action.close)) surfaces.close(action.close);
+    if (action.privateMode !== undefined) placePrivate(action.privateMode);
+    if (action.restoreDefault === true) standard(action.page);
+    if (action.swap === true) {
+      record().slots = slots(record()).toReversed() as Slots;
+      sync(record());
+    }
+    if (isKind(action.place) && POSITIONS.includes(position)) placePane(action.place, position as Position);
+    const standing = side >= 0 ? slots(record())[side] : null;
+    if (standing) surfaces.close(standing);
+    if (action.layerPlacement === 'embedded' || action.layerPlacement === 'window') placeLayer(action.layerPlacement);
+    if (isSurface(detach)) {
+      if (action.enabled === true) surfaces.detach(detach);
+      else surfaces.dock(detach, 'auto');
+    }
+    if (typeof conversation === 'string' && conversation.length <= CONVERSATION) setConversation(conversation);
+    if (['account', 'guest', 'off'].includes(String(action.chatMode))) setChatMode(action.chatMode);
+  }
+
+  function openInbox(id: string, automatic: boolean): void {
+    const workspace = record();
+    place(workspace, 'inbox');
+    workspace.conversation = id;
+    if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
+    rooms.closeGlobal();
+    rooms.setMainView(automatic ? 'websites' : 'messages');
+    if (automatic) parts.revealForMessage();
+    else parts.showMain();
+    parts.push();
+    parts.sendConversation({ type: 'messages', id, automatic });
+  }
+
+  return {
+    openInbox,
+    requests: {
+      workspace: {
+        check: (value) => (isRecord(value) ? value : new Refusal({ ok: false })),
+        run: (value, from) =>
+          answer(async () => {
+            let action = value as Action;
+            const { dragOut } = action;
+            if (dragOut !== undefined) {
+              if (!(await leavesWindow(dragOut, from))) return { ok: true, detached: false };
+              // What else came along doesn't count.
+              action = dragOut === 'layer' ? { layerPlacement: 'window' } : { detach: dragOut, enabled: true };
+            }
+            run(action);
+            parts.save();
+            parts.push();
+            return { ok: true };
+          }),
+      },
+      'open-inbox': {
+        check: (value) => (typeof value === 'string' ? value : ''),
+        run(id) {
+          openInbox(id ?? '', false);
+          return { ok: true };
+        },
+      },
+      'dock-area': {
+        check: (value) => value as never,
+        async run(rect, from) {
+          const main = parts.main();
+          if (from !== 'main' || !main) return { ok: false };
+          return { ok: await parts.docking.setArea(rect, await main.zoom().catch(() => 1)) };
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,101 @@
+// The website chats and the conversations in windows of their own: the same page, limited to its surface.
+import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import type { EventName, Events } from '../../shared/requests.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { SavedBounds, WorkspaceRecord } from '../../shared/workspace.ts';
+import { windowBounds } from '../settings/window-bounds.ts';
+
+export type Surface = 'websites' | 'inbox';
+export const SURFACES: readonly Surface[] = ['websites', 'inbox'];
+
+const SIZE = { width: 1000, height: 760 };
+const SMALLEST = { width: 640, height: 480 };
+
+export interface WorkspaceWindowParts {
+  create(options: WindowOptions): Promise<ShellWindow>;
+  workspace(): WorkspaceRecord;
+  pathOf(surface: Surface): string;
+  /** Bounds have changed. */
+  onChange(): void;
+  /** Docking back keeps what the window showed; a user who closes it closes its chats. */
+  onClosed(surface: Surface, redock: boolean): void;
+  onFocus(surface: Surface): void;
+  onCreated(window: ShellWindow, surface: Surface): void;
+}
+
+export interface WorkspaceWindows {
+  open(surface: Surface): Promise<ShellWindow>;
+  get(surface: Surface): ShellWindow | undefined;
+  key(window: ShellWindow): Surface | undefined;
+  close(surface: Surface, redock?: boolean): void;
+  send<Name extends EventName>(event: Name, value: (surface: Surface) => Events[Name]): void;
+  /** All at once, and none of them counts as closed by its user. */
+  destroy(): Promise<void>;
+  /** The browser is gone, and its windows with it. */
+  forget(): void;
+}
+
+export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWindows {
+  const windows = new Map<Surface, ShellWindow>();
+  const opening = new Map<Surface, Promise<ShellWindow>>();
+  const redocking = new Set<Surface>();
+
+  async function create(surface: Surface): Promise<ShellWindow> {
+    const saved = parts.workspace().windows[surface];
+    const window = await parts.create({
+      path: parts.pathOf(surface),
+      show: false,
+      minSize: SMALLEST,
+      place: (screens) => windowBounds(saved, screens, SIZE),
+    });
+    windows.set(surface, window);
+    parts.onCreated(window, surface);
+    const remember = () => {
+      const { normal, state } = window.bounds;
+      const bounds: SavedBounds = { ...normal, maximized: state === 'maximised' };
+      parts.workspace().windows[surface] = bounds;
+      parts.onChange();
+    };
+    for (const event of ['moved', 'resized', 'maximised', 'restored'] as const) window.on(event, remember);
+    window.on('focus', () => parts.onFocus(surface));
+    window.on('closed', () => {
+      if (windows.get(surface) !== window) return;
+      windows.delete(surface);
+      parts.onClosed(surface, redocking.delete(surface));
+    });
+    if (saved?.maximized) await window.maximise();
+    await window.show();
+    return window;
+  }
+
+  return {
+    async open(surface) {
+      if (!SURFACES.includes(surface)) throw new UserError('Unbekannte Ansicht.');
+      const there = windows.get(surface);
+      if (there) {
+        await there.focus();
+        return there;
+      }
+      const running = opening.get(surface) ?? create(surface).finally(() => opening.delete(surface));
+      opening.set(surface, running);
+      return running;
+    },
+    get: (surface) => windows.get(surface),
+    key: (window) => SURFACES.find((surface) => windows.get(surface) === window),
+    close(surface, redock = false) {
+      const window = windows.get(surface);
+      if (!window) return;
+      if (redock) redocking.add(surface);
+      void window.close();
+    },
+    send(event, value) {
+      for (const [surface, window] of windows) window.send(event, value(surface));
+    },
+    async destroy() {
+      const all = [...windows.values()];
+      windows.clear();
+      await Promise.all(all.map((window) => window.close()));
+    },
+    forget: () => windows.clear(),
+  };
+}
