@@ -104,6 +104,8 @@ export interface System {
   loginItem(item: LoginItem): Promise<void>;
   /** From now on, links of this scheme start this program, with the link as an argument. */
   handleLinks(scheme: string, name: string): Promise<void>;
+  /** The program at the other end of a connection within this machine, such as "chrome.exe". Only Windows tells. */
+  programBehind?(itsPort: number, ourPort: number): string | undefined;
   /** The machine woke from sleep. */
   onResume(listener: () => void): () => void;
 }

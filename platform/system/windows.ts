@@ -6,6 +6,7 @@ import { outsideAddress } from './outside-address.ts';
 import { ownCommand } from './relaunch.ts';
 import { createResume } from './resume.ts';
 import type { LoginItem, System } from './system.ts';
+import { programBehind } from './windows/connections.ts';
 import { letForward, lockFolder } from './windows/instance-lock.ts';
 import { notify } from './windows/notices.ts';
 import { downloadsFolder, open, showInFolder } from './windows/open.ts';
@@ -43,6 +44,7 @@ export function windowsSystem(environment: NodeJS.ProcessEnv = process.env): Sys
     },
     firstInstance: (dataDir, args, onArgs) => firstInstance(dataDir, args, onArgs, instanceCalls),
     onResume: resume.on,
+    programBehind,
     languages,
     folders: () => ({
       appData: environment.APPDATA || join(home, 'AppData\\Roaming'),
