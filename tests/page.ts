@@ -7,6 +7,7 @@ import { createPageServer } from '../app/desktop/windows/serve-pages.ts';
 import type { AppState, ListedRoom } from '../app/shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { RequestName } from '../app/shared/requests.ts';
+import { defaultWorkspace } from '../app/shared/workspace.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildPages } from '../tools/build.ts';
 
@@ -73,6 +74,9 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     mainView: 'websites',
     connected: true,
     connectionText: 'Verbunden',
+    workspace: { ...defaultWorkspace(), slots: ['websites', null], privateMode: 'hidden' },
+    layerWindows: [],
+    globalChat: { open: false, messages: [], unread: 0, count: 0 },
     account: null,
     error: '',
     ...change,

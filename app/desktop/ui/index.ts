@@ -11,7 +11,8 @@ import { appState, followState, takeState } from './state.ts';
 const FAILED = 'Die App-Oberfläche konnte nicht vollständig geladen werden. Bitte Tivora neu starten.';
 
 async function boot(): Promise<void> {
-  const surface = new URLSearchParams(location.search).get('surface') ?? 'main';
+  const asked = new URLSearchParams(location.search).get('surface');
+  const surface = asked === 'websites' || asked === 'inbox' ? asked : 'main';
   followState();
   const first = await request('state');
   // A push may have overtaken the answer.
@@ -33,8 +34,18 @@ async function boot(): Promise<void> {
     TivoraWorkspaceReady: new Promise<boolean>((done) => (opened = done)),
   });
   try {
-    const { chat, frame } = openWindow(preferences);
-    publish({ TivoraHasChatDrafts: chat.hasDrafts, TivoraFrame: frame.published });
+    const { dock, frame } = openWindow(preferences, surface);
+    publish({
+      TivoraHasChatDrafts: dock.chat.hasDrafts,
+      TivoraFrame: frame.published,
+      TivoraDock: {
+        update: dock.update,
+        minimize: dock.minimize,
+        restore: dock.restore,
+        isMinimized: dock.panes.isMinimized,
+      },
+      TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
+    });
     opened(true);
   } catch (error) {
     opened(false);

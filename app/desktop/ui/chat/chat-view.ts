@@ -10,6 +10,7 @@ import { mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
 import { createComposer } from './composer.ts';
+import type { Guests } from './guests.ts';
 import { createMessageList } from './message-list.ts';
 import { openParticipants } from './participants.ts';
 import { createRoomDrafts } from './room-drafts.ts';
@@ -25,10 +26,10 @@ export interface ChatView {
   hasDrafts(): boolean;
 }
 
-export function createChatView(redraw: () => void): ChatView {
+export function createChatView(guests: Guests, redraw: () => void): ChatView {
   const roomDrafts = createRoomDrafts(drafts);
   const composer = createComposer(roomDrafts, redraw);
-  const list = createMessageList();
+  const list = createMessageList('messages', guests);
   /** Rooms in which the user has already said something. */
   const greeted = new Set<string>();
   let shownRoom = '';
@@ -146,8 +147,7 @@ export function createChatView(redraw: () => void): ChatView {
         composer.enter(shownRoom);
         redraw();
       }
-      const log = document.getElementById('messages');
-      if (log) list.settle(log);
+      list.settle();
     },
     hasDrafts() {
       const { rooms = [], selected } = appState() ?? {};

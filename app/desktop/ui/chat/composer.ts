@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
@@ -55,11 +56,6 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
     if (room) drafts.type(room, text);
     redraw();
   };
-  const key = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
-    event.preventDefault();
-    (event.target as HTMLTextAreaElement).form?.requestSubmit();
-  };
 
   return {
     draw({ room: shown }, { enabled, first }) {
@@ -73,7 +69,7 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
         <div class="box">
           ${mark(shown.host, `to here ${whole ? 'whole' : ''}`)}
           <textarea id="message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder} aria-label=${name}
-            ?disabled=${!enabled} @input=${typed} @keydown=${key}></textarea>
+            ?disabled=${!enabled} @input=${typed} @keydown=${enterToSend}></textarea>
           <button id="send" class="send" title=${t('Nachricht senden')} aria-label=${t('Nachricht senden')}
             ?disabled=${!enabled || sending || !text.trim()}>${icon('send')}</button>
         </div>

@@ -5,6 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { ChatMessage } from '../../../shared/chat-protocol.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { linkedText } from '../kit/linked-text.ts';
+import type { Guests } from './guests.ts';
 
 /** Pixels from the end that still count as being there. */
 const AT_END = 100;
@@ -30,7 +31,7 @@ const face = ({ accountId, name }: ChatMessage): TemplateResult =>
     ? html`<span class="ava" aria-hidden="true">${initials(name)}</span>`
     : html`<span class="ava guest" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>`;
 
-function row(message: ChatMessage, before: ChatMessage | undefined, selfId: string): TemplateResult {
+function row(message: ChatMessage, before: ChatMessage | undefined, selfId: string, guests: Guests): TemplateResult {
   const { id, sender, name, text, at } = message;
   const clock = clockTime(at);
   if (sender === selfId) {
@@ -44,7 +45,7 @@ function row(message: ChatMessage, before: ChatMessage | undefined, selfId: stri
     </li>`;
   }
   return html`<li class="msg" data-share-id=${id}>
-    ${face(message)}<div class="by"><b>${name}</b><time>${clock}</time></div><p>${linkedText(text)}</p>
+    ${face(message)}<div class="by">${guests.name(message)}<time>${clock}</time></div><p>${linkedText(text)}</p>
   </li>`;
 }
 
@@ -57,34 +58,38 @@ export interface ShownMessages {
 export interface MessageList {
   draw(shown: ShownMessages): unknown;
   /** After the page is drawn: brings the end into view where the reader was there. */
-  settle(log: HTMLElement): void;
+  settle(): void;
 }
 
-export function createMessageList(): MessageList {
+/** `log` is the id of the element that scrolls. */
+export function createMessageList(log: string, guests: Guests): MessageList {
   let signature = '';
   let room = '';
   let follow = false;
   return {
     draw({ room: shown, messages, selfId }) {
-      const next = JSON.stringify([shown, selfId, messages]);
+      const next = JSON.stringify([shown, selfId, guests.revision, messages]);
       if (next !== signature) {
-        const log = document.getElementById('messages');
+        const element = document.getElementById(log);
         const own = messages.at(-1)?.sender === selfId;
         // The list runs from its end upwards: its scroll position there is 0, above it negative.
-        follow = room !== shown || own || (log?.scrollTop ?? 0) > -AT_END;
+        follow = room !== shown || own || (element?.scrollTop ?? 0) > -AT_END;
         room = shown;
         signature = next;
       }
-      return guard([signature], () =>
-        repeat(
-          messages,
+      return guard([signature], () => {
+        const seen = messages.filter((message) => !guests.hidden(message));
+        return repeat(
+          seen,
           ({ id }) => id,
-          (message, index) => row(message, messages[index - 1], selfId),
-        ),
-      );
+          (message, index) => row(message, seen[index - 1], selfId, guests),
+        );
+      });
     },
-    settle(log) {
-      if (follow) log.scrollTop = 0;
+    settle() {
+      const element = document.getElementById(log);
+      if (!element) return;
+      if (follow) element.scrollTop = 0;
       follow = false;
     },
   };

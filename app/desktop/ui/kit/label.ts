@@ -26,4 +26,4 @@ export function label(text: string): TemplateResult {
 }
 
 /** The words alone, for names that are read aloud. */
-export const wordsOf = (text: string): string => text.replace(/^[＋↗Ⅱ▶☷☾☀◈◉] ?| ?[↗]$/gu, '');
+export const wordsOf = (text: string): string => text.replace(/^[＋↗↙Ⅱ▶☷☾☀◈◉] ?| ?[↗]$/gu, '');

@@ -2,35 +2,23 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../bridge.ts';
-import { chatTabs } from '../chat/chat-tabs.ts';
+import type { Dock } from '../dock/dock.ts';
+import type { Surface } from '../dock/dock-state.ts';
+import { layoutActions } from '../dock/layout-actions.ts';
+import { workspaceCall } from '../dock/workspace-call.ts';
 import type { Frame } from '../frame/frame.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
-import { label } from '../kit/label.ts';
+import { label, wordsOf } from '../kit/label.ts';
 import { themeButton } from '../kit/theme.ts';
 
-export function topBar(state: AppState, frame: Frame): TemplateResult {
-  const { paused } = state;
+export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult): TemplateResult {
   const title = paused
     ? t('Webseiten-Chats und sichtbare Anwesenheit wieder fortsetzen')
     : t('Webseiten-Chats und Anwesenheit pausieren. Du wirst unsichtbar; Second-Layer-Beiträge bleiben erhalten.');
   return html`<header class="app-top">
-    <nav class="areas" aria-label=${t('Drei Bereiche')}>
-      <section>
-        <h2>${icon('layer', 'xs')}${t('Second Layer')}</h2>
-        <div id="layer-tabs" class="tabrow" role="group" aria-label=${t('Geöffnete Second Layer')}></div>
-      </section>
-      <section>
-        <h2>${icon('chat', 'xs')}${t('Webseiten-Chats')}</h2>
-        <div id="website-chat-tabs" class="tabrow" role="group" aria-label=${t('Geöffnete Webseiten-Chats')}>${chatTabs(state)}</div>
-      </section>
-      <section>
-        <h2>${icon('group', 'xs')}${t('Persönlich & Gruppen')}</h2>
-        <div id="conversation-tabs" class="tabrow" role="group"
-          aria-label=${t('Persönliche Chats, Gruppen und Alle Chats')}></div>
-      </section>
-    </nav>
+    ${rows}
     <div class="readout">
       <button type="button" id="updates" class="btn small quiet" hidden></button>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
@@ -40,8 +28,20 @@ export function topBar(state: AppState, frame: Frame): TemplateResult {
   </header>`;
 }
 
-export const toolBar = (frame: Frame, redraw: () => void): TemplateResult =>
-  html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>
-    <div class="set workspace-layout-actions">${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${themeButton(redraw)}</div>
-  </nav>`;
+/** In a window of its own there is only the way back. */
+export function toolBar(
+  state: AppState,
+  surface: Surface,
+  frame: Frame,
+  dock: Dock,
+  redraw: () => void,
+): TemplateResult {
+  const back = () => workspaceCall({ detach: surface, enabled: false });
+  const tools = html`<div class="set workspace-layout-actions">${layoutActions(state, dock)} ${viewButton(frame)}</div>
+    <div class="set workspace-account-actions">${themeButton(redraw)}</div>`;
+  return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
+    surface === 'main'
+      ? tools
+      : html`<button type="button" class="btn" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>`
+  }</nav>`;
+}

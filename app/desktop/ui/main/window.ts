@@ -1,51 +1,46 @@
 // The whole window, drawn from the latest snapshot.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type ChatView, createChatView } from '../chat/chat-view.ts';
-import { shownChat } from '../chat/scope-texts.ts';
+import { communityButton } from '../chat/community-chat.ts';
+import { createConversationTabs } from '../chat/conversation-tabs.ts';
+import { createDock, type Dock } from '../dock/dock.ts';
+import type { Surface } from '../dock/dock-state.ts';
 import { showSavedDrafts } from '../drafts/saved-drafts.ts';
 import { createFrame, type Frame } from '../frame/frame.ts';
 import { t } from '../i18n/runtime.ts';
-import { placed } from '../kit/place.ts';
 import { showTheme } from '../kit/theme.ts';
 import { showTooltips } from '../kit/tooltips.ts';
 import type { Preferences } from '../preferences.ts';
 import { appState, onState } from '../state.ts';
-import { notices } from './notices.ts';
+import { areas } from './areas.ts';
 import { sidebar } from './sidebar.ts';
 import { toolBar, topBar } from './top-bar.ts';
-import { welcome } from './welcome.ts';
 
 export interface MainWindow {
-  readonly chat: ChatView;
+  readonly dock: Dock;
   readonly frame: Frame;
 }
 
-export function openWindow(preferences: Preferences): MainWindow {
+const LATER_DIALOGS = ['pair-dialog', 'browser-setup-dialog', 'updates-dialog', 'account-dialog'];
+
+export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
   const frame = createFrame(preferences);
-  const chat = createChatView(draw);
+  const dock = createDock(surface, preferences, draw);
+  const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
 
   function draw(): void {
     const state = appState();
     if (!state) return;
-    chat.take(state);
     render(page(state), document.body);
-    chat.settle();
+    dock.settle();
   }
 
   function page(state: AppState): TemplateResult {
-    const shown = shownChat(state);
-    return html`${sidebar(state, frame)} ${topBar(state, frame)} ${toolBar(frame, draw)}
+    return html`${sidebar(state, frame)} ${topBar(state, frame, areas(state, dock, conversations))}
+      ${toolBar(state, surface, frame, dock, draw)}
       <form id="page-address-form" class="address" hidden></form>
       <main class="sheet">
-        <div class="dock one">
-          <section class="dock-pane ${shown ? 'placed' : ''}" ${placed(shown?.room.host ?? '')} data-pane="websites">
-            <header class="dock-toolbar"><span class="dock-grip"><span class="cut">${t('Webseiten-Chat')}</span></span></header>
-            ${notices(state)} ${shown ? chat.draw(state, shown) : welcome(state.paused)}
-          </section>
-        </div>
-        <div id="chat-divider" hidden></div>
-        <section id="private-conversation" hidden></section>
+        ${dock.draw(state)}
         <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')}>
           <header class="ruled">
             <div class="grow">
@@ -54,6 +49,8 @@ export function openWindow(preferences: Preferences): MainWindow {
             </div>
             <span class="ends">${frame.hideButton('right')}</span>
           </header>
+          <div class="conversations"></div>
+          <footer class="inbox-footer">${communityButton(state)}</footer>
         </aside>
       </main>
       <section id="community-dashboard" class="dashboard" aria-label=${t('Community & Statistik')}>
@@ -73,6 +70,8 @@ export function openWindow(preferences: Preferences): MainWindow {
   const take = (state: AppState) => {
     document.title = `${state.capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`;
     showTheme(state);
+    conversations.global(state.globalChat, state.account?.id);
+    dock.update(state);
     draw();
   };
   const first = appState();
@@ -81,7 +80,5 @@ export function openWindow(preferences: Preferences): MainWindow {
   const side = document.querySelector<HTMLElement>('.sidebar');
   if (side) showTooltips(side);
   onState(take);
-  return { chat, frame };
+  return { dock, frame };
 }
-
-const LATER_DIALOGS = ['pair-dialog', 'browser-setup-dialog', 'updates-dialog', 'account-dialog'];

@@ -23,7 +23,7 @@ async function submit(event: Event): Promise<void> {
     dialog().close();
     field().value = '';
     // The new page's chat is open: the next words belong there.
-    requestAnimationFrame(() => document.getElementById('message')?.focus());
+    void writeThere();
   }
   draw(reply && !reply.ok ? tAny(reply.error ?? '') : '');
 }
@@ -44,4 +44,12 @@ function draw(error: string, busy = false): void {
       ${closeButton(close)}`,
     dialog(),
   );
+}
+
+/** The snapshot with the new chat may still be on its way. */
+async function writeThere(): Promise<void> {
+  for (let frame = 0; frame < 20 && document.activeElement?.id !== 'message'; frame++) {
+    document.getElementById('message')?.focus();
+    await new Promise(requestAnimationFrame);
+  }
 }

@@ -1,0 +1,117 @@
+// "Alle Chats": one public chat that joins everybody, whatever page they look at.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../../shared/global-room.ts';
+import { request } from '../bridge.ts';
+import { textOf } from '../drafts/draft-cache.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { enterToSend } from '../kit/enter-to-send.ts';
+import { icon } from '../kit/icon.ts';
+import { toast } from '../kit/toast.ts';
+import { appState } from '../state.ts';
+import type { Guests } from './guests.ts';
+import { createMessageList } from './message-list.ts';
+
+const DRAFT = 'global';
+
+export interface CommunityChat {
+  draw(state: AppState): TemplateResult;
+  settle(): void;
+}
+
+/** Opens the chat, and tells how much is new in it. */
+export function communityButton({ globalChat: { unread } }: AppState): TemplateResult {
+  const news = unread ? t('{count} neu', { count: count(unread) }) : '';
+  const name = [t('Alle Chats'), news].filter(Boolean).join(' · ');
+  return html`<button type="button" class="btn small community-chat ${unread ? 'unread-mark' : ''}" aria-label=${name}
+    title=${t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste')}
+    @click=${() => request('open-community', true)}>${icon('chat', 's')}${t('Alle Chats')}${news ? html`<em> · ${news}</em>` : ''}</button>`;
+}
+
+export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {
+  const list = createMessageList('community-messages', guests);
+  let text = '';
+  let sending = false;
+
+  const field = () => document.getElementById('community-message') as HTMLTextAreaElement | null;
+  const write = (next: string) => {
+    text = next;
+    const there = field();
+    if (there && there.value !== next) there.value = next;
+  };
+  const restore = () => {
+    if (!text) write(textOf(drafts.get(DRAFT)));
+  };
+  const save = () => {
+    // The title is stored data, and the same in every language.
+    if (text) drafts.set(DRAFT, { text, title: 'Alle Chats' });
+    else if (drafts.get(DRAFT) !== undefined) drafts.remove(DRAFT);
+  };
+  const typed = ({ target }: Event) => {
+    text = (target as HTMLTextAreaElement).value;
+    save();
+    redraw();
+  };
+
+  async function send(event: Event): Promise<void> {
+    event.preventDefault();
+    if (sending || !text.trim()) return;
+    const [sent, profile] = [text, appState()?.profileKey];
+    sending = true;
+    redraw();
+    const reply = await request('send-community-message', sent).catch(() => undefined);
+    sending = false;
+    if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
+    else if (text === sent && appState()?.profileKey === profile) {
+      write('');
+      save();
+    }
+    redraw();
+  }
+
+  window.addEventListener('tivora-drafts-ready', () => {
+    restore();
+    redraw();
+  });
+
+  return {
+    draw({ globalChat, connected, paused, chatDisabled, selfId }) {
+      const enabled = connected && !paused && !chatDisabled;
+      const { messages } = globalChat;
+      const placeholder = t('Eine Nachricht an die ganze Community …');
+      return html`<header class="all-head">
+          <span class="ava crew" aria-hidden="true">${icon('chat', 's')}</span>
+          <h1>${t('Alle Chats')}</h1>
+          <span class="people"><span class="dot ${connected ? 'on' : ''}"></span>${
+            connected
+              ? t('{count} verbunden', { count: count(globalChat.count) })
+              : t('Verbindung wird wiederhergestellt …')
+          }</span>
+          <p class="cut">${t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich')}</p>
+        </header>
+        <div class="empty start" ?hidden=${messages.length > 0}>
+          ${icon('hello')}<p>${t('Sag Hallo – die ganze Community ist eingeladen.')}</p>
+        </div>
+        <div id="community-messages" class="log" role="log" tabindex="0" aria-label=${t('Alle Chats')}
+          ?hidden=${!messages.length}><ol>${list.draw({ room: GLOBAL_ROOM, messages, selfId })}</ol></div>
+        <form class="composer" @submit=${send}>
+          <div class="box">
+            <span class="ava to crew" aria-hidden="true">${icon('chat', 's')}</span>
+            <textarea id="community-message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder}
+              aria-label=${t('Nachricht an alle')} ?disabled=${!enabled} @input=${typed} @keydown=${enterToSend}></textarea>
+            <button class="btn soft" ?disabled=${!enabled || sending || !text.trim()}>${t('Senden')}</button>
+          </div>
+          <div class="under"><span></span></div>
+        </form>`;
+    },
+    settle() {
+      if (!field()) return;
+      restore();
+      write(text);
+      list.settle();
+    },
+  };
+}

@@ -1,0 +1,160 @@
+// The open personal and group conversations, led by the community chat. The list is the page's own,
+// kept with the profile.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { icon } from '../kit/icon.ts';
+import type { Preferences } from '../preferences.ts';
+
+const PREFERENCE = 'conversation-tabs';
+const ID_LENGTH = 128;
+const TITLE_LENGTH = 100;
+
+export interface Conversation {
+  readonly id: string;
+  readonly title?: string;
+  readonly type?: string;
+  readonly status?: string;
+  readonly unread?: number;
+}
+type Tab = Omit<Conversation, 'id' | 'status'>;
+
+/** What conversations bring when they come: until then, only the community chat has a tab. */
+export interface ConversationViews {
+  open(id: string): void;
+  close(persist: boolean): void;
+}
+
+export interface ConversationTabs {
+  open(id: string): void;
+  forget(id: string): void;
+  sync(items: readonly Conversation[]): void;
+  global(value: AppState['globalChat'] | undefined, account: string | undefined): void;
+  closeAll(): Promise<void>;
+  draw(): TemplateResult;
+}
+
+function restore(text: string | null): Map<string, Tab> {
+  try {
+    const pairs: unknown = JSON.parse(text ?? '');
+    if (!Array.isArray(pairs)) return new Map();
+    const known = pairs.filter(
+      (pair) => Array.isArray(pair) && typeof pair[0] === 'string' && pair[0].length <= ID_LENGTH,
+    );
+    return new Map(
+      known.map(([id, tab]) => {
+        const { title = '', type = 'dm' } = isRecord(tab) ? tab : {};
+        return [id, { title: String(title).slice(0, TITLE_LENGTH), type: String(type), unread: 0 }];
+      }),
+    );
+  } catch {
+    return new Map();
+  }
+}
+
+export function createConversationTabs(
+  preferences: Preferences,
+  first: string | undefined,
+  redraw: () => void,
+  views: ConversationViews = { open: () => {}, close: () => {} },
+): ConversationTabs {
+  let tabs = restore(preferences.getItem(PREFERENCE));
+  let known = new Map<string, Conversation>();
+  let active = '';
+  let owner = first;
+  let community = { open: false, unread: 0 };
+
+  const store = () => {
+    const pairs = [...tabs].map(([id, { title = '', type = 'dm' }]) => [id, { title, type }]);
+    return preferences.setItem(PREFERENCE, JSON.stringify(pairs)).catch(() => ({ ok: false }));
+  };
+  const changed = () => {
+    void store();
+    redraw();
+  };
+
+  function closeTab(id: string): void {
+    tabs.delete(id);
+    if (active === id) {
+      active = '';
+      views.close(true);
+    }
+    changed();
+  }
+
+  const tab = (
+    { name, sign, unread = 0, on }: { name: string; sign: string; unread?: number; on: boolean },
+    close: string,
+    run: { open(): void; close(): void },
+  ) => html`<div class="layer-tab ${on ? 'active' : ''}">
+    <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
+      <span class="ava crew s" aria-hidden="true">${icon(sign, 'xs')}</span><span class="cut">${name}</span>
+      ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}
+    </button>
+    <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>
+  </div>`;
+
+  return {
+    open(id) {
+      active = id;
+      if (!tabs.has(id)) tabs.set(id, known.get(id) ?? {});
+      changed();
+    },
+    forget(id) {
+      if (active === id) active = '';
+      if (tabs.delete(id)) changed();
+    },
+    sync(items) {
+      known = new Map(items.map((item) => [item.id, item]));
+      const kept = [...tabs.keys()].map((id) => known.get(id)).filter((item) => item?.status === 'active');
+      tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
+      changed();
+    },
+    global(value, account) {
+      if (account !== owner) {
+        owner = account;
+        tabs.clear();
+        known.clear();
+        active = '';
+        void store();
+      }
+      community = { open: value?.open ?? false, unread: value?.unread ?? 0 };
+    },
+    async closeAll() {
+      tabs.clear();
+      active = '';
+      community = { ...community, open: false };
+      views.close(false);
+      redraw();
+      await store();
+      await request('open-community', false);
+      await request('workspace', { close: 'inbox' });
+    },
+    draw() {
+      const conversations = [...tabs].map(([id, { title, type, unread = 0 }]) =>
+        tab(
+          {
+            name: title || t('Unterhaltung'),
+            sign: type === 'group' ? 'group' : 'person',
+            unread,
+            on: active === id && !community.open,
+          },
+          t('Unterhaltungs-Reiter schließen'),
+          { open: () => views.open(id), close: () => closeTab(id) },
+        ),
+      );
+      const everybody = tab(
+        { name: t('Alle Chats'), sign: 'chat', unread: community.unread, on: true },
+        t('Alle Chats schließen'),
+        {
+          open: () => void request('open-community', true),
+          close: () => void request('open-community', false),
+        },
+      );
+      return html`${community.open ? everybody : ''}${conversations}`;
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AppState } from '../../../shared/app-state.ts';
+import { splitBounds } from './chat-split.ts';
+import { createDockState } from './dock-state.ts';
+
+const state = (workspace: object, rest: object = {}) =>
+  ({
+    profileKey: 'mira',
+    account: null,
+    chatDisabled: false,
+    globalChat: { open: true },
+    workspace: { slots: ['layer', 'websites'], detached: {}, layerTarget: {}, ...workspace },
+    ...rest,
+  }) as unknown as AppState;
+
+test('only what is there and not elsewhere stands in the dock', () => {
+  for (const [change, rest, shown, split] of [
+    [{}, {}, ['layer', 'websites'], true],
+    [{ layerTarget: null }, {}, [null, 'websites'], true],
+    [{ websitesClosed: true }, {}, ['layer', null], false],
+    [{ websitesClosed: true, split: true }, {}, ['layer', null], true],
+    [{ detached: { websites: true } }, {}, ['layer', null], false],
+    [{ slots: ['inbox', null] }, { chatDisabled: true }, [null, null], false],
+    [{ slots: undefined, primary: 'layer', privateMode: 'split' }, {}, ['layer', 'inbox'], true],
+  ] as const) {
+    const dock = createDockState('main');
+    const snapshot = state(change, rest);
+    dock.update(snapshot);
+    const view = dock.view(snapshot);
+    assert.deepEqual([view.shown, view.split], [shown, split], JSON.stringify(change));
+  }
+  const own = createDockState('inbox');
+  own.update(state({ split: true }));
+  assert.deepEqual(own.view(state({ split: true })).shown, ['inbox', null]);
+  assert.equal(own.minimize('inbox'), false);
+});
+
+test('a minimised pane keeps its place until it is gone, or somebody else signs in', () => {
+  const dock = createDockState('main');
+  dock.update(state({}));
+  assert.ok(dock.minimize('layer') && dock.minimize('websites') && !dock.minimize('inbox'));
+  assert.deepEqual(dock.view(state({})).shown, [null, null]);
+  assert.deepEqual(dock.view(state({})).slots, ['layer', 'websites']);
+  dock.update(state({ layerTarget: null }));
+  assert.deepEqual([dock.isMinimized('layer'), dock.isMinimized('websites')], [false, true]);
+  dock.update(state({}, { profileKey: 'jonas' }));
+  assert.equal(dock.isMinimized('websites'), false);
+});
+
+test('both panes keep a usable width', () => {
+  assert.deepEqual(splitBounds(1010, false), { least: 0.26, most: 0.74 });
+  assert.deepEqual(splitBounds(500, false), { least: 0.5, most: 0.5 });
+  assert.deepEqual(splitBounds(4000, false), { least: 0.1, most: 0.9 });
+});

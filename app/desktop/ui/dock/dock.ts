@@ -1,0 +1,159 @@
+// The middle of the window: at most two panes, drawn from the record, moved by requests.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { PaneKind } from '../../../shared/workspace.ts';
+import { request } from '../bridge.ts';
+import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
+import { createCommunityChat } from '../chat/community-chat.ts';
+import { createGuests } from '../chat/guests.ts';
+import { shownChat } from '../chat/scope-texts.ts';
+import { capture } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { placed } from '../kit/place.ts';
+import { notices } from '../main/notices.ts';
+import { welcome } from '../main/welcome.ts';
+import type { Preferences } from '../preferences.ts';
+import { type ChatSplit, createChatSplit } from './chat-split.ts';
+import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
+import { layerPane } from './layer-pane.ts';
+import { paneBar } from './pane-bar.ts';
+import { createPaneDrag } from './pane-drag.ts';
+import { kindName, OFFERED } from './pane-names.ts';
+import { workspaceCall } from './workspace-call.ts';
+
+export interface Dock {
+  readonly chat: ChatView;
+  readonly split: ChatSplit;
+  readonly panes: DockState;
+  place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
+  minimize(kind: PaneKind): void;
+  restore(kind: PaneKind): boolean;
+  update(state: AppState): void;
+  draw(state: AppState): TemplateResult;
+  settle(): void;
+}
+
+export function createDock(surface: Surface, preferences: Preferences, redraw: () => void): Dock {
+  const panes = createDockState(surface);
+  const split = createChatSplit(preferences);
+  const guests = createGuests(redraw);
+  const chat = createChatView(guests, redraw);
+  const community = createCommunityChat(guests, redraw);
+  const drag = createPaneDrag(place);
+  let reported = '';
+
+  function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
+    panes.restore(kind);
+    void workspaceCall({ place: kind, position });
+  }
+  function minimize(kind: PaneKind): void {
+    capture();
+    window.dispatchEvent(new Event('tivora-save-drafts'));
+    if (panes.minimize(kind)) redraw();
+  }
+  function restore(kind: PaneKind): boolean {
+    const was = panes.restore(kind);
+    if (was) redraw();
+    return was;
+  }
+  const actions = {
+    drag,
+    place,
+    minimize,
+    detached: surface !== 'main',
+    close(kind: PaneKind) {
+      panes.restore(kind);
+      void workspaceCall({ close: kind });
+    },
+  };
+
+  function pane(kind: PaneKind, view: DockView, host: string, content: () => unknown): TemplateResult {
+    const position = view.slots.indexOf(kind);
+    // A pane that isn't docked has nothing to keep; a minimised one stays as it is, only out of sight.
+    const docked = position >= 0;
+    const slot = !view.split ? 'full' : position === 1 ? 'right' : 'left';
+    return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot}
+      ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, actions)} ${content()}` : ''}</section>`;
+  }
+
+  const inbox = (state: AppState) =>
+    state.globalChat.open
+      ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${community.draw(state)}</div>`
+      : html`<div id="private-conversation" class="empty start">${icon('group')}
+          <p class="inbox-placeholder">${t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.')}</p>
+          <button type="button" class="btn soft big" @click=${() => request('open-community', true)}>${t('Alle Chats')}</button>
+        </div>`;
+
+  const placeholder = () => html`<section class="workspace-placeholder empty">
+    ${icon('layer')}
+    <h2>${t('Platz für dein nächstes Gespräch.')}</h2>
+    <div class="acts">
+      ${OFFERED.map(
+        (kind) =>
+          html`<button type="button" class="btn line" @click=${() => place(kind, 'full')}>${kindName(kind)}</button>`,
+      )}
+    </div>
+  </section>`;
+
+  /** Tells the main process where a window may be dropped. */
+  function reportArea(): void {
+    const box = document.getElementById('chat-workspace')?.getBoundingClientRect();
+    if (!box || surface !== 'main') return;
+    const { x, y, width, height } = box;
+    const area = JSON.stringify({ x, y, width, height });
+    if (area === reported) return;
+    reported = area;
+    void request('dock-area', { x, y, width, height }).catch(() => {});
+  }
+
+  let observed: Element | null = null;
+  const sizes = new ResizeObserver(() => {
+    split.apply();
+    reportArea();
+  });
+
+  return {
+    chat,
+    split,
+    panes,
+    place,
+    minimize,
+    restore,
+    update(state) {
+      panes.update(state);
+      chat.take(state);
+    },
+    draw(state) {
+      const view = panes.view(state);
+      const visible = view.shown.filter((slot) => slot !== null);
+      const shown = shownChat(state);
+      const layer = state.workspace.layerTarget;
+      const layerHost = URL.parse(layer?.page?.url ?? layer?.url ?? '')?.hostname ?? '';
+      const host = shown?.room.host ?? '';
+      const both = visible.includes('layer') && visible.includes('websites');
+      const same = both && layerHost === host && shown?.page?.url === (layer?.page?.url ?? layer?.url);
+      const classes = `dock dock-layout ${view.split && visible.length ? 'dock-split' : 'one'} ${same ? 'same placed' : ''}`;
+      return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}>
+        ${pane('layer', view, layerHost, () => layerPane(state, !visible.includes('websites')))}
+        ${pane('websites', view, host, () => html`${notices(state)} ${shown ? chat.draw(state, shown) : welcome(state.paused)}`)}
+        ${pane('inbox', view, '', () => inbox(state))}
+        ${split.divider(view.split && visible.length > 0)}
+        ${visible.length ? '' : placeholder()}
+        <div class="dock-drop dock-drop-left" aria-hidden="true">${t('Hier links einfügen')}</div>
+        <div class="dock-drop dock-drop-right" aria-hidden="true">${t('Hier rechts einfügen')}</div>
+      </div>`;
+    },
+    settle() {
+      const element = document.getElementById('chat-workspace');
+      if (element && element !== observed) {
+        observed = element;
+        sizes.observe(element);
+      }
+      chat.settle();
+      community.settle();
+    },
+  };
+}
+
+const talk = () => workIn('messages');

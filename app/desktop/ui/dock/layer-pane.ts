@@ -1,0 +1,23 @@
+// The place of the Second Layer: it names its page. A newcomer finds the welcome here,
+// unless the chat's own place has it.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { home } from '../../../shared/home.ts';
+import { format } from '../../../shared/site-presentation.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { mark, placed } from '../kit/place.ts';
+import { welcome } from '../main/welcome.ts';
+
+export function layerPane({ workspace, rooms, paused }: AppState, alone: boolean): TemplateResult {
+  const { page, url = page?.url, title = page?.title } = workspace.layerTarget ?? {};
+  if (alone && url === home.url && rooms.length === 0) return welcome(paused);
+  const { name, fullAddress } = format(url, title);
+  const host = URL.parse(url ?? '')?.hostname ?? '';
+  return html`<header class="layer-head placed" ${placed(host)}>
+      ${mark(host, 'l here')}
+      <h1 class="cut">${name}</h1>
+      <div class="sub"><span class="addr cut" title=${fullAddress}>${fullAddress.replace(/^https?:\/\/(www\.)?|\/$/g, '')}</span></div>
+    </header>
+    <div class="empty start">${icon('layer')}<p>${t('Second Layer')}</p></div>`;
+}

@@ -1,0 +1,42 @@
+// What stands on which side, chosen in the tool bar.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { PaneKind } from '../../../shared/workspace.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import type { Dock } from './dock.ts';
+import { kindName, OFFERED } from './pane-names.ts';
+import { workspaceCall } from './workspace-call.ts';
+
+type Side = 'left' | 'right';
+
+export function layoutActions(state: AppState, dock: Dock): TemplateResult {
+  const [left, right] = dock.panes.view(state).slots;
+
+  const choose = (side: Side) => (event: Event) => {
+    const field = event.currentTarget as HTMLSelectElement;
+    const kind = field.value as PaneKind | '';
+    // Until the next snapshot it shows what stands there.
+    field.value = (side === 'left' ? left : right) ?? '';
+    if (kind) dock.place(kind, side);
+    else void workspaceCall({ clearSlot: side });
+  };
+  const choice = (side: Side, label: string, standing: PaneKind | null) =>
+    html`<label class="workspace-choice"><span class="t2">${label}</span><span class="pick">
+      <select aria-label=${label} @change=${choose(side)} .value=${standing ?? ''}>
+        <option value="" ?selected=${!standing}>${t('Freie Fläche')}</option>
+        ${OFFERED.map((kind) => html`<option value=${kind} ?selected=${kind === standing}>${kindName(kind)}</option>`)}
+      </select>${icon('open', 's')}</span></label>`;
+
+  async function standard(): Promise<void> {
+    dock.panes.clear();
+    if (await workspaceCall({ restoreDefault: true, page: state.selectedPage })) dock.split.reset();
+  }
+  const swap = t('Linke und rechte Ansicht tauschen');
+  return html`${choice('left', t('Links / Mitte'), left)}
+    <button type="button" class="btn icon" title=${swap} aria-label=${swap} @click=${() => workspaceCall({ swap: true })}>${icon('swap')}</button>
+    ${choice('right', t('Rechts'), right)}
+    <button type="button" id="workspace-reset" class="btn" aria-label=${t('Standard')} @click=${standard}
+      title=${t('Der Second Layer der ausgewählten Webseite steht links, ihr Chat rechts. Beide Ansichten sind gleich breit. Persönliche Chats und gespeicherte Kacheln bleiben erhalten.')}>
+      ${icon('reset', 's')}<span class="t">${t('Standard')}</span></button>`;
+}

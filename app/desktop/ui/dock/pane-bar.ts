@@ -1,0 +1,44 @@
+// The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
+import { html, type TemplateResult } from 'lit-html';
+import type { PaneKind } from '../../../shared/workspace.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import type { PaneDrag } from './pane-drag.ts';
+import { kindName } from './pane-names.ts';
+import { workspaceCall } from './workspace-call.ts';
+
+export interface PaneActions {
+  readonly drag: PaneDrag;
+  place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
+  minimize(kind: PaneKind): void;
+  close(kind: PaneKind): void;
+  /** In a window of its own a pane can't be pulled or minimised. */
+  readonly detached: boolean;
+}
+
+const button = (sign: string, name: string, run: () => void) =>
+  html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
+
+export function paneBar(kind: PaneKind, actions: PaneActions): TemplateResult {
+  const { drag, place, detached } = actions;
+  const surface = kindName(kind);
+  const detach = () => void workspaceCall({ detach: kind, enabled: true });
+  const grip = detached
+    ? html`<span class="dock-grip"><span class="cut">${surface}</span></span>`
+    : html`<button type="button" class="dock-grip"
+        title=${t('Ziehen: in der Mitte anordnen oder außerhalb der App als Fenster öffnen')}
+        @pointerdown=${(event: PointerEvent) => drag.press(kind, event)} @pointermove=${drag.move}
+        @pointerup=${drag.release} @pointercancel=${drag.cancel} @lostpointercapture=${drag.cancel}
+        @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
+  return html`<header class="dock-toolbar" data-kind=${kind}>
+    ${grip}
+    <span class="ways">
+      ${button('left', t('Links anordnen'), () => place(kind, 'left'))}
+      ${button('right', t('Rechts anordnen'), () => place(kind, 'right'))}
+      ${button('full', t('Ganze Mitte ausfüllen'), () => place(kind, 'full'))}
+      ${detached || kind === 'layer' ? '' : button('ext', t('In einem eigenen Fenster öffnen'), detach)}
+    </span>
+    ${detached ? '' : button('minus', t('{surface} minimieren', { surface }), () => actions.minimize(kind))}
+    ${button('close', t('{surface} schließen', { surface }), () => actions.close(kind))}
+  </header>`;
+}

@@ -1,0 +1,109 @@
+// The three rows of open things at the top: Second Layers, website chats, conversations.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
+import { format } from '../../../shared/site-presentation.ts';
+import type { PaneKind } from '../../../shared/workspace.ts';
+import { request } from '../bridge.ts';
+import { chatTabs } from '../chat/chat-tabs.ts';
+import type { ConversationTabs } from '../chat/conversation-tabs.ts';
+import type { Dock } from '../dock/dock.ts';
+import { workspaceCall } from '../dock/workspace-call.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { mark, placed } from '../kit/place.ts';
+import { toast } from '../kit/toast.ts';
+
+function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
+  const { name, fullAddress, restricted } = format(url, title);
+  const host = URL.parse(url)?.hostname ?? '';
+  const ask = (close: boolean) => () => void request('layer-tab', { key, close }).catch(() => {});
+  return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
+    <button type="button" aria-pressed=${active} title=${fullAddress} ?disabled=${restricted} @click=${ask(false)}>
+      ${mark(host, `s ${active ? 'here' : ''}`)}<span class="cut">${name}</span>
+    </button>
+    <button type="button" class="btn icon small" title=${t('Second Layer schließen')}
+      aria-label=${t('{site} schließen', { site: name })} @click=${ask(true)}>${icon('close')}</button>
+  </div>`;
+}
+
+export function areas(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
+  /** A click on a tab brings its minimised pane back. The open tab's own action isn't needed then. */
+  const restore = (kind: PaneKind) => ({
+    capture: true,
+    handleEvent(event: Event) {
+      const tab = (event.target as Element).closest('.layer-tab');
+      if (!tab?.firstElementChild?.contains(event.target as Element) || !dock.restore(kind)) return;
+      if (tab.classList.contains('active')) event.stopPropagation();
+    },
+  });
+
+  const closeAll = (run: () => Promise<unknown>) => async (event: Event) => {
+    const button = event.currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    try {
+      window.dispatchEvent(new Event('tivora-save-drafts'));
+      await drafts.flush();
+      await run();
+    } catch {
+      toast(t('Die Reiter konnten nicht vollständig geschlossen werden. Bitte erneut versuchen.'));
+    }
+    button.disabled = false;
+  };
+
+  const row = (area: {
+    readonly kind: PaneKind;
+    readonly id: string;
+    readonly sign: string;
+    readonly heading: string;
+    readonly label: string;
+    readonly all: string;
+    readonly tabs: unknown;
+    close(): Promise<unknown>;
+  }) => {
+    const name = t('Alle {surface} schließen', { surface: area.all });
+    return html`<section data-area=${area.kind}>
+      <h2>${icon(area.sign, 'xs')}${area.heading}<button type="button" class="btn icon small on-hover category-close-all"
+        title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button></h2>
+      <div id=${area.id} class="tabrow" role="group" aria-label=${area.label} @click=${restore(area.kind)}
+        data-pane-minimized=${dock.panes.isMinimized(area.kind)}>${area.tabs}</div>
+    </section>`;
+  };
+
+  const { layerWindows } = state;
+  return html`<nav class="areas" aria-label=${t('Drei Bereiche')}>
+    ${row({
+      kind: 'layer',
+      id: 'layer-tabs',
+      sign: 'layer',
+      heading: t('Second Layer'),
+      label: t('Geöffnete Second Layer'),
+      all: t('Second Layer'),
+      tabs: repeat(layerWindows, ({ key }) => key, layerTab),
+      async close() {
+        for (const { key } of layerWindows) await request('layer-tab', { key, close: true });
+      },
+    })}
+    ${row({
+      kind: 'websites',
+      id: 'website-chat-tabs',
+      sign: 'chat',
+      heading: t('Webseiten-Chats'),
+      label: t('Geöffnete Webseiten-Chats'),
+      all: t('Webseiten-Chats'),
+      tabs: chatTabs(state),
+      close: () => workspaceCall({ close: 'websites' }),
+    })}
+    ${row({
+      kind: 'inbox',
+      id: 'conversation-tabs',
+      sign: 'group',
+      heading: t('Persönlich & Gruppen'),
+      label: t('Persönliche Chats, Gruppen und Alle Chats'),
+      all: t('persönliche und Gruppen-Chats'),
+      tabs: conversations.draw(),
+      close: conversations.closeAll,
+    })}
+  </nav>`;
+}
