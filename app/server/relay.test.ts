@@ -1,0 +1,272 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import http from 'node:http';
+import net from 'node:net';
+import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import { type ClientOptions, WebSocket } from 'ws';
+import { createRelay, type Relay, type RelayOptions } from './relay.ts';
+
+type Message = Readonly<Record<string, unknown>> & { readonly type: string };
+
+const relays: Relay[] = [];
+after(() => Promise.all(relays.map((relay) => relay.close())));
+
+/** Time stands still unless a test moves it. */
+const clock = { time: 1_000_000, now: () => clock.time, steady: () => clock.time };
+async function start(options: RelayOptions = {}, time = clock): Promise<Relay> {
+  const relay = await createRelay({ port: 0, ...options }, time);
+  relays.push(relay);
+  return relay;
+}
+
+const room = (number: number) => number.toString(16).padStart(64, '0');
+const [A, B] = [room(10), room(11)];
+
+async function connect({ port }: Relay, options?: ClientOptions) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/`, options);
+  const waiting: Message[] = [];
+  let heard = () => {};
+  socket.on('message', (data) => {
+    waiting.push(JSON.parse(String(data)));
+    heard();
+  });
+  const closed = once(socket, 'close').then(([code, reason]) => `${code} ${reason}`);
+  await once(socket, 'open');
+  return {
+    socket,
+    closed,
+    send: (...messages: unknown[]) => {
+      for (const message of messages) socket.send(JSON.stringify(message));
+    },
+    /** The next message of that type; what comes before it is dropped. */
+    async next(type: string): Promise<Message> {
+      for (;;) {
+        for (let message = waiting.shift(); message; message = waiting.shift())
+          if (message.type === type) return message;
+        await new Promise<void>((resolve) => {
+          heard = resolve;
+        });
+      }
+    },
+  };
+}
+
+test('what one writes reaches all who are in the room, and is there for those who come later', async () => {
+  const relay = await start();
+  const [anna, ben] = [await connect(relay), await connect(relay)];
+  const { id } = await anna.next('welcome');
+  anna.send(
+    { type: 'profile', name: ` A\u0000nna ${'x'.repeat(40)}` },
+    { type: 'sync', rooms: [A, B, A.toUpperCase()] },
+  );
+  assert.deepEqual(await anna.next('history'), { type: 'history', room: A, messages: [] });
+  assert.deepEqual(await anna.next('presence'), { type: 'presence', room: A, count: 1 });
+  ben.send({ type: 'sync', rooms: [A] });
+  assert.equal((await anna.next('presence')).room, B);
+  assert.deepEqual(await anna.next('presence'), { type: 'presence', room: A, count: 2 });
+
+  anna.send({ type: 'chat', room: A, text: '  Grüße 👋\u0007\n' }, { type: 'chat', room: A, text: ' \n ' });
+  const { message } = await ben.next('message');
+  const { id: messageId, ...fields } = message as Record<string, unknown>;
+  assert.match(String(messageId), /^[0-9a-f-]{36}$/);
+  assert.deepEqual(fields, { room: A, sender: id, name: `Anna ${'x'.repeat(19)}`, text: 'Grüße 👋', at: clock.time });
+  assert.deepEqual(await anna.next('message'), { type: 'message', message }, 'the author gets it too');
+
+  ben.send({ type: 'participants', room: A, requestId: '0123456789abcdef01234567-and-more' });
+  const { members, ...list } = await ben.next('participants');
+  assert.deepEqual(list, {
+    type: 'participants',
+    requestId: '0123456789abcdef01234567',
+    total: 2,
+    guests: 2,
+    unlisted: 0,
+    checkedAt: 1000,
+  });
+  assert.deepEqual((members as unknown[])[1], { id: null, username: 'Gast', guest: true, fields: {} });
+
+  // The room keeps what was said when everybody has left, and one who comes back gets it once.
+  ben.send({ type: 'sync', rooms: [] });
+  assert.deepEqual(await anna.next('presence'), { type: 'presence', room: A, count: 1 });
+  anna.socket.close();
+  await anna.closed;
+  ben.send({ type: 'sync', rooms: [A] }, { type: 'history', room: A }, { type: 'history', room: B });
+  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message] });
+  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message], backlog: true });
+  assert.equal((await ben.next('error')).message, 'Dieser Chat ist nicht geöffnet.');
+  assert.deepEqual([...relay.rooms.keys()], [A], 'a room that nobody needs is gone');
+});
+
+test('a connection is refused before it can say anything', async () => {
+  const relay = await start({ token: 'schlüssel', maxClients: 32 });
+  const ask = async (path: string, headers: http.OutgoingHttpHeaders, localAddress = '127.0.0.1') => {
+    const upgrade = {
+      Connection: 'Upgrade',
+      Upgrade: 'websocket',
+      'Sec-WebSocket-Version': 13,
+      'Sec-WebSocket-Key': 'AAAAAAAAAAAAAAAAAAAAAA==',
+    };
+    const request = http.get({ port: relay.port, path, localAddress, headers: { ...upgrade, ...headers } });
+    request.on('error', () => {});
+    return await new Promise<number | undefined>((resolve) => {
+      request.on('response', ({ statusCode }) => resolve(statusCode));
+      request.on('upgrade', ({ statusCode }) => resolve(statusCode));
+    });
+  };
+  const Authorization = 'Bearer schlüssel';
+  const cases: [number, string, http.OutgoingHttpHeaders][] = [
+    [403, '/', { Authorization, Origin: 'https://example.org' }],
+    [403, '/', { Authorization, Origin: 'null' }],
+    [404, '/chat', { Authorization }],
+    [404, '/?', { Authorization }],
+    [401, '/', {}],
+    [401, '/', { Authorization: 'Bearer schluessel' }],
+    [101, '/', { Authorization }],
+  ];
+  for (const [status, path, headers] of cases) assert.equal(await ask(path, headers), status, JSON.stringify(headers));
+  for (let more = 1; more < 30; more++) assert.equal(await ask('/', { Authorization }), 101);
+  assert.equal(await ask('/', { Authorization }), 429, 'the 31st from one address');
+  assert.equal(await ask('/', { Authorization }, '127.0.0.2'), 101);
+  assert.equal(await ask('/', { Authorization }, '127.0.0.2'), 101);
+  assert.equal(await ask('/', { Authorization }, '127.0.0.3'), 429, 'one more than there may be in all');
+
+  const get = async (path: string) => {
+    const answer = await fetch(`http://127.0.0.1:${relay.port}${path}`);
+    return [answer.status, answer.headers.get('cache-control'), await answer.text()];
+  };
+  assert.deepEqual(await get('/health'), [200, 'no-store', '{"service":"tivora","version":1,"ok":true}']);
+  assert.deepEqual(await get('/health?'), [404, 'no-store', 'Not found']);
+});
+
+test('who sends too much is told so, and then shown out', async () => {
+  const relay = await start({ maxRooms: 401 });
+  const chat = (text: string) => ({ type: 'chat', room: A, text });
+  const writer = await connect(relay);
+  writer.send({ type: 'sync', rooms: [A] }, chat(' '), chat('x'.repeat(2001)));
+  assert.equal((await writer.next('error')).message, 'Maximal 2.000 Zeichen pro Nachricht.');
+  writer.send(...Array.from({ length: 9 }, () => chat('x'.repeat(2000))));
+  assert.equal((await writer.next('error')).message, 'Bitte kurz warten, bevor du weiterschreibst.');
+  clock.time += 1000;
+  writer.send(chat('geht wieder'));
+  await writer.next('message');
+
+  const reader = await connect(relay);
+  reader.send({ type: 'sync', rooms: Array.from({ length: 450 }, (_, index) => room(1000 + index)) });
+  reader.send(...Array.from({ length: 39 }, () => ({ type: 'unknown' })));
+  await reader.next('presence');
+  assert.equal(relay.rooms.size, 401);
+  writer.send({ type: 'sync', rooms: [B, A, room(1000)] });
+  assert.equal((await writer.next('error')).message, 'Der Server ist ausgelastet.');
+  assert.equal((await writer.next('history')).room, room(1000), 'the other rooms are joined all the same');
+  reader.send({ type: 'unknown' });
+  assert.equal(await reader.closed, '1008 Rate limit');
+});
+
+test('long histories reach a slow reader one after another', async () => {
+  // Every look at this clock is a second later, so nobody has to wait.
+  let time = 0;
+  const relay = await start({}, { ...clock, steady: () => (time += 1000) });
+  const rooms = Array.from({ length: 20 }, (_, index) => room(index));
+  const writer = await connect(relay);
+  writer.send({ type: 'sync', rooms });
+  for (const each of rooms) {
+    for (let count = 0; count < 301; count++)
+      writer.send({ type: 'chat', room: each, text: `${count} ${'€'.repeat(1900)}` });
+    while (!String(((await writer.next('message')).message as Message).text).startsWith('300 '));
+  }
+  const reader = await connect(relay);
+  reader.socket.pause();
+  reader.send({ type: 'sync', rooms }, { type: 'history', room: A });
+  await sleep(100);
+  // 35 MB wait for this reader, and a live message doesn't make it a slow one.
+  writer.send({ type: 'chat', room: room(0), text: 'live' });
+  await writer.next('message');
+  reader.socket.resume();
+  for (const each of rooms) {
+    const history = await reader.next('history');
+    const messages = history.messages as Message[];
+    assert.deepEqual([history.room, messages.length, history.backlog], [each, 300, undefined]);
+    assert.match(String(messages[0]?.text), /^[12] /, 'the oldest falls out');
+  }
+  assert.equal((await reader.next('history')).backlog, true);
+
+  reader.socket.pause();
+  for (let count = 0; count < 3000; count++) writer.send({ type: 'chat', room: A, text: '€'.repeat(2000) });
+  for (let count = 0; count < 3000; count++) await writer.next('message');
+  reader.socket.resume();
+  assert.equal(await reader.closed, '1013 Slow connection');
+});
+
+test('nothing that comes in brings it down, and joins and leaves leave nothing behind', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect: () => void = runInNewContext('gc');
+  const relay = await start({}, { ...clock, steady: () => (clock.time += 1000) });
+
+  const raw = (text: string) =>
+    net
+      .connect(relay.port, '127.0.0.1', function (this: net.Socket) {
+        this.write(text);
+      })
+      .on('error', () => {});
+  const upgrade =
+    'GET / HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nSec-WebSocket-Version: 13\r\n';
+  const halfOpen = [
+    raw('\0\xff\r\n\r\n'),
+    raw('GET / HTTP/1.1\r\nHost'),
+    raw(`${upgrade}\r\n`),
+    raw(`${upgrade}Origin: x\r\n\r\n`),
+    raw(`${upgrade}Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n\x81\x05hello`),
+  ];
+  halfOpen.push(
+    raw(upgrade).on('connect', function (this: net.Socket) {
+      this.resetAndDestroy();
+    }),
+  );
+
+  const bad = await connect(relay);
+  const frames = [
+    '',
+    '{',
+    'null',
+    '[]',
+    '7',
+    '{"type":"__proto__"}',
+    '{"type":"sync","rooms":[null,{},[]]}',
+    '['.repeat(60_000),
+  ];
+  for (const frame of frames) bad.socket.send(frame);
+  bad.send(
+    { type: 'chat', room: '__proto__', text: {} },
+    { type: 'profile', name: { length: 3 } },
+    { type: 'participants' },
+  );
+  assert.equal((await bad.next('participants')).error, 'Dieser Chat ist nicht geöffnet.');
+  bad.socket.send('x'.repeat(65_537));
+  assert.match(await bad.closed, /^1009 /);
+
+  const visit = async (visits: number) => {
+    for (let count = 0; count < visits; count++) {
+      const guest = await connect(relay);
+      const rooms = Array.from({ length: 20 }, (_, index) => room(count * 20 + index));
+      guest.send(
+        { type: 'sync', rooms },
+        { type: 'sync', rooms: rooms.slice(10) },
+        { type: 'participants', room: rooms[10] },
+      );
+      await guest.next('participants');
+      guest.socket.terminate();
+      await guest.closed;
+    }
+    await sleep(50);
+    collect();
+    return process.memoryUsage().heapUsed;
+  };
+  const before = await visit(300);
+  const growth = (await visit(600)) - before;
+  // A single forgotten connection or room for each visit would be several megabytes.
+  assert.ok(growth < 1_000_000, `${growth} bytes more after 600 visits`);
+  assert.equal(relay.rooms.size, 0);
+  for (const socket of halfOpen) socket.destroy();
+});
