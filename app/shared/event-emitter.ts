@@ -32,10 +32,8 @@ export class EventEmitter {
     return this;
   }
 
-  /** To those who listen at this moment. */
+  /** To those who listen at this moment, whoever of them leaves or joins meanwhile. */
   emit(name: string, ...values: unknown[]): void {
-    const listeners = this.#listeners.get(name);
-    if (!listeners) return;
-    for (const listener of [...listeners]) if (listeners.has(listener)) listener(...values);
+    for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(...values);
   }
 }

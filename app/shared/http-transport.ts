@@ -145,13 +145,13 @@ export class HttpTransport extends EventEmitter {
     if (this.stopped) return;
     try {
       await this.request('hello');
-      if (this.stopped) return;
-      this.readyState = 1;
-      this.emit('open');
-      this.schedule();
     } catch (error) {
       this.fail(error as TransportError);
     }
+    if (this.stopped) return;
+    this.readyState = 1;
+    this.emit('open');
+    this.schedule();
   }
 
   enqueue(action: ChatAction, message?: unknown): Promise<Accepted> {

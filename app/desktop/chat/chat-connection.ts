@@ -1,35 +1,31 @@
 // The one connection to the chat server: opened, kept, and turned into changes of rooms and messages.
-import type { Fetch } from '../../../platform/network/client.ts';
-import type { OpenSocket } from '../../../platform/network/websocket.ts';
-import type { AccountRecord } from '../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { syncPayload } from '../../shared/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { type AppSettings, NAME_LENGTH } from '../settings/app-settings.ts';
+import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
+import { NAME_LENGTH } from '../settings/app-settings.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
 import { type Timers, timers } from '../startup/timers.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
+import { type ChatTransport, openTransport, type TransportParts } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 import { roomParticipants } from './room-participants.ts';
 import { createServerMessages } from './server-messages.ts';
 
 const RETRY = 5000;
 const HISTORY_PAUSE = 5000;
-const SOCKET_LIMITS = { handshakeTimeout: 7000, maxPayload: 4_194_304 };
 const OPEN = 1;
 
-/** Both transports behind one surface. */
-export type ChatTransport = DesktopTransport | ReturnType<OpenSocket>;
-
-export interface ConnectionParts {
+export interface ConnectionParts extends TransportParts {
   readonly rooms: LinkParts;
-  readonly config: AppSettings;
-  readonly fetch: Fetch;
-  readonly openSocket: OpenSocket;
+  /** Finds out whether a sign-in that the server refused has really ended. Meanwhile its token rests. */
+  readonly signIn: { isBlocked(session: AccountSession): boolean; check(session: AccountSession): Promise<unknown> };
   isQuitting(): boolean;
+  /** The network is there: a good moment to look for updates. */
+  onConnected(): void;
   save(): void;
   push(): void;
 }
@@ -40,43 +36,35 @@ const NOT_CONNECTED = 'Der Chat ist gerade nicht verbunden.';
 export function createChatConnection(parts: ConnectionParts, clock: Timers = timers): ChatLink {
   const { rooms, config, push } = parts;
   let socket: ChatTransport | undefined;
+  /** The sign-in that this connection runs under; none for guests. */
+  let account: AccountSession | undefined;
   let connected = false;
   let connectionText = 'Verbindung wird hergestellt …';
   let selfId = '';
   let joined = new Set<string>();
   let lastSync = '';
+  /** Of the next connection, or, while connected, of the next list of rooms. */
   let cancelRetry = () => {};
   const counts = new Map<string, number>();
   const historyAsked = new Map<string, number>();
 
-  /** The account's token goes to the server that gave it, over https, and never as a guest. */
-  const accountToken = () => {
-    const { accountToken: token } = chatCredentials(config);
-    return config.accountServer === config.serverUrl && config.serverUrl.startsWith('https:') ? token : '';
-  };
-
   const hear = createServerMessages({
     ...rooms,
     counts,
-    onWelcome(id, account) {
+    onWelcome(id, record) {
       selfId = id;
       rooms.store.rememberSelf(id);
-      if (!accountToken() || !account) return;
-      config.account = account as AccountRecord;
-      config.name = account.username.slice(0, NAME_LENGTH);
+      // Only the server that gave the token knows whose it is, and only while it is the current one.
+      if (!record || !sameAccount(account, captureAccount(config))) return;
+      config.account = record;
+      config.name = record.username.slice(0, NAME_LENGTH);
       parts.save();
     },
   });
-
-  function openTransport(): ChatTransport {
-    const { serverUrl, serverToken, guestKey } = config;
-    if (/^https?:/.test(serverUrl)) {
-      const options = { token: serverToken, accountToken: accountToken(), guestKey, pluginInfo: () => [] };
-      return new DesktopTransport(serverUrl, parts.fetch, options, clock);
-    }
-    const headers = serverToken ? { Authorization: `Bearer ${serverToken}` } : {};
-    return parts.openSocket(serverUrl, { ...SOCKET_LIMITS, headers });
-  }
+  const show = (text: string) => {
+    connectionText = text;
+    push();
+  };
 
   function reset(): void {
     cancelRetry();
@@ -97,13 +85,26 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     if (parts.isQuitting()) return;
     reset();
     if (config.chatDisabled) {
-      connectionText = 'Webseiten-Chats ausgeschaltet';
-      push();
+      show('Webseiten-Chats ausgeschaltet');
       return;
     }
-    connectionText = 'Verbindung wird hergestellt …';
-    push();
-    const own = openTransport();
+    account = config.chatIdentity === 'guest' ? undefined : captureAccount(config);
+    if (account && parts.signIn.isBlocked(account)) {
+      cancelRetry = clock.after(RETRY, connect);
+      show('Gespeicherte Anmeldung wird geprüft …');
+      return;
+    }
+    show('Verbindung wird hergestellt …');
+    try {
+      listen(openTransport(parts, account?.token ?? '', clock));
+    } catch {
+      // A server key, for instance, that no header can carry.
+      rooms.onError('Server nicht erreichbar.');
+      closed();
+    }
+  }
+
+  function listen(own: ChatTransport): void {
     socket = own;
     /** What a replaced connection still says counts no more. */
     const whileCurrent =
@@ -119,26 +120,39 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
         push();
       }),
     );
+    own.on(
+      'authorization-rejected',
+      whileCurrent(() => {
+        if (account) void parts.signIn.check(account);
+      }),
+    );
     own.on('error', () => {});
     own.on('close', whileCurrent(closed));
   }
 
   function opened(): void {
     connected = true;
-    connectionText = 'Verbunden';
     rooms.onError('');
-    const name = chatCredentials(config).name;
-    transmit({ type: 'profile', name }).catch((error) => rooms.onError(error.message));
+    parts.onConnected();
+    transmit({ type: 'profile', name: chatCredentials(config).name }).catch(whileOpen(rooms.onError));
     sync(true);
-    push();
+    show('Verbunden');
   }
 
   function closed(): void {
     connected = false;
     counts.clear();
-    connectionText = 'Offline · neuer Versuch in 5 Sekunden';
+    cancelRetry();
     cancelRetry = clock.after(RETRY, connect);
-    push();
+    show('Offline · neuer Versuch in 5 Sekunden');
+  }
+
+  /** For failures on the connection of this moment. One that ended it has given its reason already. */
+  function whileOpen(react: (reason: string) => void): (error: Error) => void {
+    const own = socket;
+    return ({ message }) => {
+      if (socket === own && connected) react(message);
+    };
   }
 
   async function transmit(message: object): Promise<void> {
@@ -147,10 +161,11 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   }
 
   function sync(force: boolean): void {
+    if (!connected) return;
     const { ids, contexts } = rooms.wanted();
     const message = syncPayload(ids, contexts);
     const text = JSON.stringify(message);
-    if (!connected || (!force && text === lastSync)) return;
+    if (!force && text === lastSync) return;
     lastSync = text;
     const own = socket;
     transmit(message).then(
@@ -159,14 +174,13 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
         joined = new Set(message.rooms);
         rooms.onSynced();
       },
-      (error) => {
-        if (socket !== own) return;
+      whileOpen((reason) => {
         lastSync = '';
-        rooms.onError(error.message);
+        rooms.onError(reason);
         // Nobody else would ask again: connected, and yet in no room.
         cancelRetry();
         cancelRetry = clock.after(RETRY, () => sync(true));
-      },
+      }),
     );
   }
 
@@ -190,10 +204,10 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       if (!connected || !joined.has(room) || !rooms.isTracked(room)) return;
       if (now - (historyAsked.get(room) ?? Number.NEGATIVE_INFINITY) < HISTORY_PAUSE) return;
       historyAsked.set(room, now);
-      transmit({ type: 'history', room }).catch(() => historyAsked.delete(room));
+      transmit({ type: 'history', room }).catch(whileOpen(() => historyAsked.delete(room)));
     },
     send: (message) => {
-      const context = message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room);
+      const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));
       return transmit({ ...message, ...(context ? { context } : {}) });
     },
     get dispatch() {

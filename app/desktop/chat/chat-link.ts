@@ -1,5 +1,5 @@
 // What the rest of the app knows of the chat connection.
-import type { ParticipantList } from '../../shared/chat-protocol.ts';
+import type { ChatContext, ParticipantList } from '../../shared/chat-protocol.ts';
 
 export interface ChatLink {
   readonly connected: boolean;
@@ -13,8 +13,13 @@ export interface ChatLink {
   sync(force: boolean): void;
   /** A room is no longer anybody's. */
   forget(room: string): void;
-  /** Fails with a text for the user when nothing could be sent. */
-  send(message: { readonly type: 'chat'; readonly room: string; readonly text: string }): Promise<void>;
+  /** Fails with a text for the user when nothing could be sent. Without `context` the room's own page is it. */
+  send(message: {
+    readonly type: 'chat';
+    readonly room: string;
+    readonly text: string;
+    readonly context?: ChatContext;
+  }): Promise<void>;
   /** A request that the server answers; only over HTTP. Nothing where the connection offers none. */
   readonly dispatch: ((message: object) => Promise<Readonly<Record<string, unknown>>>) | undefined;
   participants(room: string): Promise<ParticipantList>;

@@ -4,7 +4,7 @@ import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Timers } from '../startup/timers.ts';
-import type { ChatTransport } from './chat-connection.ts';
+import type { ChatTransport } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 
 const PATIENCE = 8000;

@@ -1,5 +1,6 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
 import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
+import type { ConnectionParts } from '../chat/chat-connection.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
@@ -96,6 +97,13 @@ export const laterState: LaterState = {
   layers: null,
   needsSignIn: false,
   accountSessionExpired: false,
+};
+
+/** What the chat connection asks of accounts, browsers and updates. */
+export const laterConnection: Pick<ConnectionParts, 'signIn' | 'connectedBrowsers' | 'onConnected'> = {
+  signIn: { isBlocked: () => false, check: async () => {} },
+  connectedBrowsers: () => [],
+  onConnected: () => {},
 };
 
 /** Browsers come with their connection; pages that the user added by hand are there already. */

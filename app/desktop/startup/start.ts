@@ -39,7 +39,7 @@ import { createDraftVault } from '../workspace/draft-vault.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
 import { createWorkspace } from '../workspace/workspace-area.ts';
 import { appFacts } from './app-facts.ts';
-import { laterRequests, laterState, manualGroup } from './later.ts';
+import { laterConnection, laterRequests, laterState, manualGroup } from './later.ts';
 import { createLinks } from './links.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
 import type { Preview } from './preview-mode.ts';
@@ -151,6 +151,7 @@ export async function start(given: StartGiven): Promise<Running> {
     save: save.quietly,
     createLink: (rooms) =>
       createChatConnection({
+        ...laterConnection,
         rooms,
         config,
         fetch,
@@ -277,6 +278,7 @@ export async function start(given: StartGiven): Promise<Running> {
   });
 
   shutdown.add('settings', save);
+  shutdown.add('windows', workspace.windows.destroy);
   shutdown.add('timers', readiness.stop);
   shutdown.add('timers', chat.rooms.stop);
   shutdown.add('chat', () => chat.link.close());
