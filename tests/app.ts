@@ -11,6 +11,8 @@ export interface RunningApp {
   readonly dataDir: string;
   /** The main window's page. */
   readonly page: Page;
+  /** The page of a window of its own, once it is there. */
+  window(surface: string): Promise<Page>;
   /** As if the power went out. */
   kill(): Promise<void>;
   /** The orderly end. */
@@ -61,9 +63,17 @@ export async function startApp(options: StartOptions): Promise<RunningApp> {
   const { dataDir } = options;
   rmSync(portFile(dataDir), { force: true });
   const { child } = await runApp(options);
+  const page = await connect(dataDir);
   return {
     dataDir,
-    page: await connect(dataDir),
+    page,
+    window: (surface) =>
+      until(() =>
+        page
+          .context()
+          .pages()
+          .find((other) => other.url().includes(`surface=${surface}`)),
+      ),
     kill: () => end(child, 'SIGKILL'),
     quit: () => end(child, 'SIGTERM'),
   };
@@ -82,7 +92,7 @@ const mainPage = (browser: Browser) =>
   browser
     .contexts()
     .flatMap((context) => context.pages())
-    .find((page) => page.url().includes('/desktop/ui/index.html'));
+    .find((page) => page.url().includes('/desktop/ui/index.html') && !page.url().includes('surface='));
 
 async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   if (child.exitCode !== null || child.signalCode) return;

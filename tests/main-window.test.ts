@@ -1,40 +1,10 @@
 // A person's first evening with the main window. Its pictures lie in build/screens.
 import assert from 'node:assert/strict';
-import { mkdirSync } from 'node:fs';
 import { test } from 'node:test';
-import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
 import { newProfile, removeProfile, startApp, until } from './app.ts';
-
-const SCREENS = 'build/screens';
-const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
-
-async function picture(page: Page, name: string, sizes: readonly (keyof typeof SIZES)[] = ['wide']): Promise<void> {
-  mkdirSync(SCREENS, { recursive: true });
-  for (const size of sizes) {
-    const [width, height] = SIZES[size];
-    await page.setViewportSize({ width, height });
-    await page.screenshot({ path: `${SCREENS}/${name}-${size}.png` });
-  }
-}
-
-/** Nothing on the page keeps anybody out. */
-async function accessible(page: Page): Promise<void> {
-  await page.evaluate(axe.source);
-  const found = await page.evaluate(async () => {
-    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run();
-    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
-  });
-  assert.deepEqual(found, []);
-}
-
-async function addPage(page: Page, address: string): Promise<void> {
-  await page.click('#add');
-  await page.keyboard.type(address);
-  await page.keyboard.press('Enter');
-  await page.waitForSelector('#add-dialog:not([open])', { state: 'attached' });
-}
+import { accessible, addPage, picture } from './pictures.ts';
 
 test('somebody adds pages, writes, switches rooms, loses the power, and goes on in French', async (t) => {
   const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });

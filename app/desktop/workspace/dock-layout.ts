@@ -42,7 +42,9 @@ export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Posi
   const dock = slots(workspace);
   if (!isKind(kind)) return dock;
   const old = dock.indexOf(kind);
-  if (position === 'auto' && old >= 0) return sync(workspace);
+  // It stays where it is, also in a window of its own.
+  const elsewhere = (kind === 'websites' || kind === 'inbox') && workspace.detached?.[kind] === true;
+  if (position === 'auto' && (old >= 0 || elsewhere)) return sync(workspace);
   if (old >= 0) dock[old] = null;
   if (position === 'full') {
     workspace.slots = [kind, null];

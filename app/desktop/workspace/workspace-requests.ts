@@ -84,10 +84,16 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const kind = primary === 'messages' ? 'inbox' : primary;
     if (!isKind(kind)) return;
     if (kind === 'websites') selectSomething();
+    bringBack(kind);
     place(record(), kind, 'full');
   }
 
+  function bringBack(kind: PaneKind): void {
+    if (isSurface(kind) && record().detached[kind]) surfaces.redock(kind);
+  }
+
   function placePrivate(mode: unknown): void {
+    if (mode === 'only' || mode === 'split') bringBack('inbox');
     if (mode === 'hidden') remove(record(), 'inbox');
     else if (mode === 'only') place(record(), 'inbox', 'full');
     else if (mode === 'split') place(record(), 'inbox', 'right');
@@ -112,7 +118,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       return;
     }
     if (kind === 'websites') selectSomething();
-    if (isSurface(kind) && record().detached[kind]) surfaces.redock(kind);
+    bringBack(kind);
     if (kind === 'layer') record().layerPlacement = 'embedded';
     place(record(), kind, position);
   }

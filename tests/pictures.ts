@@ -1,0 +1,37 @@
+// Pictures of the running app, and the check that nothing on a page keeps anybody out.
+import assert from 'node:assert/strict';
+import { mkdirSync } from 'node:fs';
+import axe from 'axe-core';
+import type { Page } from 'playwright-core';
+
+const SCREENS = 'build/screens';
+const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
+
+export async function picture(
+  page: Page,
+  name: string,
+  sizes: readonly (keyof typeof SIZES)[] = ['wide'],
+): Promise<void> {
+  mkdirSync(SCREENS, { recursive: true });
+  for (const size of sizes) {
+    const [width, height] = SIZES[size];
+    await page.setViewportSize({ width, height });
+    await page.screenshot({ path: `${SCREENS}/${name}-${size}.png` });
+  }
+}
+
+export async function accessible(page: Page): Promise<void> {
+  await page.evaluate(axe.source);
+  const found = await page.evaluate(async () => {
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run();
+    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
+  });
+  assert.deepEqual(found, []);
+}
+
+export async function addPage(page: Page, address: string): Promise<void> {
+  await page.click('#add');
+  await page.keyboard.type(address);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#add-dialog:not([open])', { state: 'attached' });
+}
