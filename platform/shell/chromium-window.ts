@@ -53,7 +53,7 @@ export class ChromiumWindow implements ShellWindow {
   #closed = false;
   /** It is maximised, or will be again when it comes back from the task bar or from being hidden. */
   #maximised = false;
-  /** We leave the document ourselves: it isn't asked. */
+  /** The document makes place for another one, which is no wish to close the window. */
   leaving = false;
   #decideClose: () => boolean = () => true;
   #reportOpen: (url: string) => void = () => {};
@@ -172,12 +172,10 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async load(path: string): Promise<void> {
-    this.leaving = true;
     await this.#page('Page.navigate', { url: this.#parts.origin + path });
   }
 
   async reload(): Promise<void> {
-    this.leaving = true;
     await this.#page('Page.reload');
   }
 
@@ -277,11 +275,11 @@ export class ChromiumWindow implements ShellWindow {
       if (this.#closed) return;
       this.#closed = true;
     }
-    if (event === 'navigated' || event === 'failed') this.leaving = false;
     this.#events.emit(event);
   }
   opens(url: string): void {
-    this.#reportOpen(url);
+    // A file that was dropped beside its field is no link.
+    if (!url.startsWith('file:')) this.#reportOpen(url);
   }
   mayClose(): boolean {
     return this.#decideClose();

@@ -151,6 +151,10 @@ test('following a link or reloading is no wish to close the window', async () =>
   await until(() => opened.length === 1);
   void page.evaluate('location.reload()').catch(() => {});
   await until(() => loaded() === 2);
+  await page.reload();
+  await until(() => loaded() === 3);
+  await window.reload();
+  await until(() => loaded() === 4);
   assert.deepEqual([opened, asked], [['https://foreign.example/clicked'], 0]);
   await attached.close();
   await window.close();

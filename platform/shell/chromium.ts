@@ -25,6 +25,11 @@ interface Page {
   readonly session: string;
 }
 
+interface Born {
+  readonly target: string;
+  readonly session: string;
+}
+
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const browser = findBrowser();
   const folder = join(options.dataDir, 'browser');
@@ -43,8 +48,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const bySession = new Map<string, Page>();
   const byTarget = new Map<string, Page>();
   const frames = new Map<string, string>();
-  /** Pages that we opened and that have not come yet, by address. */
-  const expected = new Map<string, (target: Message, session: string) => void>();
+  const refused = new Set<string>();
+  /** The page of the window that is being opened. */
+  let newcomer: { readonly url: string; come(page: Born): void; fail(error: Error): void } | undefined;
   const preparing = new Map<string, Promise<void>>();
   let quitting = false;
   let ended = false;
@@ -63,19 +69,24 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     });
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    const birth = expected.get(targetInfo.url);
     if (targetInfo.type !== 'page') {
       // The browser's own surfaces wait as well, and would hang.
       void devtools.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
-    } else if (birth) {
-      expected.delete(targetInfo.url);
-      birth(targetInfo, sessionId);
+    } else if (newcomer?.url === targetInfo.url) {
+      newcomer?.come({ target: targetInfo.targetId, session: sessionId });
     } else {
-      // Opened by a page: it is closed before it asked for anything.
-      void devtools.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      void refuse(targetInfo.targetId, sessionId).catch(() => {});
     }
   });
+  /** A page that another page opened: it gets nothing, and closes. */
+  async function refuse(targetId: string, session: string): Promise<void> {
+    refused.add(targetId);
+    // Both share a process: closed while it waits for us, it would leave its opener waiting for ever.
+    await devtools.send('Runtime.runIfWaitingForDebugger', {}, session);
+    await devtools.send('Target.closeTarget', { targetId });
+  }
   const goneTarget = ({ targetId }: Message) => {
+    refused.delete(targetId);
     const known = byTarget.get(targetId);
     byTarget.delete(targetId);
     if (known) bySession.delete(known.session);
@@ -84,27 +95,36 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   devtools.on('Target.targetDestroyed', goneTarget);
   devtools.on('Target.targetCrashed', ({ targetId }) => byTarget.get(targetId)?.window.emit('crashed'));
   page('Page.windowOpen', ({ window }, { url }) => window.opens(url));
-  page('Page.loadEventFired', ({ window }) => window.emit('ready'));
+  page('Page.loadEventFired', ({ window, session }) => {
+    // An app has no page before this one: nothing leads back, not even the mouse's own button.
+    void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
+    window.emit('ready');
+  });
   page('Runtime.executionContextCreated', ({ link }, { context }) => link.created(context));
   page('Runtime.executionContextDestroyed', ({ link }, { executionContextId }) => link.gone(executionContextId));
   page('Runtime.executionContextsCleared', ({ link }) => link.cleared());
   page('Runtime.bindingCalled', ({ link }, { name, payload, executionContextId }) => {
     if (name === binding) link.heard(payload, executionContextId);
   });
-  page('Page.frameNavigated', ({ window, target, session }, { frame }) => {
+  page('Page.frameNavigated', ({ window, target }, { frame }) => {
     frames.set(frame.id, frame.url);
     if (frame.id !== target) return;
-    // An app has no page before this one: nothing leads back, not even the mouse's own button.
-    void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
+    window.leaving = false;
     window.emit(frame.unreachableUrl ? 'failed' : 'navigated');
   });
   page('Page.frameDetached', (_, { frameId }) => frames.delete(frameId));
   page('Page.frameRequestedNavigation', ({ window }, { url, disposition }) => {
-    // A click with Ctrl, Shift or the wheel, or a file dropped beside its field. Only a link is worth telling.
-    if (disposition !== 'currentTab' && !url.startsWith('file:')) window.opens(url);
+    // A click with Ctrl, Shift or the wheel.
+    if (disposition !== 'currentTab') window.opens(url);
+  });
+  // Where a document goes is announced before it is asked whether it may be left; a closed window goes nowhere.
+  page('Page.frameStartedNavigating', ({ window, target }, { frameId, navigationType }) => {
+    if (frameId === target && !/sameDocument/i.test(navigationType)) window.leaving = true;
+  });
+  page('Page.frameStoppedLoading', ({ window, target }, { frameId }) => {
+    if (frameId === target) window.leaving = false;
   });
   page('Page.javascriptDialogOpening', ({ window, session }, { type }) => {
-    // A page that leaves by itself raises no question (see the preload): somebody wants to close the window.
     const accept = type === 'beforeunload' && window.leaving;
     void devtools.send('Page.handleJavaScriptDialog', { accept }, session).catch(() => {});
     if (type === 'beforeunload' && !accept && window.mayClose()) void window.close();
@@ -113,6 +133,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     ended = true;
     // On its way to us, the second start would become a browser of its own that nobody controls.
     starter?.kill();
+    newcomer?.fail(new Error('The browser is gone'));
     const windows = Array.from(byTarget.values(), ({ window }) => window);
     byTarget.clear();
     bySession.clear();
@@ -122,6 +143,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   });
 
   await servePages(devtools, {
+    refuses: (frame) => refused.has(frame),
     origins: [ORIGIN, MEDIA_ORIGIN],
     windowOf: (frame) => {
       const known = byTarget.get(frame);
@@ -146,24 +168,29 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }));
   }
 
+  async function appearanceOf(url: string): Promise<Born> {
+    const { promise, resolve, reject } = Promise.withResolvers<Born>();
+    const timer = setTimeout(() => reject(new Error('The browser opened no window')), BIRTH);
+    // It may fail before anybody waits for it.
+    promise.catch(() => {});
+    newcomer = { url, come: resolve, fail: reject };
+    try {
+      if (headless) await devtools.send('Target.createTarget', { url, newWindow: true, width: 1000, height: 800 });
+      else starter = startAgain(browser, folder, url);
+      return await promise;
+    } finally {
+      clearTimeout(timer);
+      newcomer = undefined;
+    }
+  }
+
   async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
     if (ended || quitting) throw new Error('The browser is gone');
     const url = new URL(wanted.path, ORIGIN).href;
-    const born = new Promise<{ target: string; session: string }>((resolve, reject) => {
-      expected.set(url, ({ targetId }, session) => resolve({ target: targetId, session }));
-      const giveUp = (reason: string) => {
-        expected.delete(url);
-        reject(new Error(reason));
-      };
-      setTimeout(giveUp, BIRTH, 'The browser opened no window').unref();
-      void devtools.closed.then(() => giveUp('The browser is gone'));
-    });
     const { promise, resolve: prepared } = Promise.withResolvers<void>();
     preparing.set(url, promise);
     const findNative = native?.expect();
-    if (headless) await devtools.send('Target.createTarget', { url, newWindow: true, width: 1000, height: 800 });
-    else starter = startAgain(browser, folder, url);
-    const { target, session } = await born;
+    const { target, session } = await appearanceOf(url);
 
     const window = new ChromiumWindow({
       id: ++lastWindow,

@@ -11,6 +11,7 @@ export function servePages(
   devtools: DevTools,
   options: {
     readonly origins: readonly string[];
+    refuses(frame: string): boolean;
     /** The window whose main frame this is. */
     windowOf(frame: string): ServedWindow | undefined;
     /** A new window's first document waits until its bridge is in place. */
@@ -25,6 +26,8 @@ export function servePages(
   ];
 
   async function answer({ requestId, request, frameId, resourceType }: Message): Promise<void> {
+    const refuse = () => devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    if (options.refuses(frameId)) return void (await refuse());
     const url = new URL(request.url);
     if (resourceType === 'Document') await options.prepared(url.href);
     const shown = options.windowOf(frameId);
@@ -32,7 +35,7 @@ export function servePages(
       // Foreign addresses open in the user's browser, never in our windows. Frames are the page's own affair.
       if (!shown) return void (await devtools.send('Fetch.continueRequest', { requestId }));
       shown.opens(url.href);
-      return void (await devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+      return void (await refuse());
     }
     const reply = await reactTo({
       url,
