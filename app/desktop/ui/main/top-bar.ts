@@ -42,6 +42,6 @@ export function toolBar(
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools
-      : html`<button type="button" class="btn" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>`
+      : html`<button type="button" class="btn back" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>`
   }</nav>`;
 }

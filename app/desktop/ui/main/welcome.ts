@@ -5,7 +5,7 @@ import { icon } from '../kit/icon.ts';
 import { placed } from '../kit/place.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 
-const broken = (text: string) => text.split('\n').map((line, index) => (index ? html`<br>${line}` : line));
+const broken = (text: string) => text.split('\n').map((line, index) => (index ? html` <br>${line}` : line));
 
 export const welcome = (paused: boolean): TemplateResult => html`<section id="welcome" class="hello">
   <svg class="scene placed" ${placed('hoehenweg.example')} width="620" height="200" viewBox="0 0 620 200"
