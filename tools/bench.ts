@@ -9,6 +9,7 @@ for (const file of readdirSync(new URL('./bench/', import.meta.url)).sort()) {
   if (wanted.length > 0 && !wanted.some((word) => file.includes(word))) continue;
   const { run } = (await import(`./bench/${file}`)) as { run?: () => Promise<BenchResult[]> };
   for (const { name, ours, peer, unit, ratio } of (await run?.()) ?? []) {
-    console.log(`${name}: ${ours.toFixed(2)} ${unit}, peer ${peer.toFixed(2)} ${unit}, ratio ${ratio.toFixed(2)}`);
+    const compared = ratio.toLocaleString('en', { maximumSignificantDigits: 3 });
+    console.log(`${name}: ${ours.toFixed(2)} ${unit}, peer ${peer.toFixed(2)} ${unit}, ratio ${compared}`);
   }
 }

@@ -15,7 +15,16 @@ const relays: Relay[] = [];
 after(() => Promise.all(relays.map((relay) => relay.close())));
 
 /** Time stands still unless a test moves it. */
-const clock = { time: 1_000_000, now: () => clock.time, steady: () => clock.time };
+const clock = {
+  time: 1_000_000,
+  beat: () => {},
+  now: () => clock.time,
+  steady: () => clock.time,
+  every(_: number, run: () => void) {
+    clock.beat = run;
+    return () => {};
+  },
+};
 async function start(options: RelayOptions = {}, time = clock): Promise<Relay> {
   const relay = await createRelay({ port: 0, ...options }, time);
   relays.push(relay);
@@ -197,6 +206,22 @@ test('long histories reach a slow reader one after another', async () => {
   for (let count = 0; count < 3000; count++) await writer.next('message');
   reader.socket.resume();
   assert.equal(await reader.closed, '1013 Slow connection');
+});
+
+test('a client that no longer answers is let go', async () => {
+  const relay = await start();
+  const [silent, awake] = [await connect(relay, { autoPong: false }), await connect(relay)];
+  silent.send({ type: 'sync', rooms: [A] });
+  awake.send({ type: 'sync', rooms: [A] });
+  while ((await awake.next('presence')).count !== 2);
+  const answered = once(awake.socket, 'ping');
+  clock.beat();
+  await answered;
+  awake.send({ type: 'history', room: A });
+  while (!(await awake.next('history')).backlog);
+  clock.beat();
+  assert.equal(await silent.closed, '1006 ');
+  assert.equal((await awake.next('presence')).count, 1);
 });
 
 test('nothing that comes in brings it down, and joins and leaves leave nothing behind', async () => {

@@ -21,6 +21,11 @@ export interface RelayOptions {
   readonly maxRooms?: number;
 }
 
+export interface RelayClock extends Clock {
+  /** Without keeping the process alive. Gives the end of it. */
+  every(milliseconds: number, run: () => void): () => void;
+}
+
 export interface Relay {
   readonly port: number;
   readonly rooms: ReadonlyMap<string, Room>;
@@ -31,9 +36,16 @@ const FROM_ONE_ADDRESS = 30;
 const FRAME_BYTES = 65_536;
 const HEARTBEAT = 30_000;
 
-const realClock: Clock = { now: () => Date.now(), steady: () => performance.now() };
+const realClock: RelayClock = {
+  now: () => Date.now(),
+  steady: () => performance.now(),
+  every(milliseconds, run) {
+    const timer = setInterval(run, milliseconds).unref();
+    return () => clearInterval(timer);
+  },
+};
 
-export async function createRelay(options: RelayOptions = {}, clock: Clock = realClock): Promise<Relay> {
+export async function createRelay(options: RelayOptions = {}, clock: RelayClock = realClock): Promise<Relay> {
   const { port = Number(new URL(LOCAL_RELAY).port), host = '127.0.0.1', token = '' } = options;
   const { maxClients = 500, maxRooms = 5000 } = options;
   const fanOut = createFanOut();
@@ -85,18 +97,18 @@ export async function createRelay(options: RelayOptions = {}, clock: Clock = rea
   // A connection that couldn't be accepted, for want of file handles, is no reason to end.
   server.on('error', ignore);
 
-  const heartbeat = setInterval(() => {
+  const endHeartbeat = clock.every(HEARTBEAT, () => {
     for (const connection of sockets.clients) {
       if (alive.delete(connection)) connection.ping();
       else connection.terminate();
     }
-  }, HEARTBEAT).unref();
+  });
 
   return {
     port: (server.address() as AddressInfo).port,
     rooms: rooms.all,
     async close() {
-      clearInterval(heartbeat);
+      endHeartbeat();
       for (const connection of sockets.clients) connection.terminate();
       sockets.close();
       const closed = new Promise((resolve) => server.close(resolve));
