@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -197,6 +198,20 @@ test('a browser that dies is told apart from windows that were closed, and can b
   await next.open({ path: '/' });
   await next.quit();
   rmSync(folder, { recursive: true, force: true });
+});
+
+test('no browser outlives an app that was killed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-'));
+  const script = `import { createShell } from ${JSON.stringify(import.meta.resolve('./chromium.ts'))};
+    await createShell({ dataDir: ${JSON.stringify(folder)}, headless: true, preload: '', serve: () => ({}) });
+    console.log('up');`;
+  const app = spawn(process.execPath, ['--input-type=module', '--eval', script]);
+  await new Promise((resolve) => app.stdout.once('data', resolve));
+  const program = `/proc/${browserOf(folder)}/exe`;
+  assert.equal(existsSync(program), true);
+  app.kill('SIGKILL');
+  await until(() => !existsSync(program));
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 test('a failed handler answers with its message, an unknown channel with none of ours', async () => {

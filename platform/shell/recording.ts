@@ -113,6 +113,7 @@ export interface RecordingShell extends Shell {
   readonly windows: readonly RecordedWindow[];
   /** Makes a request as the window's page would. */
   call(window: ShellWindow, channel: string, value?: unknown, from?: Partial<Caller>): Promise<unknown>;
+  /** The browser dies, and takes its windows along. */
   crash(): void;
   /** Where the pointer is from now on. */
   point(at: Point | undefined): void;
@@ -159,6 +160,9 @@ export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): Rec
       if (!handler) throw new Error('Unknown action');
       return handler({ window, mainFrame: true, url: origin, ...from }, value);
     },
-    crash: () => events.emit('gone', 'crashed'),
+    crash() {
+      events.emit('gone', 'crashed');
+      for (const window of windows) void window.close();
+    },
   };
 }

@@ -1,0 +1,180 @@
+// Where a window stands: its place, its state, and whether its user is moving it.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import type { Rect, WindowEvent, WindowState } from './shell.ts';
+
+const STATES: Readonly<Record<string, WindowState>> = {
+  normal: 'normal',
+  minimized: 'minimised',
+  maximized: 'maximised',
+  fullscreen: 'fullscreen',
+};
+const NAMES = { normal: 'normal', minimised: 'minimized', maximised: 'maximized' } as const;
+
+/** Milliseconds. */
+const REST = 100;
+const HOLD = 50;
+const LOOK_AGAIN = 20;
+
+export interface PlaceParts {
+  readonly devtools: DevTools;
+  /** The browser's name for the window, and where it was born. */
+  readonly windowId: number;
+  readonly born: Message;
+  readonly minSize: { readonly width: number; readonly height: number };
+  readonly headless: boolean;
+  /** Whether the pointer's main button is down. */
+  isPressed(): boolean;
+}
+
+export class WindowPlace {
+  readonly #parts: PlaceParts;
+  /** What happens to a hidden window is our doing, and changes nothing of this. */
+  readonly #isVisible: () => boolean;
+  readonly #emit: (event: WindowEvent) => void;
+  #normal: Rect;
+  #state: WindowState = 'normal';
+  /** It is maximised, or will be again when it comes back from the task bar or from being hidden. */
+  #maximised = false;
+  #moving = false;
+  /** The pointer's button was down while the window moved: the user moves it. */
+  #held = false;
+  /** A window that rests in the hand and goes on is let go once. */
+  #drags = 0;
+
+  constructor(parts: PlaceParts, isVisible: () => boolean, emit: (event: WindowEvent) => void) {
+    this.#parts = parts;
+    this.#isVisible = isVisible;
+    this.#emit = emit;
+    this.#normal = rectOf(parts.born);
+  }
+
+  /** The rectangle that a maximised or minimised window returns to. */
+  get normal(): Rect {
+    return this.#normal;
+  }
+  get state(): WindowState {
+    return this.#state;
+  }
+  get returnsTo(): 'normal' | 'maximised' {
+    return this.#maximised ? 'maximised' : 'normal';
+  }
+
+  async setBounds(bounds: Partial<Rect>): Promise<void> {
+    const { x, y, width, height } = rounded({ ...this.#normal, ...bounds });
+    const { minSize, headless, devtools, windowId } = this.#parts;
+    const size = { width: Math.max(width, minSize.width), height: Math.max(height, minSize.height) };
+    await this.#set({ left: x, top: y, ...size });
+    // Without a screen a window still has the height of a tool bar that nobody sees.
+    if (headless) await devtools.send('Browser.setContentsSize', { windowId, ...size });
+    this.#normal = { x, y, ...size };
+  }
+
+  async become(state: keyof typeof NAMES): Promise<void> {
+    // The browser refuses to go from these to another special state.
+    const isStuck = this.#state === 'minimised' || this.#state === 'fullscreen';
+    if (isStuck && state !== 'normal') await this.#set({ windowState: 'normal' });
+    await this.#set({ windowState: NAMES[state] });
+    // The window manager does it in its own time.
+    for (let tries = 0; tries < 25; tries++) {
+      await this.#look();
+      if (this.#state === state || !this.#isVisible()) return;
+      await pause(LOOK_AGAIN);
+    }
+  }
+
+  /** Maximising would show a hidden window: the wish waits. */
+  maximiseLater(): void {
+    this.#maximised = true;
+  }
+
+  /** A hidden window has no state of its own; it keeps what it returns to. */
+  hidden(): void {
+    this.#state = 'normal';
+  }
+
+  /** Something changed: the browser knows what. */
+  async changed(): Promise<void> {
+    this.#held ||= this.#parts.isPressed();
+    const place = await this.#look();
+    if (!place || this.#moving) return;
+    this.#moving = true;
+    try {
+      await this.#comeToRest(place);
+    } finally {
+      this.#moving = false;
+    }
+  }
+
+  /**
+   * Maximising and restoring change state and place one after the other, in several steps. So a place only
+   * counts once the window has stood still there as an ordinary one.
+   */
+  async #comeToRest(first: Rect): Promise<void> {
+    for (let last = first; ; ) {
+      await pause(REST);
+      const now = await this.#look();
+      if (!now) return;
+      if (isSame(now, last)) return this.#settle(now);
+      last = now;
+    }
+  }
+
+  /** Takes over the state, and gives the place of an ordinary window. */
+  async #look(): Promise<Rect | undefined> {
+    const { devtools, windowId } = this.#parts;
+    const { bounds } = await devtools.send('Browser.getWindowBounds', { windowId });
+    if (!this.#isVisible()) return undefined;
+    const state = STATES[bounds.windowState] ?? 'normal';
+    if (state === 'maximised' || state === 'normal') this.#maximised = state === 'maximised';
+    if (state !== this.#state) {
+      this.#state = state;
+      this.#emit(state === 'maximised' || state === 'minimised' ? state : 'restored');
+    }
+    return state === 'normal' ? rectOf(bounds) : undefined;
+  }
+
+  async #settle(now: Rect): Promise<void> {
+    const old = this.#normal;
+    const { minSize, headless } = this.#parts;
+    if (now.width < minSize.width || now.height < minSize.height) {
+      await this.setBounds(now);
+      this.#emit('resized');
+      return;
+    }
+    // Some window managers tell the place without their thin border: taken as a move, windows would creep.
+    const moved = Math.abs(now.x - old.x) > 2 || Math.abs(now.y - old.y) > 2;
+    const resized = now.width !== old.width || (!headless && now.height !== old.height);
+    const { x, y } = moved ? now : old;
+    this.#normal = { x, y, width: now.width, height: headless ? old.height : now.height };
+    if (moved) this.#emit('moved');
+    if (resized) this.#emit('resized');
+    const held = this.#held;
+    this.#held = false;
+    // Pulling at the left or upper edge moves a window as well.
+    if (moved && held && !resized) void this.#untilDropped();
+  }
+
+  async #untilDropped(): Promise<void> {
+    const drag = ++this.#drags;
+    while (this.#parts.isPressed()) await pause(HOLD);
+    if (drag === this.#drags && this.#isVisible()) this.#emit('dropped');
+  }
+
+  #set(bounds: Message): Promise<Message> {
+    const { devtools, windowId } = this.#parts;
+    return devtools.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+}
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds).unref());
+
+const rectOf = ({ left = 0, top = 0, width = 0, height = 0 }: Message): Rect => ({ x: left, y: top, width, height });
+
+/** The browser takes whole numbers only. */
+const rounded = ({ x, y, width, height }: Rect): Rect => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+});
+const isSame = (a: Rect, b: Rect) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
