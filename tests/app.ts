@@ -35,6 +35,10 @@ export interface StartOptions {
   readonly mapping?: HostMapping;
   readonly args?: readonly string[];
   readonly language?: string;
+  /** With real windows on the screen that `DISPLAY` names. */
+  readonly screen?: boolean;
+  /** Programs that stand before the system's own. */
+  readonly programs?: string;
   /** Another installation's pages. */
   readonly pages?: string;
 }
@@ -46,13 +50,15 @@ export async function runApp(options: StartOptions): Promise<{ child: ChildProce
   const { dataDir, mapping, args = [], language = 'de' } = options;
   const hosts = join(dataDir, 'hosts.json');
   if (mapping) writeFileSync(hosts, JSON.stringify(mapping));
-  const child = spawn(process.execPath, ['app/desktop/main.ts', '--headless', '--remote-debugging-port=0', ...args], {
+  const how = options.screen ? [] : ['--headless'];
+  const child = spawn(process.execPath, ['app/desktop/main.ts', ...how, '--remote-debugging-port=0', ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,
       TIVORA_DATA_DIR: dataDir,
       TIVORA_PAGES: options.pages ?? (await pages()),
       LANGUAGE: language,
+      PATH: [options.programs, process.env.PATH].filter(Boolean).join(':'),
       ...(mapping ? { TIVORA_HOSTS: hosts } : {}),
     },
   });

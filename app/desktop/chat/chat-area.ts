@@ -22,6 +22,8 @@ export interface ChatParts {
   inboxWindow(): ShellWindow | undefined;
   showMain(): void;
   revealForMessage(): void;
+  /** Somebody else wrote in the community chat. */
+  onCommunityMessage(): void;
   openExternal(url: string): void;
   save(): void;
   push(): void;
@@ -69,6 +71,8 @@ export interface Chat {
   readonly link: ChatLink;
   readonly requests: ReturnType<typeof createRoomRequests> & ReturnType<typeof createMessageRequests>;
   hidden(): PageRules;
+  /** Shown, in front, and that chat open. */
+  isReading(room: string): boolean;
   state(key: WindowKey): ChatState;
   setError(text: string): void;
   /** Name, server or identity changed: messages of the old connection don't belong to the new one. */
@@ -114,9 +118,7 @@ export function createChat(parts: ChatParts): Chat {
       const known = rooms.catalogue.get(room);
       return known && { url: known.url, title: known.title || known.host };
     },
-    onCommunityMessage() {
-      if (!config.paused) rooms.openGlobal(true);
-    },
+    onCommunityMessage: parts.onCommunityMessage,
     onSynced() {
       dashboardRevision++;
       if (rooms.selected) link.loadHistory(rooms.selected);
@@ -132,6 +134,7 @@ export function createChat(parts: ChatParts): Chat {
     store,
     link,
     hidden: () => hidden,
+    isReading,
     setError,
     requests: {
       ...createRoomRequests({

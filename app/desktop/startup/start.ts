@@ -10,11 +10,11 @@ import type { Shell } from '../../../platform/shell/shell.ts';
 import { relaunch } from '../../../platform/system/relaunch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { createRelay } from '../../server/relay.ts';
-import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
 import { preferSecure } from '../chat/prefer-secure.ts';
+import { createNotices } from '../notices/notices-area.ts';
 import { openSettings } from '../settings/open-settings.ts';
 import { createSave } from '../settings/save-settings.ts';
 import { createSettingsRequests } from '../settings/settings-requests.ts';
@@ -132,6 +132,7 @@ export async function start(given: StartGiven): Promise<Running> {
   const push = createPush(isQuitting, () => {
     desk.send('state', state('main'));
     workspace.windows.send('state', state);
+    notices.tray.update();
   });
   const showMain = () => void desk.show();
   const revealForMessage = () => void (config.maximizeOnMessage && desk.attend());
@@ -148,6 +149,7 @@ export async function start(given: StartGiven): Promise<Running> {
     websitesWindow: () => workspace.windows.get('websites') ?? desk.main,
     inboxWindow: () => workspace.windows.get('inbox') ?? desk.main,
     revealForMessage,
+    onCommunityMessage: () => notices.communityMessage(),
     save: save.quietly,
     createLink: (rooms) =>
       createChatConnection({
@@ -170,7 +172,7 @@ export async function start(given: StartGiven): Promise<Running> {
     ...appFacts({ key, system, t, main: desk.main, browserSetupPending: settings.browserSetupPending }),
   }));
 
-  const links = createLinks({ isReady: () => readiness.ready });
+  const links = createLinks({ isReady: () => readiness.ready, openNotification: (target) => notices.open(target) });
   const confirmPage = createConfirmedPage({
     check: (raw, how) => checkPageURL(raw, { ...how, mapping }),
     parse: (raw) => parseURL(raw, mapping),
@@ -228,11 +230,7 @@ export async function start(given: StartGiven): Promise<Running> {
         readiness.confirm();
         links.replay();
       },
-      playSound(kind, preview, tone) {
-        const sound = resolveSound(config, kind, tone);
-        if (readiness.ready && (preview || sound.enabled))
-          desk.send('sound', { id: sound.id, preview, kind: sound.kind });
-      },
+      playSound: (kind, preview, tone) => notices.playSound(kind, preview, tone),
     }),
   });
 
@@ -266,7 +264,7 @@ export async function start(given: StartGiven): Promise<Running> {
     },
     isQuitting,
     push,
-    hasTray: () => false,
+    hasTray: () => notices.tray.standing,
     quit: () => void quit(),
     pageChanged: readiness.reset,
     isReady: () => readiness.ready,
@@ -277,7 +275,22 @@ export async function start(given: StartGiven): Promise<Running> {
     },
   });
 
+  const notices = createNotices({
+    config,
+    system,
+    t,
+    desk,
+    chat,
+    workspace,
+    push,
+    openUpdates,
+    isQuitting,
+    isReady: () => readiness.ready,
+    quit: () => void quit(),
+  });
+
   shutdown.add('settings', save);
+  shutdown.add('tray', notices.tray.destroy);
   shutdown.add('windows', workspace.windows.destroy);
   shutdown.add('timers', readiness.stop);
   shutdown.add('timers', chat.rooms.stop);

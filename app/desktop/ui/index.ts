@@ -3,10 +3,11 @@ import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { closeByBackdrop } from './kit/dismissal.ts';
+import { sounds } from './kit/sounds.ts';
 import { openWindow } from './main/window.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
-import { appState, followState, takeState } from './state.ts';
+import { appState, followState, onState, takeState } from './state.ts';
 
 const FAILED = 'Die App-Oberfläche konnte nicht vollständig geladen werden. Bitte Tivora neu starten.';
 
@@ -25,6 +26,8 @@ async function boot(): Promise<void> {
   TivoraAppI18n.apply();
   document.body.dataset.windowSurface = surface;
   closeByBackdrop();
+  sounds.update(first);
+  onState(sounds.update);
   keepDraftsSafe();
 
   let opened: (rendered: boolean) => void = () => {};
@@ -71,4 +74,5 @@ try {
 } finally {
   withdraw('TivoraBootState');
 }
+listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('open-account', () => document.getElementById('account-open')?.click());

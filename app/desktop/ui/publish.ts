@@ -7,6 +7,7 @@ import { loadFeature } from './features.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { openHoverMenu } from './kit/hover-menu.ts';
 import { requireAccount } from './kit/sign-in-prompt.ts';
+import { sounds } from './kit/sounds.ts';
 import { showTheme, toggleTheme } from './kit/theme.ts';
 import { attachTile } from './kit/tile-sizes.ts';
 import { toast } from './kit/toast.ts';
@@ -25,6 +26,7 @@ publish({
   TivoraLoadFeature: loadFeature,
   TivoraDrafts: { ready, get, getFresh, set, remove, flush, show: showSavedDrafts, capture, committed },
   TivoraPrepareRestart: prepareRestart,
+  TivoraSounds: { play: sounds.play, choices: sounds.choices },
   TivoraToast: toast,
   TivoraAccess: { require: requireAccount },
   TivoraHoverMenu: openHoverMenu,

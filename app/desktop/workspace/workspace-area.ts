@@ -2,7 +2,7 @@
 import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import type { Chat } from '../chat/chat-area.ts';
-import { createEmbeddedLayers } from '../layers/embedded-layers.ts';
+import { createEmbeddedLayers, type EmbeddedLayers } from '../layers/embedded-layers.ts';
 import { list } from '../layers/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
@@ -40,6 +40,8 @@ type Names = 'open-page' | 'add-page' | 'open-layer' | 'layer-tab' | 'workspace'
 export interface Workspace {
   readonly windows: WorkspaceWindows;
   readonly requests: HandlersOf<Names>;
+  openInbox(id: string, automatic: boolean): void;
+  openLayer: EmbeddedLayers['openLayer'];
   state(): Pick<AppState, 'workspace' | 'layerWindows'>;
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** Nothing for a window that isn't ours, or no longer open. */
@@ -97,7 +99,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
       push();
     },
   });
-  const { requests } = createWorkspaceRequests({
+  const { requests, openInbox } = createWorkspaceRequests({
     ...parts,
     rooms,
     layers,
@@ -112,6 +114,8 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
 
   return {
     windows,
+    openInbox,
+    openLayer: layers.openLayer,
     requests: {
       ...requests,
       ...layers.requests,

@@ -7,6 +7,8 @@ import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { closeButton } from '../kit/dialog.ts';
 import { icon } from '../kit/icon.ts';
+import { label } from '../kit/label.ts';
+import { sounds } from '../kit/sounds.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
 import { switchLanguage } from './language-switch.ts';
@@ -18,10 +20,15 @@ const LANGUAGES = [
   ['fr', 'Français'],
 ] as const;
 
+const toneName = (tone: string): string =>
+  ({ klar: t('Klar'), sanft: t('Sanft'), perle: t('Perle'), impuls: t('Impuls'), welle: t('Welle') })[tone] ?? tone;
+
 interface View {
   readonly opened: AppState;
   hidden: readonly string[];
   error: string;
+  /** The line also tells how a tone went. */
+  failed: boolean;
   language: string;
   saving: boolean;
 }
@@ -32,7 +39,7 @@ export function openSettings(): void {
   const opened = appState();
   if (!opened) return;
   const language = t('Ein Sprachwechsel lädt die Oberfläche neu.');
-  const view: View = { opened, hidden: opened.config.hiddenPages, error: '', language, saving: false };
+  const view: View = { opened, hidden: opened.config.hiddenPages, error: '', failed: true, language, saving: false };
   // What was typed and not saved is gone with the earlier form.
   render('', dialog());
   draw(view);
@@ -56,9 +63,9 @@ async function save(view: View, event: SubmitEvent): Promise<void> {
     excluded: text('exclude'),
     autoStart: form.has('autostart') || (!view.opened.capabilities.autoStart && config.autoStart),
     updateSound: config.updateSound,
-    notificationSound: config.notificationSound,
+    notificationSound: text('tone'),
   }).catch((error: Error) => ({ ok: false, error: error.message }) as const);
-  if (!reply.ok) return show({ saving: false, error: tAny(reply.error ?? '') });
+  if (!reply.ok) return show({ saving: false, failed: true, error: tAny(reply.error ?? '') });
   const language = text('language');
   if (language !== locale()) {
     const problem = await switchLanguage(language);
@@ -67,6 +74,16 @@ async function save(view: View, event: SubmitEvent): Promise<void> {
   show({ saving: false });
   dialog().close();
   toast(t('Einstellungen gespeichert.'));
+}
+
+async function preview(view: View): Promise<void> {
+  const tone = (document.getElementById('notification-sound-input') as HTMLSelectElement).value;
+  const played = await sounds.play(tone, true).catch(() => false);
+  view.failed = !played;
+  view.error = played
+    ? t('Ton abgespielt. Falls du nichts hörst: Lautstärke und Tivora im Windows-Lautstärkemixer prüfen.')
+    : t('Der Ton konnte nicht gestartet werden. Bitte die Audioausgabe deines Computers prüfen.');
+  draw(view);
 }
 
 async function release(view: View, url: string): Promise<void> {
@@ -120,6 +137,10 @@ function draw(view: View): void {
   const languages = LANGUAGES.map(
     ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
   );
+  const tones = sounds.choices.map(
+    (tone) =>
+      html`<option value=${tone} ?selected=${tone === (config.notificationSound || 'klar')}>${toneName(tone)}</option>`,
+  );
   render(
     html`<form @submit=${(event: SubmitEvent) => save(view, event)}>
         <header><span class="eyebrow">${t('DEIN TIVORA')}</span><h2 id="settings-title">${t('Ein Platz für dich.')}</h2></header>
@@ -139,7 +160,12 @@ function draw(view: View): void {
         <p class="note">${t('Eine Domain pro Zeile, einschließlich aller Unterseiten und Subdomains.')}</p>
         <div id="hidden-pages">${fold(t('Dauerhaft unsichtbare Seiten'), hiddenPages(view))}</div>
         ${check('autostart-input', 'autostart', t('Beim Windows-Start im Infobereich öffnen'), config.autoStart, !capabilities.autoStart)}
-        <p id="settings-error" class="status err" role="alert" ?hidden=${!view.error}>${view.error}</p>
+        <div class="with">
+          <label class="field grow"><span>${t('Klang für Hinweise')}</span>
+            <span class="pick wide"><select id="notification-sound-input" name="tone">${tones}</select>${icon('open', 's')}</span></label>
+          <button type="button" id="sound-preview" class="btn line" @click=${() => preview(view)}>${label(t('▶ Anhören'))}</button>
+        </div>
+        <p id="settings-error" class="status ${view.failed ? 'err' : ''}" role="alert" ?hidden=${!view.error}>${view.error}</p>
         <div class="acts"><button class="btn main big" ?disabled=${view.saving}>${t('Einstellungen speichern')}</button></div>
         <p id="app-version" class="note">${t('Installierte Version: {version}', { version: opened.displayVersion || opened.version })}</p>
       </div>

@@ -1,0 +1,39 @@
+// Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
+import type { System } from '../../../platform/system/system.ts';
+import { notificationOptions } from './notification-options.ts';
+
+export interface CommunityNoticeParts {
+  readonly system: Pick<System, 'platform' | 'notify'>;
+  readonly icon: string;
+  isPaused(): boolean;
+  isReading(): boolean;
+  playSound(): void;
+  /** As the user would, or by itself. */
+  openCommunity(automatic: boolean): void;
+}
+
+export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
+  let close = () => {};
+  let latest = 0;
+
+  async function show(): Promise<void> {
+    const own = ++latest;
+    close();
+    close = () => {};
+    const text = { title: 'Tivora · Alle Chats', body: 'Neue Nachricht im gemeinsamen Community-Chat.' };
+    const options = notificationOptions({ ...text, icon: parts.icon }, { type: 'global' }, parts.system.platform);
+    const taken = await parts.system
+      .notify({ ...options, onClick: () => parts.openCommunity(false) })
+      .catch(() => undefined);
+    // One notice for the chat is enough, whatever order the desktop answers in.
+    if (own === latest) close = taken ?? close;
+    else taken?.();
+  }
+
+  return () => {
+    if (parts.isPaused()) return;
+    if (!parts.isReading()) void show();
+    parts.playSound();
+    parts.openCommunity(true);
+  };
+}

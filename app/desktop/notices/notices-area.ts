@@ -1,0 +1,103 @@
+// How the app speaks up: notices, tones, and its place in the notification area.
+import { fileURLToPath } from 'node:url';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import type { System } from '../../../platform/system/system.ts';
+import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
+import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import type { NotificationTarget } from '../../shared/notification-link.ts';
+import type { Chat } from '../chat/chat-area.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import type { Desk } from '../windows/desk.ts';
+import type { Workspace } from '../workspace/workspace-area.ts';
+import { SURFACES } from '../workspace/workspace-windows.ts';
+import { createCommunityNotice } from './community-notice.ts';
+import { notificationRoute } from './notification-route.ts';
+import { createTrayIcon, type TrayIcon } from './tray-icon.ts';
+
+const ICON = fileURLToPath(new URL('../icons/icon.png', import.meta.url));
+const TRAY_ICON = fileURLToPath(new URL('../icons/tray.png', import.meta.url));
+const ICON_LIMIT = 100_000;
+
+export interface NoticeParts {
+  readonly config: AppSettings;
+  readonly system: System;
+  readonly t: Translator;
+  readonly desk: Desk;
+  readonly chat: Chat;
+  readonly workspace: Workspace;
+  isReady(): boolean;
+  isQuitting(): boolean;
+  openUpdates(): void;
+  push(): void;
+  quit(): void;
+}
+
+export interface Notices {
+  readonly tray: TrayIcon;
+  /** Somebody else wrote in the community chat. */
+  communityMessage(): void;
+  open(target: NotificationTarget): void;
+  playSound(kind: string, preview?: boolean, tone?: string): void;
+}
+
+export function createNotices(parts: NoticeParts): Notices {
+  const { config, desk, chat, workspace } = parts;
+  const { rooms, store } = chat;
+  const showMain = () => void desk.show();
+
+  /** A cue for a page that isn't there yet is dropped: nobody wants to hear it later. */
+  function playSound(kind: string, preview = false, tone?: string): void {
+    const sound = resolveSound(config, kind, tone);
+    if (!parts.isReady() || !(preview || sound.enabled)) return;
+    desk.send('sound', { id: sound.id, preview, kind: sound.kind });
+  }
+
+  const tray = createTrayIcon({
+    ...parts,
+    baseIcon: readRegularFile(TRAY_ICON, ICON_LIMIT),
+    main: () => desk.main,
+    isPaused: () => config.paused,
+    chats: () => rooms.catalogue.size,
+    unread: () => chat.state('main').unreadTotal,
+    update: () => undefined,
+    showMain,
+    async showAll() {
+      for (const surface of SURFACES) await workspace.windows.get(surface)?.restore();
+      showMain();
+    },
+    openUnread() {
+      // In the order in which they became unread.
+      const [room] = store.unread.keys();
+      if (room) rooms.selectRoom(room);
+      showMain();
+      parts.push();
+    },
+    togglePause: () => void chat.requests['toggle-pause'].run(undefined, 'main'),
+  });
+
+  return {
+    tray,
+    playSound,
+    communityMessage: createCommunityNotice({
+      system: parts.system,
+      icon: ICON,
+      isPaused: () => config.paused,
+      isReading: () => chat.isReading(GLOBAL_ROOM),
+      playSound: () => playSound('global'),
+      openCommunity: rooms.openGlobal,
+    }),
+    open: (target) =>
+      notificationRoute(target, {
+        account: () => config.account?.id,
+        showMain,
+        setError: chat.setError,
+        focusOperatorMessage: (id) => desk.send('operator-focus', { id }),
+        openUpdates: parts.openUpdates,
+        openCommunity: () => rooms.openGlobal(false),
+        openConversation: (id) => workspace.openInbox(id, false),
+        openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
+        openLayer: (id, item) => void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) }),
+      }),
+  };
+}

@@ -1,0 +1,75 @@
+// The app's place in the notification area: what is new, and a menu for the most needed.
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { System, TrayMenuItem } from '../../../platform/system/system.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import { createUnreadIndicator } from './unread-icon.ts';
+
+export interface TrayParts {
+  readonly system: Pick<System, 'tray'>;
+  readonly t: Translator;
+  readonly baseIcon: Uint8Array;
+  isQuitting(): boolean;
+  main(): ShellWindow | undefined;
+  isPaused(): boolean;
+  chats(): number;
+  unread(): number;
+  /** The display version of an update that is known. */
+  update(): string | undefined;
+  /** Every window of the app comes forward. */
+  showAll(): void;
+  showMain(): void;
+  openUpdates(): void;
+  openUnread(): void;
+  togglePause(): void;
+  quit(): void;
+}
+
+export interface TrayIcon {
+  /** Only with an icon that can be clicked may the last window be hidden. */
+  readonly standing: boolean;
+  update(): void;
+  destroy(): void;
+}
+
+export function createTrayIcon(parts: TrayParts): TrayIcon {
+  const { t } = parts;
+  const tray = parts.system.tray({
+    icon: parts.baseIcon,
+    tooltip: 'Tivora',
+    onClick: parts.showAll,
+    onDoubleClick: parts.showAll,
+    onBalloonClick: parts.openUpdates,
+  });
+  const indicate = tray && createUnreadIndicator({ tray, window: parts.main, baseIcon: parts.baseIcon });
+
+  function menu(unread: number): TrayMenuItem[] {
+    const version = parts.update();
+    return [
+      { label: t('Tivora öffnen'), run: parts.showMain },
+      {
+        label: version ? t('Update auf {version} öffnen', { version }) : t('Nach Updates suchen'),
+        run: parts.openUpdates,
+      },
+      { label: t('{count} ungelesene Nachrichten', { count: unread }), enabled: unread > 0, run: parts.openUnread },
+      { label: parts.isPaused() ? t('Chats fortsetzen') : t('Alle Chats pausieren'), run: parts.togglePause },
+      {},
+      { label: t('Beenden'), run: parts.quit },
+    ];
+  }
+
+  return {
+    get standing() {
+      return tray?.standing === true;
+    },
+    update() {
+      if (!tray || !indicate || parts.isQuitting()) return;
+      const unread = parts.unread();
+      indicate(unread);
+      const chats = parts.isPaused() ? t('pausiert') : t('{count} Chats', { count: parts.chats() });
+      const news = unread > 0 ? ` · ${t('{count} ungelesen', { count: unread })}` : '';
+      tray.setTooltip(`Tivora · ${chats}${news}`);
+      tray.setMenu(menu(unread));
+    },
+    destroy: () => tray?.destroy(),
+  };
+}

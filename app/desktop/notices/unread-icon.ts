@@ -1,0 +1,104 @@
+// The number of unread messages as a picture: on the app's mark for the tray, alone for the task bar.
+import { fileURLToPath } from 'node:url';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { Tray } from '../../../platform/system/system.ts';
+import { encodePng } from './png.ts';
+
+/** Everything is laid out on a grid of 32 units. */
+const GRID = 32;
+const MARK = 64;
+const GLYPH: Readonly<Record<string, string>> = {
+  '0': '111 101 101 101 111',
+  '1': '010 110 010 010 111',
+  '2': '111 001 111 100 111',
+  '3': '111 001 111 001 111',
+  '4': '101 101 111 001 001',
+  '5': '111 100 111 001 111',
+  '6': '111 100 111 101 111',
+  '7': '111 001 010 010 010',
+  '8': '111 101 111 101 111',
+  '9': '111 101 111 001 111',
+  '+': '000 010 111 010 000',
+};
+const WHITE = [255, 255, 255, 255];
+const RED = [206, 34, 65, 255];
+
+const mark = readRegularFile(fileURLToPath(new URL('./icon-rgba.bin', import.meta.url)), MARK * MARK * 4);
+
+const whole = (count: number) => Math.max(0, Math.floor(count));
+export const badgeLabel = (count: number): string => (count > 99 ? '99+' : String(whole(count)));
+
+interface Box {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly radius?: number;
+}
+
+/** To the pixel, without smoothing: a blurred number can't be read at this size. */
+function fill(pixels: Uint8Array, size: number, { x, y, width, height, radius = 0 }: Box, colour: number[]): void {
+  const scale = size / GRID;
+  const beyond = (at: number, start: number, length: number) =>
+    Math.max(start + radius - at, 0, at - (start + length - radius));
+  const from = (start: number) => Math.max(0, Math.floor(start * scale));
+  const to = (end: number) => Math.min(size, Math.ceil(end * scale));
+  for (let row = from(y); row < to(y + height); row++) {
+    const down = beyond((row + 0.5) / scale, y, height);
+    for (let column = from(x); column < to(x + width); column++) {
+      const across = beyond((column + 0.5) / scale, x, width);
+      if (across ** 2 + down ** 2 <= radius ** 2) pixels.set(colour, (row * size + column) * 4);
+    }
+  }
+}
+
+export function badgePng(count: number, overlay = false, size = MARK): Buffer {
+  const pixels = new Uint8Array(size * size * 4);
+  if (!overlay) {
+    const near = (at: number) => Math.floor((at * MARK) / size);
+    for (let y = 0; y < size; y++) {
+      for (let x = 0; x < size; x++) {
+        const source = (near(y) * MARK + near(x)) * 4;
+        pixels.set(mark.subarray(source, source + 4), (y * size + x) * 4);
+      }
+    }
+  }
+  if (whole(count) > 0) drawBadge(pixels, size, badgeLabel(count), overlay);
+  return encodePng(pixels, size);
+}
+
+function drawBadge(pixels: Uint8Array, size: number, label: string, overlay: boolean): void {
+  const text = 8 * label.length - 2;
+  const width = Math.max(18, text + 6);
+  const x = overlay ? (GRID - width) / 2 : GRID - width;
+  const y = overlay ? 5 : 13;
+  fill(pixels, size, { x, y, width, height: 18, radius: 6 }, WHITE);
+  fill(pixels, size, { x: x + 1, y: y + 1, width: width - 2, height: 16, radius: 5 }, RED);
+  for (const [index, character] of [...label].entries()) {
+    for (const [row, cells] of (GLYPH[character] ?? '').split(' ').entries()) {
+      for (const [column, cell] of [...cells].entries()) {
+        const left = x + (width - text) / 2 + 8 * index + 2 * column;
+        if (cell === '1') fill(pixels, size, { x: left, y: y + 4 + 2 * row, width: 2, height: 2 }, WHITE);
+      }
+    }
+  }
+}
+
+/** Draws only when the number changed. */
+export function createUnreadIndicator(parts: {
+  readonly tray: Pick<Tray, 'setIcon'>;
+  window(): Pick<ShellWindow, 'setBadge'> | undefined;
+  readonly baseIcon: Uint8Array;
+}): (count: number) => void {
+  let shown = -1;
+  return (count) => {
+    const total = whole(count);
+    if (total === shown) return;
+    shown = total;
+    parts.tray.setIcon(total ? badgePng(total) : parts.baseIcon);
+    // The badge stops at 99+; who listens hears the number.
+    const words = total ? `${total} ungelesene Nachrichten` : 'Keine ungelesenen Nachrichten';
+    parts.window()?.setBadge(total ? badgePng(total, true) : undefined, words);
+  };
+}

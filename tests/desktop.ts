@@ -1,0 +1,93 @@
+// The main process's chats and workspace, with windows that exist only in memory.
+
+import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
+import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
+import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
+import { failure } from '../app/desktop/website/page-check-result.ts';
+import { createCalls } from '../app/desktop/windows/gate.ts';
+import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
+import { defaultWorkspace } from '../app/shared/workspace.ts';
+import { createRecordingShell } from '../platform/shell/recording.ts';
+
+export const settled = () => new Promise((done) => setImmediate(done));
+
+export async function openDesktop(pages: readonly string[] = [], onCommunityMessage = () => {}) {
+  const shell = createRecordingShell();
+  await shell.open({ path: '/' });
+  const [main] = shell.windows;
+  if (!main) throw new Error('No window');
+  const config = {
+    workspace: { ...defaultWorkspace(), slots: ['layer', 'inbox'] },
+    manualPages: pages.map((url) => ({ url, title: 'shop.example' })),
+    hiddenPages: [],
+    excluded: ['bank.example'],
+    rendererPrefs: {},
+    chatIdentity: 'account',
+  } as unknown as AppSettings;
+  const link = {
+    connected: true,
+    counts: new Map(),
+    connect() {},
+    sync() {},
+    forget() {},
+    loadHistory() {},
+    isJoined: () => true,
+  } as unknown as ChatLink;
+  const nothing = () => {};
+  let parts: LinkParts | undefined;
+  const chat = createChat({
+    config,
+    browsers: { tabs: () => [], pageAllowed: () => true },
+    layers: { roomIDs: () => [], refresh: nothing, isReading: () => false, unread: () => 0 },
+    isQuitting: () => false,
+    websitesWindow: () => main,
+    inboxWindow: () => main,
+    showMain: nothing,
+    revealForMessage: nothing,
+    onCommunityMessage,
+    openExternal: nothing,
+    save: nothing,
+    push: nothing,
+    createLink(given) {
+      parts = given;
+      return link;
+    },
+  });
+  const workspace = createWorkspace({
+    config,
+    chat,
+    browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
+    main: () => main,
+    createWindow: shell.open,
+    pathOf: (surface) => `/?surface=${surface}`,
+    pointer: shell.pointer,
+    async confirmPage(raw) {
+      const url = String(raw);
+      if (url.includes('gone')) return failure('not_found');
+      return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
+    },
+    profile: () => 'mira',
+    revealForMessage: nothing,
+    showMain: nothing,
+    save: nothing,
+    push: nothing,
+  });
+  chat.rooms.rebuild();
+  const run = createCalls({ ...chat.requests, ...workspace.requests } as never);
+  const call = async (...given: Parameters<typeof run>) => {
+    const reply = await run(...given);
+    await settled();
+    return reply as { ok: boolean; error?: string; detached?: boolean };
+  };
+  if (!parts) throw new Error('No connection');
+  return {
+    shell,
+    main,
+    parts,
+    config,
+    chat,
+    workspace,
+    call,
+    act: (action: object) => call('workspace', action, 'main'),
+  };
+}
