@@ -1,6 +1,7 @@
 // The one snapshot that every window draws. The main process builds it; nothing in it is secret.
 import type { ChatMessage } from './chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat-sounds.ts';
+import type { Favourite } from './home.ts';
 import type { WorkspaceRecord } from './workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */
@@ -39,12 +40,42 @@ export interface ListedChatTab extends ChatTab {
   readonly unread: number;
 }
 
+/** A browser's tab as the sidebar lists it. Of a protected one nothing but its site's home is known. */
+export interface BrowserTabRow {
+  readonly id: string | number;
+  readonly active: boolean;
+  readonly pageId: string | null;
+  readonly siteId: string | null;
+  readonly layerId: string | null;
+  readonly url: string;
+  readonly host: string;
+  readonly title: string;
+  readonly visible: boolean;
+  /** The user hid the page for good, in every browser. */
+  readonly permanentHidden: boolean;
+  readonly excluded: boolean;
+  readonly privacyRestricted: boolean;
+  readonly privacyReason?: string;
+  /** A private tab that shows as its site's public home. */
+  readonly publicHomeProjection?: boolean;
+}
+
 /** A browser's tabs, or the pages that were added by hand ("manual"). */
 export interface BrowserGroup {
   readonly id: string;
   readonly name: string;
+  readonly collapsed: boolean;
+  /** The app may send commands to this browser. */
+  readonly controls: boolean;
+  readonly tabs: readonly BrowserTabRow[];
   readonly count: number;
   readonly visibleCount: number;
+}
+
+/** How the sidebar's groups stand: their order, and which are folded. */
+export interface BrowserView {
+  readonly order: readonly string[];
+  readonly collapsed: Readonly<Record<string, boolean>>;
 }
 
 export interface OpenLayer {
@@ -96,14 +127,14 @@ export type WindowKey = string;
 
 export interface AppState {
   readonly firstPost: unknown;
-  readonly browserView: unknown;
+  readonly browserView: BrowserView;
   readonly browserFollowTarget: unknown;
   readonly surface: WindowKey;
   readonly profileKey: string;
   readonly rendererPrefs: Readonly<Record<string, string>>;
   readonly migratePreferences: boolean;
   readonly workspace: WorkspaceRecord;
-  readonly workspaceFavorites: readonly unknown[];
+  readonly workspaceFavorites: readonly Favourite[];
   readonly chatIdentity: 'account' | 'guest';
   readonly chatDisabled: boolean;
   readonly embeddedLayer: unknown;

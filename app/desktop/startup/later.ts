@@ -1,6 +1,9 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
-import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
+import type { AppState, BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
+import { layerFor } from '../../shared/second-layer.ts';
+import { chatsFor } from '../../shared/urls.ts';
 import type { ConnectionParts } from '../chat/chat-connection.ts';
+import type { PageRecord } from '../settings/profile-fields.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
@@ -107,9 +110,33 @@ export const laterConnection: Pick<ConnectionParts, 'signIn' | 'connectedBrowser
 };
 
 /** Browsers come with their connection; pages that the user added by hand are there already. */
-export const manualGroup = (count: number): BrowserGroup => ({
-  id: 'manual',
-  name: 'Manuell hinzugefügt',
-  count,
-  visibleCount: count,
-});
+export const manualGroup = (pages: ReadonlyMap<string, PageRecord>): BrowserGroup => {
+  const tabs = [...pages].map(([id, { url, title }]): BrowserTabRow => {
+    const chats = chatsFor(url);
+    const host = chats?.page.host ?? '';
+    return {
+      id,
+      active: false,
+      pageId: id,
+      siteId: chats?.site.id ?? null,
+      layerId: layerFor(url)?.id ?? null,
+      url,
+      host,
+      title: title || host,
+      visible: true,
+      permanentHidden: false,
+      excluded: false,
+      privacyRestricted: false,
+    };
+  });
+  const count = tabs.length;
+  return {
+    id: 'manual',
+    name: 'Manuell hinzugefügt',
+    collapsed: false,
+    controls: true,
+    tabs,
+    count,
+    visibleCount: count,
+  };
+};

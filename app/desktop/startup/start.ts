@@ -165,7 +165,7 @@ export async function start(given: StartGiven): Promise<Running> {
   });
   const state = createSnapshot((key) => ({
     ...laterState,
-    browsers: [manualGroup(chat.rooms.manualPages.size)],
+    browsers: [manualGroup(chat.rooms.manualPages)],
     ...settingsState(config, profiles.key(), chat.hidden().list()),
     ...chat.state(key),
     ...workspace.state(),
