@@ -61,6 +61,9 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     version: '1.2.3',
     displayVersion: '',
     browsers: [],
+    browserView: { order: [], collapsed: {} },
+    browserFollowTarget: null,
+    workspaceFavorites: [],
     chatTabs: [],
     rooms: [
       room('one', 'page', 'https://shop.example/schuhe'),
@@ -141,7 +144,12 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     addEventListener('tivora-ready', () => (document.documentElement.dataset.ready = ''));
   });
   await page.goto(`${ORIGIN}/desktop/ui/index.html`);
-  await page.waitForSelector('html[data-ready]');
+  try {
+    await page.waitForSelector('html[data-ready]', { timeout: 10_000 });
+  } catch (error) {
+    await alone.close();
+    throw error;
+  }
   return alone;
 }
 

@@ -72,6 +72,16 @@ export interface BrowserGroup {
   readonly visibleCount: number;
 }
 
+/** The tab that the user turned to in a browser; the app may go along. */
+export interface FollowTarget {
+  /** Grows with every new one. */
+  readonly key: number;
+  readonly browser: string;
+  readonly tab: number;
+  readonly url: string;
+  readonly title: string;
+}
+
 /** How the sidebar's groups stand: their order, and which are folded. */
 export interface BrowserView {
   readonly order: readonly string[];
@@ -128,7 +138,7 @@ export type WindowKey = string;
 export interface AppState {
   readonly firstPost: unknown;
   readonly browserView: BrowserView;
-  readonly browserFollowTarget: unknown;
+  readonly browserFollowTarget: FollowTarget | null;
   readonly surface: WindowKey;
   readonly profileKey: string;
   readonly rendererPrefs: Readonly<Record<string, string>>;

@@ -39,14 +39,14 @@ export interface Requests {
   'check-page': { in: string | { readonly url: string }; out: unknown };
 
   // Browsers and extensions
-  'follow-browser': { in: string; out: Done };
+  'follow-browser': { in: { readonly key: number }; out: Done };
   'browser-view': { in: unknown; out: Done };
   'tab-menu': { in: unknown; out: Done };
   'tab-visibility': { in: unknown; out: Done };
   'update-extension': { in: string; out: Reply };
   'start-browser-setup': { in: readonly string[]; out: unknown };
   'browser-setup': { in: undefined; out: unknown };
-  'pairing-code': { in: undefined; out: unknown };
+  'pairing-code': { in: undefined; out: { readonly code: string } };
   'copy-pairing-token': { in: undefined; out: true };
   'replace-pairing-token': { in: undefined; out: string };
   'open-extension-folder': { in: undefined; out: unknown };

@@ -67,7 +67,8 @@ test('killed at any moment while it writes, the next start reads whole settings'
   for (let kill = 0; kill < 20; kill++) {
     const child = spawn(process.execPath, ['--input-type=module-typescript', '--eval', loop], { stdio: 'ignore' });
     const before = read(file).n;
-    while (read(file).n === before) await new Promise((done) => setTimeout(done, 1));
+    // Windows doesn't replace a file that somebody reads: who asks without pause keeps the writer from writing.
+    while (read(file).n === before) await new Promise((done) => setTimeout(done, 10));
     await new Promise((done) => setTimeout(done, Math.random() * 10));
     const ended = new Promise((done) => child.once('exit', done));
     child.kill('SIGKILL');

@@ -23,7 +23,6 @@ export const laterRequests = laterHandlers([
   'open-account',
   'continue-draft',
   'confirm-first-post',
-  'remove-favourite',
   'site-view',
   'site-view-start',
   'sign-in',

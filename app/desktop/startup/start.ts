@@ -181,7 +181,11 @@ export async function start(given: StartGiven): Promise<Running> {
   const workspace = createWorkspace({
     config,
     chat,
-    browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: () => {} },
+    browsers: {
+      pageAllowed: () => true,
+      visibleRow: (browser, tab) => (browser === 'manual' ? chat.rooms.manualPages.get(String(tab))?.url : undefined),
+      dropFollowProposal: () => {},
+    },
     main: () => desk.main,
     createWindow: (wanted) => desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     pathOf: (surface) => `${mainPage}&surface=${surface}`,

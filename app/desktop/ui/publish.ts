@@ -12,6 +12,7 @@ import { showTheme, toggleTheme } from './kit/theme.ts';
 import { attachTile } from './kit/tile-sizes.ts';
 import { toast } from './kit/toast.ts';
 import { openAddWebsite } from './pages/add-website.ts';
+import { isEditing } from './pages/follow-browser.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
 
@@ -27,6 +28,7 @@ publish({
   TivoraDrafts: { ready, get, getFresh, set, remove, flush, show: showSavedDrafts, capture, committed },
   TivoraPrepareRestart: prepareRestart,
   TivoraSounds: { play: sounds.play, choices: sounds.choices },
+  TivoraBrowserFollow: { isEditing },
   TivoraToast: toast,
   TivoraAccess: { require: requireAccount },
   TivoraHoverMenu: openHoverMenu,

@@ -8,6 +8,7 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import { place, sync } from './dock-layout.ts';
+import { createFavouriteRequests } from './favourite-requests.ts';
 import { createOpenPage } from './open-page.ts';
 import { createPinRequest } from './pin-page.ts';
 import { createSurfaces } from './surfaces.ts';
@@ -35,7 +36,8 @@ export interface WorkspaceParts {
   push(): void;
 }
 
-type Names = 'open-page' | 'add-page' | 'open-layer' | 'layer-tab' | 'workspace' | 'open-inbox' | 'dock-area';
+type Names =
+  'remove-favourite' | 'open-page' | 'add-page' | 'open-layer' | 'layer-tab' | 'workspace' | 'open-inbox' | 'dock-area';
 
 export interface Workspace {
   readonly windows: WorkspaceWindows;
@@ -119,6 +121,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     requests: {
       ...requests,
       ...layers.requests,
+      ...createFavouriteRequests({ config, save, push }),
       ...createPinRequest({ config, rooms, confirmPage: parts.confirmPage, save }),
       ...createOpenPage({
         ...parts,

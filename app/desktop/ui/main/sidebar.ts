@@ -9,6 +9,8 @@ import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { label } from '../kit/label.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
+import type { BrowserList } from '../pages/browser-list.ts';
+import { pairButton } from '../pages/pairing-dialog.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 const sum = (groups: AppState['browsers']) => groups.reduce((total, group) => total + group.count, 0);
@@ -44,10 +46,11 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
   return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
 }
 
-export function sidebar(state: AppState, frame: Frame): TemplateResult {
+export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw: () => void): TemplateResult {
   const { config, rooms, browsers } = state;
   const account = state.accountSessionExpired ? null : state.account;
   const name = config.name === 'Gast' && !account ? t('Gast') : config.name;
+  const filter = (document.getElementById('search') as HTMLInputElement | null)?.value ?? '';
   const pages = rooms.filter(({ scope }) => scope === 'page').length;
   return html`<aside class="sidebar" aria-label=${t('Webseiten & Browser')}>
     <div class="brand">
@@ -57,17 +60,20 @@ export function sidebar(state: AppState, frame: Frame): TemplateResult {
     </div>
     <button type="button" id="visit-website" class="side-link"
       @click=${() => request('open-link', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
-    <form id="layer-search" class="find" hidden><input id="search"></form>
+    <form id="layer-search" class="find" role="search" @submit=${(event: Event) => event.preventDefault()}>
+      <input id="search" type="search" maxlength="200" placeholder=${t('Tabs filtern')} aria-label=${t('Tabs filtern')} @input=${redraw}>
+    </form>
     <div class="caption">
       <span id="room-total">${t('{tabs} Tabs · {pages} aktive Seiten', { tabs: count(sum(browsers)), pages: count(pages) })}</span>
       <span class="eyebrow">${t('ALLE TABS')}</span>
+      <div class="legend" aria-hidden="true"><span>${icon('layer', 'xs')}${t('Second Layer')}</span><span>${icon('chat', 'xs')}${t('Chat')}</span></div>
     </div>
-    <div id="rooms" class="rooms"></div>
+    ${list.draw(state, filter)}
     <section class="plugin" aria-label=${t('Browser-Verwaltung')}>
       <h2>${t('Browser-Verwaltung')}</h2>
       ${browserCard(state)}
-      <button type="button" id="pair" class="add" hidden></button>
-      <button type="button" id="add" class="add first" title=${t('Webseite ohne Erweiterung hinzufügen')}
+      ${pairButton()}
+      <button type="button" id="add" class="add" title=${t('Webseite ohne Erweiterung hinzufügen')}
         @click=${openAddWebsite}>${label(t('＋ Webseite manuell hinzufügen'))}</button>
     </section>
     <button type="button" id="account-open" class="account" hidden>${icon('person', 's')}${accountLabel(state)}</button>

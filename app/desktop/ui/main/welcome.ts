@@ -4,6 +4,7 @@ import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
 import { placed } from '../kit/place.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
+import { openPairing } from '../pages/pairing-dialog.ts';
 
 const broken = (text: string) => text.split('\n').map((line, index) => (index ? html` <br>${line}` : line));
 
@@ -18,7 +19,8 @@ export const welcome = (paused: boolean): TemplateResult => html`<section id="we
       : t('Triff Menschen, die gerade dieselbe Webseite\noffen haben. Jeder Tab ist ein Gespräch.'),
   )}</p>
   <div class="acts" ?hidden=${paused}>
-    <button type="button" class="btn main huge" @click=${openAddWebsite}>
+    <button type="button" class="btn main huge" @click=${openPairing}>${t('Browser verbinden')} ${icon('ext')}</button>
+    <button type="button" class="btn line huge" @click=${openAddWebsite}>
       ${t('Erst eine Webseite manuell ausprobieren')}
     </button>
   </div>

@@ -10,6 +10,9 @@ import { createFrame, type Frame } from '../frame/frame.ts';
 import { t } from '../i18n/runtime.ts';
 import { showTheme } from '../kit/theme.ts';
 import { showTooltips } from '../kit/tooltips.ts';
+import { createBrowserList } from '../pages/browser-list.ts';
+import { followBrowser } from '../pages/follow-browser.ts';
+import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
 import { appState, onState } from '../state.ts';
 import { areas } from './areas.ts';
@@ -21,11 +24,12 @@ export interface MainWindow {
   readonly frame: Frame;
 }
 
-const LATER_DIALOGS = ['pair-dialog', 'browser-setup-dialog', 'updates-dialog', 'account-dialog'];
+const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
   const frame = createFrame(preferences);
   const dock = createDock(surface, preferences, draw);
+  const list = createBrowserList(dock, draw);
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
 
   function draw(): void {
@@ -36,7 +40,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   }
 
   function page(state: AppState): TemplateResult {
-    return html`${sidebar(state, frame)} ${topBar(state, frame, areas(state, dock, conversations))}
+    return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, areas(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw)}
       <form id="page-address-form" class="address" hidden></form>
       <main class="sheet">
@@ -63,16 +67,20 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
       </section>
       <section class="contents" aria-label=${t('Bereiche ein- oder ausblenden')}>${frame.handles()}</section>
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
+      <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>
       <dialog id="add-dialog" class="dialog" aria-label=${t('Welche Webseite?')}></dialog>
       ${LATER_DIALOGS.map((id) => html`<dialog id=${id}></dialog>`)}`;
   }
 
+  let before: AppState | undefined;
   const take = (state: AppState) => {
     document.title = `${state.capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`;
     showTheme(state);
     conversations.global(state.globalChat, state.account?.id);
     dock.update(state);
     draw();
+    updatePairing(before, state);
+    before = state;
   };
   const first = appState();
   if (first) take(first);
@@ -80,5 +88,6 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   const side = document.querySelector<HTMLElement>('.sidebar');
   if (side) showTooltips(side);
   onState(take);
+  if (surface === 'main') followBrowser();
   return { dock, frame };
 }

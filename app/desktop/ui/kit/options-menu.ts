@@ -1,0 +1,63 @@
+// A small menu at a button, for mouse and keyboard. One is open at a time.
+import { html, render } from 'lit-html';
+import { t } from '../i18n/runtime.ts';
+import { toast } from './toast.ts';
+
+export interface MenuEntry {
+  readonly label: string;
+  run(): unknown;
+}
+
+const MARGIN = 8;
+const GAP = 4;
+
+let open: HTMLElement | undefined;
+
+export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): void {
+  open?.remove();
+  const menu = document.createElement('div');
+  open = menu;
+  menu.className = 'menu options-menu';
+  menu.setAttribute('role', 'menu');
+  menu.popover = 'auto';
+  const choose = async ({ run }: MenuEntry) => {
+    menu.hidePopover();
+    try {
+      await run();
+    } catch (error) {
+      toast((error instanceof Error && error.message) || t('Die Einstellung konnte nicht gespeichert werden.'));
+    }
+  };
+  render(
+    entries.map(
+      (entry) =>
+        html`<button type="button" role="menuitem" tabindex="-1" @click=${() => choose(entry)}>${entry.label}</button>`,
+    ),
+    menu,
+  );
+  menu.addEventListener('keydown', (event) => {
+    const items = [...menu.querySelectorAll('button')];
+    const at = items.indexOf(document.activeElement as HTMLButtonElement);
+    const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
+    if (next === undefined) return;
+    event.preventDefault();
+    items.at(next % items.length)?.focus();
+  });
+  menu.addEventListener('toggle', (event) => {
+    if ((event as ToggleEvent).newState !== 'closed') return;
+    menu.remove();
+    if (open !== menu) return;
+    open = undefined;
+    button.ariaExpanded = 'false';
+  });
+  document.body.append(menu);
+  menu.showPopover();
+  button.ariaExpanded = 'true';
+  const { right, bottom } = button.getBoundingClientRect();
+  const { width, height } = menu.getBoundingClientRect();
+  const within = (value: number, room: number, size: number) =>
+    `${Math.max(MARGIN, Math.min(value, room - size - MARGIN))}px`;
+  menu.style.left = within(right - width, innerWidth, width);
+  menu.style.top = within(bottom + GAP, innerHeight, height);
+  menu.querySelector('button')?.focus();
+}

@@ -1,0 +1,150 @@
+// The sidebar's list, in groups that fold, move, and open by themselves when somebody writes there.
+import { html, noChange, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { Dock } from '../dock/dock.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { icon } from '../kit/icon.ts';
+import { appState } from '../state.ts';
+import { favouriteRow } from './favourite-row.ts';
+import { type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
+import { ask } from './list-request.ts';
+import { createPaneButtons } from './pane-buttons.ts';
+import { type PageFigures, tabRow } from './tab-row.ts';
+
+const SCROLL = 180;
+
+export interface BrowserList {
+  draw(state: AppState, filter: string): TemplateResult;
+  setStats(stats: PageFigures | undefined): void;
+}
+
+export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
+  const panes = createPaneButtons(dock, appState, redraw);
+  let stats: PageFigures = {};
+  let dragged = '';
+  let pressed = false;
+  let scroll: ReturnType<typeof setTimeout> | undefined;
+  /** Folded groups that new messages have opened. */
+  const attentive = new Set<string>();
+  const lastUnread = new Map<string, number>();
+
+  const release = () => {
+    if (!pressed) return;
+    // After the click, which belongs to the row that was pressed.
+    setTimeout(() => {
+      pressed = false;
+      redraw();
+    });
+  };
+  document.addEventListener('pointerup', release);
+  document.addEventListener('pointercancel', release);
+
+  function notice({ browsers, rooms }: AppState): void {
+    for (const { id, tabs, collapsed } of browsers) {
+      for (const tab of tabs) {
+        const key = `${id}:${tab.id}`;
+        const before = lastUnread.get(key);
+        const unread = unreadOf(tab, rooms);
+        lastUnread.set(key, unread);
+        if (before === undefined || unread <= before) continue;
+        if (collapsed) attentive.add(id);
+        clearTimeout(scroll);
+        scroll = setTimeout(reveal, SCROLL, tab.id);
+      }
+    }
+  }
+
+  function reveal(tab: string | number): void {
+    const list = document.getElementById('rooms');
+    const row = list?.querySelector(`[data-tab="${CSS.escape(String(tab))}"]`);
+    if (pressed || !list || !row) return;
+    const [box, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+    if (place.top < box.top || place.bottom > box.bottom) row.scrollIntoView({ block: 'center' });
+  }
+
+  function header(group: ListedGroup, ids: readonly string[], open: boolean): TemplateResult {
+    const name = tAny(group.name);
+    const place = ids.indexOf(group.id);
+    const order = (next: readonly string[]) => void ask('browser-view', { order: next });
+    const fold = () => {
+      const byItself = attentive.delete(group.id);
+      void ask('browser-view', { id: group.id, collapsed: byItself || !group.collapsed });
+      redraw();
+    };
+    const start = (event: DragEvent) => {
+      dragged = group.id;
+      event.dataTransfer?.setData('text/plain', group.id);
+    };
+    const end = () => {
+      dragged = '';
+      pressed = false;
+      redraw();
+    };
+    const move = (by: -1 | 1, sign: string, title: string, label: string) =>
+      html`<button type="button" class="btn icon small" title=${title} aria-label=${label}
+        ?disabled=${place + by < 0 || place + by >= ids.length} @click=${() => order(moved(ids, group.id, by))}>${icon(sign)}</button>`;
+    return html`<header>
+      <button type="button" class="fold" aria-expanded=${open} title=${t('Nur die Ansicht ein- oder ausklappen')} @click=${fold}>
+        ${icon(open ? 'open' : 'shut', 's')}${name}<span>${count(group.count)}</span>
+      </button>
+      <span class="on-hover">
+        <button type="button" class="btn icon small" draggable="true" title=${t('Gruppe ziehen')}
+          aria-label=${t('{name} verschieben', { name })} @dragstart=${start} @dragend=${end}>${icon('grip')}</button>
+        ${move(-1, 'up', t('Nach oben'), t('{name} nach oben verschieben', { name }))}
+        ${move(1, 'down', t('Nach unten'), t('{name} nach unten verschieben', { name }))}
+      </span>
+    </header>`;
+  }
+
+  function section(group: ListedGroup, ids: readonly string[], state: AppState): TemplateResult {
+    const open = !group.collapsed || attentive.has(group.id);
+    const over = (event: DragEvent) => dragged && event.preventDefault();
+    const drop = (event: DragEvent) => {
+      event.preventDefault();
+      if (dragged && dragged !== group.id) {
+        void ask('browser-view', { order: moved(ids, dragged, { before: group.id }) });
+      }
+    };
+    const rows = group.tabs.length
+      ? repeat(
+          group.tabs,
+          ({ id }) => id,
+          (tab) => tabRow(group, tab, state, stats, panes),
+        )
+      : group.favourites.map((favourite) => favouriteRow(favourite, state, panes));
+    const nothing = group.tabs.length + group.favourites.length === 0;
+    return html`<section class="group" @dragover=${over} @drop=${drop}>
+      ${header(group, ids, open)}
+      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : rows}</ul>` : ''}
+    </section>`;
+  }
+
+  return {
+    draw(state, filter) {
+      notice(state);
+      const press = () => {
+        pressed = true;
+      };
+      const list = () => {
+        const groups = listedGroups(state, filter.trim().toLowerCase());
+        const ids = groups.map(({ id }) => id);
+        if (!groups.length) {
+          return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
+        }
+        return repeat(
+          groups,
+          ({ id }) => id,
+          (group) => section(group, ids, state),
+        );
+      };
+      // Under a pressed pointer nothing moves.
+      return html`<div id="rooms" class="rooms" @pointerdown=${press}>${pressed || dragged ? noChange : list()}</div>`;
+    },
+    setStats(next) {
+      stats = next ?? {};
+      redraw();
+    },
+  };
+}

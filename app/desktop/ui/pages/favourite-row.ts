@@ -1,0 +1,33 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { Favourite } from '../../../shared/home.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { mark, placed } from '../kit/place.ts';
+import { displayOf } from './list-model.ts';
+import { ask } from './list-request.ts';
+import type { PaneButtons } from './pane-buttons.ts';
+
+export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneButtons): TemplateResult {
+  const { name, address, fullAddress } = displayOf(favourite);
+  const { url = '', title = '', id } = favourite;
+  const host = URL.parse(url)?.hostname ?? '';
+  const here = state.rooms.some((room) => room.id === state.selectedPage && room.url === url);
+  const remove = async (event: Event) => {
+    const button = event.currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    await ask('remove-favourite', id);
+    button.disabled = false;
+  };
+  return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>
+    ${mark(host, here ? 'here' : '')}
+    <button type="button" class="go" title=${fullAddress} @click=${() => ask('open-page', { url, title })}>
+      <span class="name cut">${name}</span><span class="line2"><span class="cut">${address}</span></span>
+    </button>
+    <span class="acts">
+      ${panes.draw({ url, title, name, disabled: false })}
+      <button type="button" class="btn icon small" title=${t('Favorit entfernen')} aria-label=${t('Favorit entfernen: {name}', { name })}
+        @click=${remove}>${icon('close')}</button>
+    </span>
+  </li>`;
+}

@@ -1,0 +1,104 @@
+// What the sidebar lists: favourites, each browser's tabs, and the pages that were added by hand.
+import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { type Favourite, home } from '../../../shared/home.ts';
+import { format, type PageDisplay } from '../../../shared/site-presentation.ts';
+
+export const FAVOURITES = 'workspace-favorites';
+export const MANUAL = 'manual';
+
+export interface ListedGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly collapsed: boolean;
+  readonly count: number;
+  readonly controls: boolean;
+  readonly favourites: readonly Favourite[];
+  readonly tabs: readonly BrowserTabRow[];
+}
+
+export const displayOf = ({ url, title }: { readonly url?: string; readonly title?: string }): PageDisplay =>
+  format(url, title);
+
+/** Nothing may be told or done about such a tab. */
+export const isPrivate = (tab: BrowserTabRow): boolean => tab.privacyRestricted || displayOf(tab).restricted;
+
+/** Tabs at one address share a row; the one that the user looks at speaks for them. */
+export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[] {
+  const rows: BrowserTabRow[] = [];
+  const places = new Map<string, number>();
+  for (const tab of tabs) {
+    const address = isPrivate(tab) ? '' : displayOf(tab).fullAddress.replace(/#.*/, '');
+    const place = places.get(address);
+    if (address && place !== undefined) {
+      if (tab.active && !rows[place]?.active) rows[place] = tab;
+      continue;
+    }
+    if (address) places.set(address, rows.length);
+    rows.push(tab);
+  }
+  return rows;
+}
+
+const passes = (filter: string) => (entry: { readonly url?: string; readonly title?: string }) =>
+  `${entry.title} ${entry.url}`.toLowerCase().includes(filter);
+
+const address = (favourite: Favourite) => home.favoriteAddress(favourite);
+
+export function listedFavourites({ workspaceFavorites }: Pick<AppState, 'workspaceFavorites'>): Favourite[] {
+  return workspaceFavorites
+    .map((favourite) => ({ ...favourite, url: address(favourite) ?? '' }))
+    .filter((favourite) => typeof favourite.id === 'string' && !displayOf(favourite).restricted)
+    .sort(home.first);
+}
+
+/** Groups that nobody has ordered stand behind those that somebody has. */
+const UNORDERED = 100;
+
+/** A filter hides groups without a match, and looks into folded ones. */
+export function listedGroups(state: AppState, filter: string): ListedGroup[] {
+  const { browsers, browserView } = state;
+  const favourites = listedFavourites(state);
+  const groups: ListedGroup[] = [
+    {
+      id: FAVOURITES,
+      name: 'Favoriten',
+      collapsed: browserView?.collapsed?.[FAVOURITES] === true,
+      count: favourites.length,
+      controls: false,
+      favourites,
+      tabs: [],
+    },
+    ...browsers
+      .toSorted((one, other) => Number(one.id === MANUAL) - Number(other.id === MANUAL))
+      .map((group) => ({
+        ...group,
+        favourites: [],
+        tabs: group.id === MANUAL ? group.tabs : oneRowPerAddress(group.tabs),
+      })),
+  ];
+  const order = browserView?.order ?? [];
+  const rank = ({ id }: ListedGroup) => (order.includes(id) ? order.indexOf(id) : UNORDERED);
+  const ordered = order.includes(FAVOURITES) ? groups.toSorted((one, other) => rank(one) - rank(other)) : groups;
+  if (!filter) return ordered;
+  return ordered
+    .map((group) => ({
+      ...group,
+      collapsed: false,
+      favourites: group.favourites.filter(passes(filter)),
+      tabs: group.tabs.filter(passes(filter)),
+    }))
+    .filter((group) => group.favourites.length + group.tabs.length > 0);
+}
+
+/** The whole order, with one group in front of another, or moved by one place. */
+export function moved(ids: readonly string[], id: string, to: { readonly before: string } | -1 | 1): string[] {
+  const rest = ids.filter((each) => each !== id);
+  const place = typeof to === 'number' ? ids.indexOf(id) + to : rest.indexOf(to.before);
+  return rest.toSpliced(place < 0 ? rest.length : place, 0, id);
+}
+
+/** What is new in both of a tab's rooms. */
+export function unreadOf(tab: BrowserTabRow, rooms: AppState['rooms']): number {
+  if (isPrivate(tab)) return 0;
+  return rooms.filter(({ id }) => id === tab.pageId || id === tab.siteId).reduce((sum, { unread }) => sum + unread, 0);
+}

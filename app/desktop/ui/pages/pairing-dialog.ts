@@ -1,0 +1,116 @@
+// "Bring deine Tabs mit": how the browser extension is installed and coupled with this app.
+import { html, render } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { closeButton } from '../kit/dialog.ts';
+import { label } from '../kit/label.ts';
+import { toast } from '../kit/toast.ts';
+import { appState } from '../state.ts';
+
+interface View {
+  code: string;
+  /** What the last press of a button led to; else the connection speaks. */
+  said: string;
+}
+
+let view: View | undefined;
+
+const dialog = () => document.getElementById('pair-dialog') as HTMLDialogElement;
+const isWeb = (state: AppState | undefined) => state?.capabilities.platform === 'web';
+
+function connection(state: AppState): string {
+  const { pluginConnected, bridgeReady, bridgeError } = state;
+  if (isWeb(state)) {
+    return pluginConnected
+      ? t('Browser-Plugin verbunden. Die Web-App übernimmt deine freigegebenen Tabs.')
+      : t(
+          'Für die Tab-Übernahme brauchst du eine Erweiterung mit Web-App-Verbindung. Webseiten kannst du auch manuell hinzufügen.',
+        );
+  }
+  if (bridgeError) return tAny(bridgeError);
+  if (pluginConnected) return t('Browser-Plugin verbunden · Tabs werden erkannt.');
+  return bridgeReady
+    ? t('App bereit. Diesen Code in der installierten Tivora-Erweiterung eintragen.')
+    : t('Die lokale Verbindung wird vorbereitet …');
+}
+
+export async function openPairing(): Promise<void> {
+  const own: View = { code: t('Code wird geladen …'), said: '' };
+  view = own;
+  draw();
+  dialog().showModal();
+  try {
+    const { code } = await request('pairing-code');
+    own.code = code;
+  } catch {
+    own.said = t('Code konnte nicht geladen werden. Bitte die App erneut öffnen.');
+  }
+  draw();
+}
+
+/** With every snapshot while the dialogue is open: a connection that comes up speaks for itself. */
+export function updatePairing(before: AppState | undefined, state: AppState): void {
+  if (!view || !dialog()?.open) return;
+  if (before && connection(before) !== connection(state)) view.said = '';
+  draw();
+}
+
+async function copy(): Promise<void> {
+  if (!view) return;
+  try {
+    await request('copy-pairing-token');
+    view.said = t('Code kopiert. In der Erweiterung einfügen und Mit der App verbinden wählen.');
+    toast(t('Kopplungscode kopiert.'));
+  } catch {
+    (document.getElementById('pairing-code') as HTMLTextAreaElement).select();
+    view.said = t('Bitte den markierten Code mit Strg+C kopieren.');
+  }
+  draw();
+}
+
+async function reset(): Promise<void> {
+  const code = await request('replace-pairing-token').catch(() => undefined);
+  if (!view || code === undefined) return toast(t('Bitte erneut versuchen.'));
+  view.code = code;
+  draw();
+  toast(t('Code erneuert. Browser bitte erneut koppeln.'));
+}
+
+function draw(): void {
+  const state = appState();
+  if (!view || !state) return;
+  const web = isWeb(state);
+  const step = (heading: string, content: unknown) => html`<li><h3>${heading}</h3>${content}</li>`;
+  render(
+    html`<header><span class="eyebrow">${t('EINMAL VERBINDEN. IMMER DABEI.')}</span><h2>${t('Bring deine Tabs mit.')}</h2></header>
+      <p>${t('Die kleine Browser-Erweiterung verbindet deine freigegebenen Webseiten mit Tivora.')}</p>
+      <ol class="steps">
+        ${step(
+          t('Aus dem Browser-Store installieren'),
+          html`<p>${t('Chrome, Brave und Edge: Browser auswählen, die offizielle Store-Seite öffnen und „Hinzufügen“ bestätigen. Kein Entpacken und kein Entwicklermodus nötig.')}</p>
+            <button type="button" id="browser-setup" hidden></button>
+            <button type="button" id="extension-folder" hidden></button>`,
+        )}
+        ${step(
+          t('Mit dieser App koppeln'),
+          html`<p>${t('Öffne im Browser das Puzzleteil → Tivora → „Mit der App verbinden“. Füge bei Bedarf diesen Code ein. Eine bestehende Kopplung bleibt erhalten.')}</p>
+            <label class="field" ?hidden=${web}><span>${t('Dein Browser-Kopplungscode')}</span>
+              <textarea id="pairing-code" class="input code" rows="3" readonly spellcheck="false"
+                aria-label=${t('Sichtbarer Browser-Kopplungscode')} .value=${view.code}></textarea></label>
+            <p id="pairing-status" class="status" role="status">${view.said || connection(state)}</p>
+            <button type="button" id="copy-code" class="btn main" ?hidden=${web} @click=${copy}>${t('Kopplungscode kopieren')}</button>`,
+        )}
+        ${step(
+          t('Schon da.'),
+          html`<p>${t('Deine Webseiten erscheinen links in der App. Mit „Tabs übertragen“ in der Erweiterung schaltest du jeden Browser einzeln an oder aus. Private Fenster bleiben außen vor.')}</p>`,
+        )}
+      </ol>
+      <button type="button" id="reset-code" class="link muted" ?hidden=${web} @click=${reset}>${t('Bestehende Kopplungen zurücksetzen')}</button>
+      ${closeButton(() => dialog().close())}`,
+    dialog(),
+  );
+}
+
+export const pairButton = () =>
+  html`<button type="button" id="pair" class="add" @click=${openPairing}>${label(t('＋ Neuen Browser hinzufügen'))}</button>`;

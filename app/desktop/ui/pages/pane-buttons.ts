@@ -1,0 +1,117 @@
+// Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
+import type { PaneKind } from '../../../shared/workspace.ts';
+import type { Dock } from '../dock/dock.ts';
+import { t } from '../i18n/runtime.ts';
+import { icon } from '../kit/icon.ts';
+import { displayOf } from './list-model.ts';
+import { ask } from './list-request.ts';
+
+type Mode = 'layer' | 'chat';
+const MODES = { layer: { kind: 'layer', sign: 'layer' }, chat: { kind: 'websites', sign: 'chat' } } as const;
+
+export interface PaneSource {
+  readonly url: string;
+  readonly title: string;
+  readonly name: string;
+  readonly disabled: boolean;
+  readonly browserId?: string;
+  readonly tabId?: string | number;
+}
+
+/** One page has many addresses: this is the one that names it in a pane. */
+export function paneAddress(url: string | undefined, mode: Mode): string {
+  const { fullAddress, restricted } = displayOf({ url: url ?? '' });
+  if (!fullAddress || restricted) return '';
+  const address = new URL(fullAddress);
+  if (mode === 'layer' || !address.port) {
+    address.protocol = 'https:';
+    address.hostname = address.hostname.replace(/^www\./, '');
+  }
+  if (mode === 'chat') {
+    const own = [MAKER_HOST, MAKER_PLATFORM_HOST].some((host) => host.replace(/^www\./, '') === address.hostname);
+    if (own && address.pathname === '/index.html') address.pathname = '/';
+    address.search = '';
+    address.hash = '';
+  }
+  return address.href;
+}
+
+export interface PaneButtons {
+  draw(source: PaneSource): TemplateResult;
+}
+
+const ownerOf = ({ profileKey, account }: AppState) => `${profileKey}|${account?.id ?? ''}`;
+
+export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
+  const pending = new Set<Mode>();
+  /** Opening an address may lead to another: the row still owns the pane. */
+  const redirects = new Map<Mode, { readonly from: string; readonly to: string }>();
+  let owner = '';
+
+  function pane(mode: Mode): { readonly address: string; readonly docked: boolean; readonly visible: boolean } {
+    const state = getState();
+    if (!state) return { address: '', docked: false, visible: false };
+    const { workspace, rooms, selectedPage } = state;
+    const kind: PaneKind = MODES[mode].kind;
+    const layer = workspace.layerTarget;
+    const url = mode === 'layer' ? (layer?.page?.url ?? layer?.url) : rooms.find(({ id }) => id === selectedPage)?.url;
+    const address = paneAddress(url, mode);
+    const docked = address !== '' && dock.panes.view(state).slots.includes(kind);
+    return { address, docked, visible: docked && !dock.panes.isMinimized(kind) };
+  }
+
+  const matches = (mode: Mode, source: string, address: string) => {
+    const redirect = redirects.get(mode);
+    return source !== '' && (source === address || (redirect?.from === source && redirect.to === address));
+  };
+
+  async function press(mode: Mode, source: PaneSource): Promise<void> {
+    const from = paneAddress(source.url, mode);
+    const { kind } = MODES[mode];
+    const shown = pane(mode);
+    if (!from || pending.has(mode)) return;
+    if (shown.docked && matches(mode, from, shown.address)) {
+      if (shown.visible) dock.minimize(kind);
+      else dock.restore(kind);
+      return;
+    }
+    const asked = owner;
+    const { url, title, browserId, tabId } = source;
+    const row = browserId === undefined ? {} : { browserId, tabId };
+    pending.add(mode);
+    redraw();
+    const reply = await ask('open-page', { url, title, ...row, mode, preservePanes: true, fromSidebar: true });
+    pending.delete(mode);
+    if (reply && asked === owner) {
+      const to = paneAddress(reply.url ?? url, mode);
+      if (to === from) redirects.delete(mode);
+      else redirects.set(mode, { from, to });
+      dock.restore(kind);
+    }
+    redraw();
+  }
+
+  return {
+    draw(source) {
+      const state = getState();
+      const next = state ? ownerOf(state) : '';
+      if (next !== owner) redirects.clear();
+      owner = next;
+      const { name, disabled } = source;
+      return html`${(['layer', 'chat'] as const).map((mode) => {
+        const surface = mode === 'layer' ? t('Second Layer') : t('Webseiten-Chat');
+        const { address, visible } = pane(mode);
+        const pressed = !disabled && visible && matches(mode, paneAddress(source.url, mode), address);
+        const title = pressed
+          ? t('{surface} ausblenden: {name}', { surface, name })
+          : t('{surface} einblenden: {name}', { surface, name });
+        return html`<button type="button" class="btn icon small" title=${title} aria-pressed=${pressed}
+          aria-label=${t('{surface} für {name}', { surface, name })} aria-busy=${pending.has(mode)}
+          ?disabled=${disabled} @click=${() => press(mode, source)}>${icon(MODES[mode].sign)}</button>`;
+      })}`;
+    },
+  };
+}

@@ -1,0 +1,130 @@
+// A browser's tab, or a page that was added by hand: what goes on there, and what one can do about it.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { t } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
+import { icon } from '../kit/icon.ts';
+import { type MenuEntry, openMenu } from '../kit/options-menu.ts';
+import { letter, placed } from '../kit/place.ts';
+import { toast } from '../kit/toast.ts';
+import { displayOf, isPrivate, type ListedGroup, MANUAL, unreadOf } from './list-model.ts';
+import { ask } from './list-request.ts';
+import type { PaneButtons } from './pane-buttons.ts';
+
+/** What the dashboard knows of a Second Layer. */
+export type PageFigures = Readonly<Record<string, { readonly online?: number; readonly posts?: number }>>;
+
+/** Why there are no figures; nothing when there are. */
+function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
+  if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
+  if (tab.excluded) return t('Domain ausgeschlossen');
+  if (tab.permanentHidden) return t('Dauerhaft unsichtbar');
+  if (!tab.visible) return t('Unsichtbar');
+  if (state.paused) return t('Pausiert');
+  if (!state.connected) return t('Offline');
+  return state.rooms.some(({ id }) => id === tab.pageId) ? undefined : t('Chat nicht geöffnet');
+}
+
+function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
+  const chat = count(state.rooms.find(({ id }) => id === tab.pageId)?.count ?? 0);
+  const { online, posts } = stats[tab.layerId ?? ''] ?? {};
+  const known = (value: number | undefined, missing = '–') => (value === undefined ? missing : count(value));
+  const title = t('Chat: {chat} online · Second Layer: {layer} angemeldete Konten sichtbar · {posts} Beiträge', {
+    chat,
+    layer: known(online, t('noch nicht geladen')),
+    posts: known(posts),
+  });
+  return html`<span class="figures" title=${title}><span>${icon('chat')}${chat}</span><span>${icon('layer')}${known(online)}</span><span>${icon('posts')}${known(posts)}</span></span>`;
+}
+
+/** Why a press on the row opens nothing; nothing when it opens. */
+function refusal(group: ListedGroup, tab: BrowserTabRow, state: AppState): string | undefined {
+  if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
+  if (tab.excluded) return t('Diese Domain ist in den Einstellungen ausgeschlossen.');
+  if (group.id === MANUAL || state.rooms.some(({ id }) => id === tab.pageId)) return undefined;
+  if (!tab.visible) return t('Schalte das Auge ein, um diesen Chat zu öffnen.');
+  if (state.paused) return t('Setze die Chats oben mit „Fortsetzen“ fort.');
+  return t('Dieser Chat ist derzeit nicht verfügbar.');
+}
+
+function select(group: ListedGroup, tab: BrowserTabRow, state: AppState): void {
+  const why = refusal(group, tab, state);
+  const { url, title, id } = tab;
+  if (why) toast(why);
+  else void ask('open-page', { url, title, browserId: group.id, tabId: id });
+}
+
+function options(group: ListedGroup, { id, url, permanentHidden }: BrowserTabRow): MenuEntry[] {
+  const entries: MenuEntry[] = [
+    {
+      label: permanentHidden ? t('Dauerhaftes Ausblenden aufheben') : t('Seite dauerhaft ausblenden'),
+      run: () => ask('hide-page', { url, hidden: !permanentHidden }),
+    },
+  ];
+  if (group.id === MANUAL) entries.push({ label: t('Manuelle Webseite entfernen'), run: () => ask('remove-page', id) });
+  return entries;
+}
+
+export function tabRow(
+  group: ListedGroup,
+  tab: BrowserTabRow,
+  state: AppState,
+  stats: PageFigures,
+  panes: PaneButtons,
+): TemplateResult {
+  const closed = isPrivate(tab);
+  const { name, address, fullAddress } = displayOf(tab);
+  const shown = tab.visible && !tab.excluded && !closed;
+  const here = tab.pageId !== null && tab.pageId === state.selectedPage;
+  const unread = unreadOf(tab, state.rooms);
+  const status = trouble(tab, state);
+  const eye = tab.permanentHidden
+    ? t('Dauerhaftes Ausblenden aufheben')
+    : tab.visible
+      ? t('Unsichtbar machen')
+      : t('Sichtbar machen');
+  const more =
+    group.id === MANUAL
+      ? t('Manuelle Webseite entfernen oder Sichtbarkeit ändern')
+      : t('Seite dauerhaft ausblenden oder wieder freigeben');
+
+  const toggle = async (event: Event) => {
+    const button = event.currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    await ask('tab-visibility', { browserId: group.id, tabId: tab.id, visible: !tab.visible });
+    button.disabled = closed;
+  };
+  const openUnread = () => {
+    const page = state.rooms.find(({ id }) => id === tab.pageId);
+    void ask('chat-tab', { room: page?.unread ? tab.pageId : tab.siteId, page: tab.pageId, background: true });
+  };
+  const source = {
+    url: tab.url,
+    title: tab.title,
+    name,
+    disabled: closed,
+    ...(group.controls ? { browserId: group.id, tabId: tab.id } : {}),
+  };
+  const hint = closed
+    ? t(
+        'Persönliche Konto-, Mail- und Bankbereiche bleiben immer deaktiviert. Nur die öffentliche Hauptseite wird angezeigt.',
+      )
+    : '';
+  return html`<li class="room placed ${here ? 'here' : ''} ${shown ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id} title=${hint}>
+    <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
+    <button type="button" class="go" title=${fullAddress} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
+      @click=${() => select(group, tab, state)}>
+      <span class="name cut">${name}</span>
+      <span class="line2"><span class="cut">${status ?? address}</span>${status === undefined ? figures(tab, state, stats) : ''}</span>
+    </button>
+    <button type="button" class="unread" ?hidden=${!unread} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
+      @click=${openUnread}>${count(unread)}</button>
+    <span class="acts">
+      ${panes.draw(source)}
+      <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} aria-pressed=${tab.visible && !closed}
+        ?disabled=${closed} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
+      <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu" ?disabled=${closed}
+        @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(group, tab))}>${icon('more')}</button>
+    </span>
+  </li>`;
+}
