@@ -8,17 +8,17 @@ import { label } from '../kit/label.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 export const notices = ({ error, local, config }: AppState): TemplateResult => html`
-  <div id="error" class="notice err" role="alert" ?hidden=${!error}>
+  <div id="error" class="status err notice" role="alert" ?hidden=${!error}>
     <p class="grow">${error && tAny(error)}</p>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
       @click=${() => request('dismiss-error')}>${icon('close')}</button>
   </div>
-  <div id="local-notice" class="notice" ?hidden=${!local}>
+  <div id="local-notice" class="status notice" ?hidden=${!local}>
     <p class="grow"><span class="eyebrow">${t('LOKAL VERBUNDEN')}</span>
       ${t('Wähle einen gemeinsamen Chatserver, um Menschen auf anderen Rechnern zu treffen.')}</p>
     <button type="button" class="btn small line" @click=${openSettings}>${label(t('Einrichten ↗'))}</button>
   </div>
-  <div id="http-notice" class="notice" ?hidden=${local || !config.serverUrl.startsWith('http:')}>
+  <div id="http-notice" class="status notice" ?hidden=${local || !config.serverUrl.startsWith('http:')}>
     <p class="grow"><span class="eyebrow">${t('UNVERSCHLÜSSELTE VERBINDUNG')}</span>
       ${t('Verwende HTTPS, um Nachrichten und Zugangsdaten auf dem Übertragungsweg zu schützen.')}</p>
   </div>`;
