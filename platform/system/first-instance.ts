@@ -11,9 +11,9 @@ const PATIENCE = 3000;
 export interface InstanceCalls {
   /** False when another process has it. */
   lock(folder: string): boolean;
-  /** Where the first app listens. */
-  address(name: string): string;
-  /** Removes what a killed app left at its address. */
+  /** Where the first app listens. Nothing where others could do so in its place. */
+  address(name: string): string | undefined;
+  /** Removes what is left at an address when nobody listens there any more. */
   clear?(address: string): void;
   /** Called before the first app is asked to come forward. */
   letForward?(): void;
@@ -32,12 +32,14 @@ export async function firstInstance(
   const place = address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
   for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
     if (lock(folder)) {
+      if (!place) return true;
       clear?.(place);
+      process.once('exit', () => clear?.(place));
       await listen(place, (socket) => takeArguments(socket, onArgs));
       return true;
     }
     letForward?.();
-    if (await handOver(place, args)) return false;
+    if (place && (await handOver(place, args))) return false;
     // The first is just starting, or just ending: an app that starts itself anew meets its old self here.
     await new Promise((done) => setTimeout(done, 50));
   }

@@ -17,6 +17,7 @@ import { after, test } from 'node:test';
 import { fileSecrets, keySecrets } from './key-secrets.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
 import { outsideAddress } from './outside-address.ts';
+import { createResume } from './resume.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'));
 after(() => rmSync(folder, { recursive: true, force: true }));
@@ -144,6 +145,26 @@ test('links of our own start the program that asked for them', { skip }, async (
   spawnSync('gio', ['open', 'tivora-test://a?b=c&d=%20'], { env, timeout: 10_000 });
   await until(() => existsSync(got));
   assert.deepEqual(JSON.parse(readFileSync(got, 'utf8')), ['--', 'tivora-test://a?b=c&d=%20']);
+});
+
+test('a beat that comes much too late tells that the machine slept, once', (t) => {
+  t.mock.timers.enable({ apis: ['setInterval'] });
+  let now = 0;
+  let woke = 0;
+  const resume = createResume(() => now);
+  const off = resume.on(() => void woke++);
+  const beatAfter = (milliseconds: number) => {
+    now += milliseconds;
+    t.mock.timers.tick(5000);
+    return woke;
+  };
+  assert.deepEqual([5000, 3_600_000, 5000].map(beatAfter), [0, 1, 1]);
+  // The system told it first: the clock has nothing to add.
+  now += 60_000;
+  resume.woke();
+  assert.equal(beatAfter(5000), 2);
+  off();
+  assert.equal(beatAfter(60_000), 2);
 });
 
 test('only addresses for the outside are opened', () => {

@@ -23,14 +23,14 @@ function lock(folder: string): boolean {
   return !taken;
 }
 
-function address(name: string): string {
+function address(name: string): string | undefined {
   const own = `tivora-${userInfo().uid}`;
   const folders = [process.env.XDG_RUNTIME_DIR, join(tmpdir(), own), join('/tmp', own)];
   for (const folder of folders) {
     const path = join(folder ?? '', `${name}.sock`);
     if (folder && Buffer.byteLength(path) <= LONGEST_PATH && isPrivate(folder)) return path;
   }
-  throw new Error('No folder for a socket of our own');
+  return undefined;
 }
 
 /** Others could listen in our place. */

@@ -1,5 +1,6 @@
 // The icon beside the clock. An open menu blocks the thread it belongs to, so the icon has a thread of its own.
 import { Worker } from 'node:worker_threads';
+import { assertNever } from '../../../app/shared/assert-never.ts';
 import type { Tray, TrayMenuItem, TrayOptions } from '../system.ts';
 import { user32 } from './native.ts';
 import { removeIcon } from './notify-icon.ts';
@@ -64,8 +65,13 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
     if (window) removeIcon(window);
     if (window) post(window, CLOSE_MENU, 0, 0);
     send({ kind: 'end' });
+    window = 0;
   };
 
+  const showMenu = (at: Point) => {
+    open = items;
+    send({ kind: 'menu', at, items: open.map(({ label, enabled = true }) => ({ label, enabled })) });
+  };
   worker.on('message', (message: FromTray) => {
     switch (message.kind) {
       case 'window':
@@ -80,17 +86,14 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
         return options.onDoubleClick();
       case 'balloon-click':
         return balloonClick();
-      case 'woke':
-        return woke();
       case 'menu-wanted':
-        open = items;
-        return send({
-          kind: 'menu',
-          at: message.at,
-          items: open.map(({ label, enabled = true }) => ({ label, enabled })),
-        });
+        return showMenu(message.at);
       case 'chosen':
         return open[message.index]?.run?.();
+      case 'woke':
+        return woke();
+      default:
+        return assertNever(message);
     }
   });
   // Without its icon the app goes on, and no longer hides its last window.
