@@ -5,8 +5,12 @@ import { projectFiles } from './files.ts';
 import { ensureBrowser } from './system-packages.ts';
 
 const wanted = process.argv.slice(2);
+/** Elsewhere they run in wine. */
+const onWindows = process.platform === 'win32';
 const files = projectFiles('.test.ts').filter(
-  (file) => !file.endsWith('.windows.test.ts') && (wanted.length === 0 || wanted.some((word) => file.includes(word))),
+  (file) =>
+    (onWindows || !file.endsWith('.windows.test.ts')) &&
+    (wanted.length === 0 || wanted.some((word) => file.includes(word))),
 );
 const roads = files.filter((file) => file.startsWith('tests/'));
 const others = files.filter((file) => !file.startsWith('tests/'));
