@@ -18,6 +18,7 @@ const HARMLESS = [
   'node:events',
   'node:url',
   'node:util',
+  'node:zlib',
   'node:timers',
   'node:module',
 ];

@@ -39,6 +39,7 @@ import { createDraftVault } from '../workspace/draft-vault.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
 import { createWorkspace } from '../workspace/workspace-area.ts';
 import { appFacts } from './app-facts.ts';
+import { createDesktopEntries } from './desktop-entries.ts';
 import { laterConnection, laterRequests, laterState, manualGroup } from './later.ts';
 import { createLinks } from './links.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
@@ -122,12 +123,8 @@ export async function start(given: StartGiven): Promise<Running> {
     write: (value) => write(settings.file, value),
     report: (error) => chat.setError(error instanceof Error ? error.message : String(error)),
   });
-  const setLoginItem = () => {
-    if (!PROGRAM.installed || preview) return;
-    void system
-      .loginItem({ name: 'Tivora', on: config.autoStart, args: ['--hidden'] })
-      .catch(() => log('login-item-failed'));
-  };
+  const entries = createDesktopEntries(system, PROGRAM.installed && !preview, (what) => log(`${what}-failed`));
+  const setLoginItem = () => entries.startWithSystem(config.autoStart);
 
   const push = createPush(isQuitting, () => {
     desk.send('state', state('main'));
@@ -303,6 +300,7 @@ export async function start(given: StartGiven): Promise<Running> {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void quit());
 
   setLoginItem();
+  entries.takeLinks();
   save();
   await desk.open();
   if (!preview) void bundles.refresh(fetch);
