@@ -88,6 +88,26 @@ export interface BrowserView {
   readonly collapsed: Readonly<Record<string, boolean>>;
 }
 
+/** The extension in a connected browser. */
+export interface ConnectedPlugin {
+  readonly id: string;
+  /** It can open its own update view. */
+  readonly updateControl: boolean;
+  /** Empty when it doesn't say. */
+  readonly version: string;
+  readonly platform: 'chromium' | 'firefox';
+  /** The browser's. */
+  readonly name: string;
+}
+
+/** The extension versions that the browsers' stores offer. */
+export interface PluginVersionState {
+  readonly versions: { readonly chromium: string | null; readonly firefox: string | null };
+  /** 0 before the first successful check. */
+  readonly checkedAt: number;
+  readonly source: 'bundled-confirmed-store-catalog' | 'official-store-catalog';
+}
+
 export interface OpenLayer {
   readonly key: string;
   readonly title: string;
@@ -160,8 +180,8 @@ export interface AppState {
     readonly tray: boolean;
     readonly autoStart: boolean;
   };
-  readonly plugins: readonly unknown[];
-  readonly pluginVersionCatalog: unknown;
+  readonly plugins: readonly ConnectedPlugin[];
+  readonly pluginVersionCatalog: PluginVersionState | null;
   readonly expectedPluginVersion: string;
   readonly pluginConnected: boolean;
   readonly pluginConnections: number;

@@ -46,7 +46,7 @@ export interface Requests {
   'update-extension': { in: string; out: Reply };
   'start-browser-setup': { in: readonly string[]; out: unknown };
   'browser-setup': { in: undefined; out: unknown };
-  'pairing-code': { in: undefined; out: { readonly code: string } };
+  'pairing-code': { in: undefined; out: Pairing };
   'copy-pairing-token': { in: undefined; out: true };
   'replace-pairing-token': { in: undefined; out: string };
   'open-extension-folder': { in: undefined; out: unknown };
@@ -137,6 +137,16 @@ export type ChatTabRequest =
   | { readonly id: string; readonly close: true }
   | { readonly id: string; readonly background?: boolean }
   | { readonly room: string; readonly page: string; readonly background?: boolean };
+
+export interface Pairing {
+  /** In groups of four, for reading and typing. */
+  readonly code: string;
+  /** The app listens for browsers. */
+  readonly ready: boolean;
+  /** Why it doesn't, if it should. */
+  readonly error: string;
+  readonly connected: number;
+}
 
 export interface DraftItem {
   readonly key: string;
