@@ -1,5 +1,6 @@
 // The main process: finds its profile, makes sure that it is alone, and starts.
 import { createBox } from '../../platform/shell/box.ts';
+import { findBrowser } from '../../platform/shell/find-browser.ts';
 import { openSystem, withoutDesktop } from '../../platform/system/open-system.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
@@ -15,6 +16,14 @@ const showBox = createBox(options.headless);
 /** Nothing else works yet, or any more: tells why, and ends. */
 async function giveUp(title: string, text: string): Promise<never> {
   await showBox({ title, text, buttons: [t('Schließen')] });
+  process.exit(1);
+}
+
+try {
+  findBrowser();
+} catch (error) {
+  // No dialog could be shown either.
+  console.error(t.any(error instanceof Error ? error.message : error));
   process.exit(1);
 }
 

@@ -7,7 +7,7 @@ const box: Box = { title: 'Titel', text: 'Mit <Zeichen> & "mehr"', buttons: ['Ja
 
 async function answer(act: (shell: RecordingShell) => unknown): Promise<number | undefined> {
   const shell = createRecordingShell();
-  const shown = createBox(true, async () => shell)(box);
+  const shown = createBox(false, async () => shell)(box);
   await new Promise((resolve) => setImmediate(resolve));
   void act(shell);
   return shown;
@@ -20,11 +20,14 @@ test('gives the pressed button, and the last one for a closed window', async () 
   assert.equal(await answer((shell) => shell.crash()), 1);
 });
 
-test('without a browser the text is printed, and nobody chose', async (t) => {
+test('without a browser or a screen the text is printed, and nobody chose', async (t) => {
   const printed = t.mock.method(console, 'error', () => {});
-  const nobody = await createBox(true, () => Promise.reject(new Error('no browser')))(box);
-  assert.equal(nobody, undefined);
-  assert.match(String(printed.mock.calls[0]?.arguments), /Titel\nMit <Zeichen>/);
+  for (const headless of [false, true]) {
+    const nobody = await createBox(headless, () => Promise.reject(new Error('no browser')))(box);
+    assert.equal(nobody, undefined);
+  }
+  assert.equal(printed.mock.callCount(), 2);
+  assert.match(String(printed.mock.calls[1]?.arguments), /Titel\nMit <Zeichen>/);
 });
 
 test('no text can become markup', () => {

@@ -13,7 +13,7 @@ export interface Box {
   readonly buttons: readonly string[];
 }
 
-/** The number of the button; closing the window counts as the last one. Nothing where no browser starts. */
+/** The number of the button; closing the window counts as the last one. Nothing where nobody can see it. */
 export type ShowBox = (box: Box) => Promise<number | undefined>;
 
 const STYLE = `
@@ -55,15 +55,19 @@ document.addEventListener('click', (event) => {
 </script>`;
 }
 
+function print({ title, text, detail }: Box): undefined {
+  console.error([title, text, detail].filter(Boolean).join('\n'));
+}
+
 export const createBox =
   (headless: boolean, start: typeof createShell = createShell): ShowBox =>
   async (box) => {
+    if (headless) return print(box);
     const dataDir = mkdtempSync(join(tmpdir(), 'Tivora-Box-'));
     const page = boxPage(box);
     try {
       const shell = await start({
         dataDir,
-        headless,
         preload: '',
         serve: () => ({ body: page, headers: { 'Content-Type': 'text/html; charset=utf-8' } }),
       });
@@ -86,8 +90,7 @@ export const createBox =
         await shell.quit();
       }
     } catch {
-      console.error([box.title, box.text, box.detail].filter(Boolean).join('\n'));
-      return undefined;
+      return print(box);
     } finally {
       rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
     }

@@ -11,6 +11,7 @@ import { relaunch } from '../../../platform/system/relaunch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { createRelay } from '../../server/relay.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
 import { preferSecure } from '../chat/prefer-secure.ts';
@@ -67,34 +68,50 @@ export interface StartGiven {
   readonly showBox: ShowBox;
 }
 
-export async function start(given: StartGiven): Promise<Running> {
-  const { options, system, dataDir, preview } = given;
-  const { appData } = system.folders();
+/** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
+function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven) {
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, PROGRAM.version);
   log(options.updated ? 'startup-after-update' : 'startup');
-
-  if (!preview) registerQuietly(() => registerIdentity(PROGRAM, appData, system.identities));
-
   const shutdown = createShutdown((place) =>
     log(place === 'settings' ? 'workspace-save-failed' : `${place}-end-failed`),
   );
-  const isQuitting = () => shutdown.quitting;
-  const mapping = readHostMapping();
-  const fetch = preview ? preview.withGrant(createFetch(mapping)) : createFetch(mapping);
   const bundles = createInterfaceBundles({ profile: dataDir, installed: PROGRAM.pages });
-
-  let preferredLanguage = (): string | undefined => undefined;
-  const t = nativeTranslator(() => resolveLanguage(preferredLanguage(), given.systemLanguage));
+  /** Known once the settings are read. */
+  const language = { preferred: (): string | undefined => undefined };
+  const t = nativeTranslator(() => resolveLanguage(language.preferred(), systemLanguage));
   const readiness = createReadiness({
-    isQuitting,
+    isQuitting: () => shutdown.quitting,
     async recover() {
       log('startup-recovery');
-      const { showBox } = given;
       const { restoreInterface } = bundles;
       await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit: (code) => process.exit(code) });
     },
   });
+  return { log, shutdown, bundles, language, t, readiness };
+}
+
+export async function start(given: StartGiven): Promise<Running> {
+  const prepared = prepare(given);
+  try {
+    return await startAreas(given, prepared);
+  } catch (error) {
+    console.error(error instanceof UserError ? prepared.t.any(error.message) : error);
+    prepared.readiness.recover();
+    // The recovery ends this run: there is nothing to bring forward.
+    return { secondStart() {} };
+  }
+}
+
+async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare>): Promise<Running> {
+  const { options, system, dataDir, preview } = given;
+  const { log, shutdown, bundles, language, t, readiness } = prepared;
+  const { appData } = system.folders();
+  if (!preview) registerQuietly(() => registerIdentity(PROGRAM, appData, system.identities));
+
+  const isQuitting = () => shutdown.quitting;
+  const mapping = readHostMapping();
+  const fetch = preview ? preview.withGrant(createFetch(mapping)) : createFetch(mapping);
 
   // The browser takes a quarter of a second to come up: meanwhile everything else is read.
   const startShell = (): Promise<Shell> =>
@@ -114,7 +131,7 @@ export async function start(given: StartGiven): Promise<Running> {
   const { secrets } = system;
   const settings = openSettings({ dataDir, appData, secrets, preview, connectionFile: PROGRAM.connection });
   const { config, profiles } = settings;
-  preferredLanguage = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
+  language.preferred = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
   const save = createSave({
     config,
     secrets,
