@@ -51,7 +51,12 @@ export async function runApp(options: StartOptions): Promise<{ child: ChildProce
   const hosts = join(dataDir, 'hosts.json');
   if (mapping) writeFileSync(hosts, JSON.stringify(mapping));
   const how = options.screen ? [] : ['--headless'];
-  const child = spawn(process.execPath, ['app/desktop/main.ts', ...how, '--remote-debugging-port=0', ...args], {
+  // Several apps run beside each other here, and maybe one that somebody uses.
+  const ports = [
+    '--remote-debugging-port=0',
+    ...(args.some((arg) => arg.startsWith('--bridge-port=')) ? [] : ['--bridge-port=0']),
+  ];
+  const child = spawn(process.execPath, ['app/desktop/main.ts', ...how, ...ports, ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,

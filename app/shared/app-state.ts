@@ -77,7 +77,7 @@ export interface FollowTarget {
   /** Grows with every new one. */
   readonly key: number;
   readonly browser: string;
-  readonly tab: number;
+  readonly tab: string | number;
   readonly url: string;
   readonly title: string;
 }

@@ -41,7 +41,6 @@ export interface Requests {
   // Browsers and extensions
   'follow-browser': { in: { readonly key: number }; out: Done };
   'browser-view': { in: unknown; out: Done };
-  'tab-menu': { in: unknown; out: Done };
   'tab-visibility': { in: unknown; out: Done };
   'update-extension': { in: string; out: Reply };
   'start-browser-setup': { in: readonly string[]; out: unknown };
@@ -191,7 +190,6 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'check-page': 'main',
   'follow-browser': 'main',
   'browser-view': 'main',
-  'tab-menu': 'main',
   'tab-visibility': 'main',
   'update-extension': 'main',
   'start-browser-setup': 'main',

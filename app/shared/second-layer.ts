@@ -1,5 +1,6 @@
 // The identity of a page's Second Layer. Unlike its chat, it tells two pages apart that differ in their query.
 import { withoutWww } from './hosts.ts';
+import { remember } from './remember.ts';
 import { sha256 } from './sha256.ts';
 import { type AddressRules, addressRules } from './urls.ts';
 
@@ -37,4 +38,4 @@ export function createLayerFor(rules: AddressRules) {
   };
 }
 
-export const layerFor = createLayerFor(addressRules);
+export const layerFor = remember(createLayerFor(addressRules));

@@ -4,6 +4,7 @@ import { MAKER_BARE_HOST, MAKER_HOST, MAKER_PLATFORM_HOST } from './build-settin
 import { isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 import { isPublicCommunityHome } from './public-tab-context.ts';
+import { remember } from './remember.ts';
 import { sha256 } from './sha256.ts';
 import { classifyURL, sanitizeTab, type UrlPrivacyDecision } from './url-privacy.ts';
 
@@ -130,7 +131,9 @@ function withScheme(text: string): string | null {
 }
 
 export const addressRules = createAddressRules(classifyURL, isPublicCommunityHome, challengeTarget);
-export const { canonicalize, roomFor, chatsFor, manualURL } = addressRules;
+export const { roomFor, manualURL } = addressRules;
+export const canonicalize = remember(addressRules.canonicalize);
+export const chatsFor = remember(addressRules.chatsFor);
 
 const LOOPBACK = new Set(['localhost', '127.0.0.1', '[::1]']);
 

@@ -74,6 +74,8 @@ export interface Chat {
   /** Shown, in front, and that chat open. */
   isReading(room: string): boolean;
   state(key: WindowKey): ChatState;
+  /** The line that tells what went wrong. */
+  error(): string;
   setError(text: string): void;
   /** Name, server or identity changed: messages of the old connection don't belong to the new one. */
   reconnect(): void;
@@ -135,6 +137,7 @@ export function createChat(parts: ChatParts): Chat {
     link,
     hidden: () => hidden,
     isReading,
+    error: () => error,
     setError,
     requests: {
       ...createRoomRequests({

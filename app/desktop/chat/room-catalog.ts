@@ -51,7 +51,8 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
     }
   };
   for (const browser of inputs.browsers) for (const tab of browser.tabs) add(tab, browser.name, false);
-  for (const page of inputs.manualPages) add(page, 'Manuell', true);
+  // Checked here: the home of a private site is shown whatever its tab says.
+  for (const page of inputs.manualPages) if (page.visible !== false) add(page, 'Manuell', true);
   for (const page of inputs.sessionPages) {
     if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(page, 'Diese Sitzung', false);
   }

@@ -51,6 +51,8 @@ export interface ChatRooms {
   rebuild(): void;
   selectRoom(id: string): void;
   selectTab(room: string, page: string): void;
+  /** For when the chats are off: they stand at this page once they are on again. */
+  selectPage(page: string): void;
   rememberChats(): void;
   closeWebsiteChat(): void;
   pruneSession(): void;
@@ -213,6 +215,12 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     selectTab(room, page) {
       selectedPage = page;
       selectRoom(room);
+    },
+    selectPage(page) {
+      config.workspace.websitesClosed = false;
+      choose(page, page);
+      rememberChats();
+      push();
     },
     rememberChats,
     closeWebsiteChat() {

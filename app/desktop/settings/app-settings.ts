@@ -47,6 +47,7 @@ export const newPairing = (random = randomBytes): string => random(16).toString(
 export function globalSettings(
   stored: Readonly<Record<string, unknown>>,
   secrets: Secrets,
+  pairing = secrets,
   random = randomBytes,
 ): GlobalSettings {
   const guest = () => `Gast-${random(2).toString('hex')}`;
@@ -68,7 +69,7 @@ export function globalSettings(
     autoStart: Boolean(stored.autoStart),
     // An older version kept it in the clear.
     pairingToken:
-      normalizePairing(unsealValue(secrets, stored.pairingToken)) ??
+      normalizePairing(unsealValue(pairing, stored.pairingToken)) ??
       normalizePairing(stored.pairingToken) ??
       newPairing(random),
     deploymentApplied: text(stored.deploymentApplied),

@@ -7,6 +7,7 @@ import { applyDeployment } from '../startup/deployment.ts';
 import type { Preview } from '../startup/preview-mode.ts';
 import { type AppSettings, globalSettings } from './app-settings.ts';
 import { cleanManualPages } from './clean-pages.ts';
+import { pairingSecrets } from './pairing-secrets.ts';
 import { createProfiles, type Profiles } from './settings-profiles.ts';
 import { read } from './settings-store.ts';
 
@@ -14,6 +15,7 @@ export interface OpenedSettings {
   readonly file: string;
   readonly config: AppSettings;
   readonly profiles: Profiles;
+  readonly pairing: Secrets;
   /** The installer's choice of browsers still waits to be set up. */
   readonly browserSetupPending: boolean;
 }
@@ -29,14 +31,15 @@ export function openSettings(given: {
   const { dataDir, appData, secrets, preview, connectionFile } = given;
   const file = join(dataDir, 'settings.json');
   const stored = read(file);
-  const global = globalSettings(stored, secrets);
+  const pairing = pairingSecrets(dataDir, secrets);
+  const global = globalSettings(stored, secrets, pairing);
   const browserSetupPending = takeInstallerSelection(global, appData, dataDir);
   applyDeployment(global, readText(connectionFile), stored.serverUrl !== undefined);
   preview?.apply(global);
   // Only now server and account are final, and with them the profile.
   const { config, profiles } = createProfiles(global, stored);
   config.manualPages = cleanManualPages(config.manualPages);
-  return { file, config, profiles, browserSetupPending };
+  return { file, config, profiles, pairing, browserSetupPending };
 }
 
 function readText(file: string): string | undefined {

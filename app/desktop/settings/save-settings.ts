@@ -14,6 +14,8 @@ export interface SaveSettings {
 export function createSave(parts: {
   readonly config: AppSettings;
   readonly secrets: Secrets;
+  /** For the token that another program reads too. */
+  readonly pairing: Secrets;
   /** Marks what only serves this run. */
   markSession(): void;
   snapshot(): void;
@@ -30,7 +32,7 @@ export function createSave(parts: {
       guestKey: sealValue(secrets, config.guestKey),
       serverToken: sealValue(secrets, config.serverToken),
       accountToken: sealValue(secrets, config.accountToken),
-      pairingToken: sealValue(secrets, config.pairingToken),
+      pairingToken: sealValue(parts.pairing, config.pairingToken),
     });
   };
   const quietly = () => {

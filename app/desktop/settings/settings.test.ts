@@ -27,6 +27,7 @@ function start(stored: Readonly<Record<string, unknown>> = {}, storage: Secrets 
   const save = createSave({
     config,
     secrets: storage,
+    pairing: storage,
     markSession: () => {},
     snapshot: profiles.snapshot,
     write: (value) => {

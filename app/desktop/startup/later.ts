@@ -1,22 +1,14 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
-import type { AppState, BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
-import { layerFor } from '../../shared/second-layer.ts';
-import { chatsFor } from '../../shared/urls.ts';
+import type { AppState } from '../../shared/app-state.ts';
+import type { BrowsersParts } from '../browsers/browsers-area.ts';
 import type { ConnectionParts } from '../chat/chat-connection.ts';
-import type { PageRecord } from '../settings/profile-fields.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
-  'follow-browser',
-  'browser-view',
-  'tab-menu',
-  'tab-visibility',
   'update-extension',
   'start-browser-setup',
   'browser-setup',
-  'pairing-code',
-  'copy-pairing-token',
-  'replace-pairing-token',
   'open-extension-folder',
   'dock-layer',
   'switch-surface',
@@ -71,15 +63,9 @@ export const laterRequests = laterHandlers([
 type LaterState = Pick<
   AppState,
   | 'firstPost'
-  | 'browserFollowTarget'
   | 'embeddedLayer'
-  | 'plugins'
   | 'pluginVersionCatalog'
   | 'expectedPluginVersion'
-  | 'pluginConnected'
-  | 'pluginConnections'
-  | 'bridgeReady'
-  | 'bridgeError'
   | 'layers'
   | 'needsSignIn'
   | 'accountSessionExpired'
@@ -87,55 +73,22 @@ type LaterState = Pick<
 
 export const laterState: LaterState = {
   firstPost: null,
-  browserFollowTarget: null,
   embeddedLayer: null,
-  plugins: [],
   pluginVersionCatalog: null,
   expectedPluginVersion: '',
-  pluginConnected: false,
-  pluginConnections: 0,
-  bridgeReady: false,
-  bridgeError: '',
   layers: null,
   needsSignIn: false,
   accountSessionExpired: false,
 };
 
-/** What the chat connection asks of accounts, browsers and updates. */
-export const laterConnection: Pick<ConnectionParts, 'signIn' | 'connectedBrowsers' | 'onConnected'> = {
+/** What the chat connection asks of accounts and updates. */
+export const laterConnection: Pick<ConnectionParts, 'signIn' | 'onConnected'> = {
   signIn: { isBlocked: () => false, check: async () => {} },
-  connectedBrowsers: () => [],
   onConnected: () => {},
 };
 
-/** Browsers come with their connection; pages that the user added by hand are there already. */
-export const manualGroup = (pages: ReadonlyMap<string, PageRecord>): BrowserGroup => {
-  const tabs = [...pages].map(([id, { url, title }]): BrowserTabRow => {
-    const chats = chatsFor(url);
-    const host = chats?.page.host ?? '';
-    return {
-      id,
-      active: false,
-      pageId: id,
-      siteId: chats?.site.id ?? null,
-      layerId: layerFor(url)?.id ?? null,
-      url,
-      host,
-      title: title || host,
-      visible: true,
-      permanentHidden: false,
-      excluded: false,
-      privacyRestricted: false,
-    };
-  });
-  const count = tabs.length;
-  return {
-    id: 'manual',
-    name: 'Manuell hinzugefügt',
-    collapsed: false,
-    controls: true,
-    tabs,
-    count,
-    visibleCount: count,
-  };
-};
+/** What browsers ask of accounts. Whether somebody who is signed in may be seen, only the account knows. */
+export const laterBrowsers = (config: AppSettings): Pick<BrowsersParts, 'webLogin' | 'presenceVisible'> => ({
+  webLogin: async () => ({ ok: false }),
+  presenceVisible: () => config.accountToken === '' || config.accountServer !== config.serverUrl,
+});

@@ -9,6 +9,8 @@ export interface StartOptions {
   readonly headless: boolean;
   /** For tests: the browser's debugging port. */
   readonly debuggingPort: number | undefined;
+  /** For tests: where the app listens for browsers; 0 takes any free port. */
+  readonly bridgePort: number | undefined;
 }
 
 export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
@@ -24,7 +26,10 @@ function trusted(args: readonly string[]): readonly string[] {
 
 export function startOptions(given: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
   const args = trusted(given);
-  const port = args.map((arg) => /^--remote-debugging-port=(\d+)$/.exec(arg)?.[1]).find(Boolean);
+  const numberOf = (name: string) => {
+    const text = args.find((arg) => arg.startsWith(`--${name}=`))?.slice(name.length + 3);
+    return text && /^\d{1,5}$/.test(text) ? Number(text) : undefined;
+  };
   const headless = args.includes('--headless');
   if (!headless && !hasScreen(environment)) console.log('No screen here: Tivora runs without windows.');
   return {
@@ -34,6 +39,7 @@ export function startOptions(given: readonly string[], environment: NodeJS.Proce
     updated: args.includes('--updated'),
     repairProfile: args.includes('--repair-profile'),
     headless: headless || !hasScreen(environment),
-    debuggingPort: port === undefined ? undefined : Number(port),
+    debuggingPort: numberOf('remote-debugging-port'),
+    bridgePort: numberOf('bridge-port'),
   };
 }

@@ -12,6 +12,8 @@ import type { System } from '../../../platform/system/system.ts';
 import { createRelay } from '../../server/relay.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { BRIDGE_PORT } from '../browsers/bridge.ts';
+import { createBrowsers } from '../browsers/browsers-area.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
 import { preferSecure } from '../chat/prefer-secure.ts';
@@ -41,7 +43,7 @@ import { markSessionWorkspace } from '../workspace/session-pages.ts';
 import { createWorkspace } from '../workspace/workspace-area.ts';
 import { appFacts } from './app-facts.ts';
 import { createDesktopEntries } from './desktop-entries.ts';
-import { laterConnection, laterRequests, laterState, manualGroup } from './later.ts';
+import { laterBrowsers, laterConnection, laterRequests, laterState } from './later.ts';
 import { createLinks } from './links.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
 import type { Preview } from './preview-mode.ts';
@@ -135,6 +137,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   const save = createSave({
     config,
     secrets,
+    pairing: settings.pairing,
     markSession: () => markSessionWorkspace(config.workspace, chat.rooms.sessionPages, chat.rooms.manualPages),
     snapshot: profiles.snapshot,
     write: (value) => write(settings.file, value),
@@ -147,6 +150,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     desk.send('state', state('main'));
     workspace.windows.send('state', state);
     notices.tray.update();
+    browsers.pushed();
   });
   const showMain = () => void desk.show();
   const revealForMessage = () => void (config.maximizeOnMessage && desk.attend());
@@ -159,7 +163,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     showMain,
     openExternal,
     layers: noLayers,
-    browsers: { tabs: () => [], pageAllowed: () => true },
+    browsers: { tabs: () => browsers.tabs(), pageAllowed: (url) => browsers.pageAllowed(url) },
     websitesWindow: () => workspace.windows.get('websites') ?? desk.main,
     inboxWindow: () => workspace.windows.get('inbox') ?? desk.main,
     revealForMessage,
@@ -168,6 +172,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     createLink: (rooms) =>
       createChatConnection({
         ...laterConnection,
+        connectedBrowsers: () => browsers.clients(),
         rooms,
         config,
         fetch,
@@ -179,8 +184,8 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   });
   const state = createSnapshot((key) => ({
     ...laterState,
-    browsers: [manualGroup(chat.rooms.manualPages)],
     ...settingsState(config, profiles.key(), chat.hidden().list()),
+    ...browsers.state(),
     ...chat.state(key),
     ...workspace.state(),
     ...appFacts({ key, system, t, main: desk.main, browserSetupPending: settings.browserSetupPending }),
@@ -192,14 +197,24 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     parse: (raw) => parseURL(raw, mapping),
     getOwner: profiles.key,
   });
+  const browsers = createBrowsers({
+    ...laterBrowsers(config),
+    config,
+    system,
+    dataDir,
+    version: PROGRAM.version,
+    port: preview ? 0 : (options.bridgePort ?? BRIDGE_PORT),
+    chat,
+    workspace: () => workspace,
+    isQuitting,
+    showMain,
+    save,
+    push,
+  });
   const workspace = createWorkspace({
     config,
     chat,
-    browsers: {
-      pageAllowed: () => true,
-      visibleRow: (browser, tab) => (browser === 'manual' ? chat.rooms.manualPages.get(String(tab))?.url : undefined),
-      dropFollowProposal: () => {},
-    },
+    browsers,
     main: () => desk.main,
     createWindow: (wanted) => desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     pathOf: (surface) => `${mainPage}&surface=${surface}`,
@@ -230,6 +245,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     }),
     ...createDraftRequests(createDraftVault(join(dataDir, 'drafts'), secrets), profiles.key),
     ...workspace.requests,
+    ...browsers.requests,
     ...createLayerRelay(
       (name, value, from) => call(name, value, from),
       state,
@@ -313,6 +329,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   shutdown.add('timers', readiness.stop);
   shutdown.add('timers', chat.rooms.stop);
   shutdown.add('chat', () => chat.link.close());
+  shutdown.add('browsers', browsers.stop);
   shutdown.add('shell', desk.quit);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void quit());
 
@@ -326,6 +343,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   chat.rooms.rebuild();
   log('window-ready');
 
+  await browsers.start();
   await startRelay();
   const secure = (reconnect: boolean) =>
     preferSecure({ config, fetch, isQuitting, save: save.quietly, connect: chat.link.connect }, reconnect);

@@ -1,0 +1,117 @@
+// The sidebar's groups: one for each browser with a row for each tab, and one for the pages that were added by hand.
+import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { projectPublicTab } from '../../shared/public-tab-context.ts';
+import { layerFor } from '../../shared/second-layer.ts';
+import type { TabInput } from '../../shared/url-privacy.ts';
+import { chatsFor } from '../../shared/urls.ts';
+import { rowId } from './tab-visibility.ts';
+
+export const MANUAL = 'manual';
+/** The sidebar's favourites stand among the groups. */
+export const FAVOURITES = 'workspace-favorites';
+const MOST = 100;
+const LONGEST_ID = 160;
+
+export interface BrowserEntry {
+  readonly id: string;
+  readonly name: string;
+  readonly controls: boolean;
+  readonly tabs: readonly TabInput[];
+}
+
+export interface CatalogRules {
+  excluded(host: string): boolean;
+  hiddenPage(url: string): boolean;
+}
+
+const isId = (value: unknown): value is string =>
+  typeof value === 'string' && value.length >= 1 && value.length <= LONGEST_ID;
+
+export function preferences(value: unknown): { order: string[]; collapsed: Record<string, boolean> } {
+  const { order, collapsed } = isRecord(value) ? value : {};
+  const folded = isRecord(collapsed) ? Object.entries(collapsed).filter(([id, on]) => isId(id) && on === true) : [];
+  return {
+    order: Array.isArray(order) ? [...new Set(order.filter(isId))].slice(0, MOST) : [],
+    collapsed: Object.fromEntries(folded.slice(0, MOST).map(([id]) => [id, true])),
+  };
+}
+
+export function browserGroups(
+  browsers: readonly BrowserEntry[],
+  manual: readonly (TabInput & { readonly id: string })[],
+  { order, collapsed }: BrowserView,
+  rules: CatalogRules,
+): BrowserGroup[] {
+  const byHand = { id: MANUAL, name: 'Manuell hinzugefügt', controls: true, tabs: manual };
+  const rank = (id: string) => {
+    const place = order.indexOf(id);
+    return place < 0 ? MOST : place;
+  };
+  return [...browsers, ...(manual.length > 0 ? [byHand] : [])]
+    .map(({ id, name, controls, tabs }): BrowserGroup => {
+      const rows = tabs.map((tab, place) => row(tab, place, rules)).filter((each) => each !== null);
+      return {
+        id,
+        name,
+        collapsed: collapsed[id] === true,
+        controls,
+        tabs: rows,
+        count: rows.length,
+        visibleCount: rows.filter(isShown).length,
+      };
+    })
+    .sort((one, other) => rank(one.id) - rank(other.id));
+}
+
+export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visible && !excluded;
+
+function row(raw: TabInput, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {
+  // Once more, for a public home that the user hid in the app stays hidden only through its projection.
+  const tab = projectPublicTab(raw);
+  if (!tab || raw.incognito) return null;
+  const { active, url, title } = tab;
+  const id = rowId(tab, place);
+  if (tab.privacyRestricted) {
+    return {
+      id,
+      active,
+      pageId: null,
+      siteId: null,
+      layerId: null,
+      url,
+      host: new URL(url).hostname,
+      title,
+      visible: false,
+      permanentHidden: false,
+      excluded: true,
+      privacyRestricted: true,
+      privacyReason: tab.privacyReason,
+    };
+  }
+  const chats = chatsFor(url);
+  if (!chats) return null;
+  const { host } = chats.page;
+  const permanentHidden = hiddenPage(url);
+  return {
+    id,
+    active,
+    pageId: chats.page.id,
+    siteId: chats.site.id,
+    layerId: layerFor(url)?.id ?? null,
+    url,
+    host,
+    title: title || host,
+    visible: tab.visible && !permanentHidden,
+    permanentHidden,
+    excluded: excluded(host),
+    privacyRestricted: false,
+    publicHomeProjection: tab.publicHomeProjection === true,
+  };
+}
+
+/** No browser shows the page, or one of them shows it visibly. */
+export function pageAllowed(groups: readonly BrowserGroup[], pageId: string): boolean {
+  const rows = groups.flatMap(({ tabs }) => tabs.filter((tab) => tab.pageId === pageId));
+  return rows.length === 0 || rows.some(isShown);
+}

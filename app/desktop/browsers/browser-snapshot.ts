@@ -1,0 +1,88 @@
+// What a browser's extension reports of its tabs, bounded and cleaned as it comes in.
+import { isRecord } from '../../shared/is-record.ts';
+import { type SanitizedTab, sanitizeTab } from '../../shared/url-privacy.ts';
+
+/** The tab that the user looks at. */
+export interface TabFocus {
+  readonly id: number;
+  /** Grows each time that another tab, or another address in it, comes to the front. */
+  readonly revision: number;
+  readonly at?: number;
+  readonly windowActive?: boolean;
+}
+
+export interface BrowserSnapshot {
+  /** The user lets the web app see this browser and send it commands. */
+  readonly webAllowed: boolean;
+  readonly updateControl: boolean;
+  readonly followEnabled: boolean;
+  /** Empty when it doesn't say. */
+  readonly version: string;
+  readonly platform: 'chromium' | 'firefox';
+  readonly name: string;
+  readonly controls: boolean;
+  readonly tabs: readonly SanitizedTab[];
+  /** Absent from old extensions; null when no public tab is in front. */
+  readonly focus?: TabFocus | null;
+  readonly at: number;
+  /** The connection that it came over: only that one's end takes it away. */
+  readonly connection: object;
+}
+
+type Message = Readonly<Record<string, unknown>>;
+
+const MOST_TABS = 500;
+export const LONGEST_ADDRESS = 8192;
+const LONGEST_NAME = 30;
+/** Clocks of one machine agree; this much may pass between reading and sending. */
+const AHEAD = 120_000;
+
+export const isTabId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
+
+export function readFocus(value: unknown, now: number): TabFocus | null {
+  if (!isRecord(value)) return null;
+  const { id, revision, at, windowActive } = value;
+  if (!Number.isSafeInteger(id) || !Number.isSafeInteger(revision)) return null;
+  const known = Number.isSafeInteger(at) && Number(at) > 0 && Number(at) < now + AHEAD;
+  return {
+    id: Number(id),
+    revision: Number(revision),
+    ...(known ? { at: Number(at) } : {}),
+    ...(typeof windowActive === 'boolean' ? { windowActive } : {}),
+  };
+}
+
+function readTab(value: unknown): SanitizedTab | null {
+  if (!isRecord(value) || value.incognito) return null;
+  const { id, url } = value;
+  if (typeof url !== 'string' || url.length > LONGEST_ADDRESS) return null;
+  return sanitizeTab({ ...value, id: isTabId(id) ? id : undefined });
+}
+
+/** Nothing when the message has no list of tabs. */
+export function readSnapshot(
+  message: Message,
+  { browserName, connection, now }: { browserName: string | undefined; connection: object; now: number },
+): BrowserSnapshot | undefined {
+  if (!Array.isArray(message.tabs)) return undefined;
+  const controls = message.protocol === 2 && Array.isArray(message.allTabs);
+  const listed = (controls ? message.allTabs : message.tabs) as readonly unknown[];
+  const { version, browser } = message;
+  const ownName = typeof browser === 'string' ? browser.slice(0, LONGEST_NAME) : '';
+  return {
+    webAllowed: message.webAllowed === true,
+    updateControl: message.updateControl === true,
+    followEnabled: message.followEnabled !== false,
+    version: typeof version === 'string' && /^\d{1,5}(?:\.\d{1,5}){2,3}$/.test(version) ? version : '',
+    platform: message.platform === 'firefox' ? 'firefox' : 'chromium',
+    name: browserName ?? (ownName || 'Browser'),
+    controls,
+    tabs: listed
+      .slice(0, MOST_TABS)
+      .map(readTab)
+      .filter((tab) => tab !== null),
+    ...('focus' in message ? { focus: readFocus(message.focus, now) } : {}),
+    at: now,
+    connection,
+  };
+}

@@ -1,0 +1,33 @@
+import { type Timers, timers } from '../startup/timers.ts';
+
+const SHORTEST = 50;
+/** Of all time, at most this part goes into the work. */
+const SHARE = 6;
+
+/**
+ * Runs the work at once, and again for whatever comes later, but never without a pause that fits its effort:
+ * ten browsers that report without end must not slow the rest of the app.
+ */
+export function calmly(work: () => void, clock: Timers & { steady?(): number } = timers): () => void {
+  const now = clock.steady ?? (() => performance.now());
+  let resting = false;
+  let wanted = false;
+
+  function run(): void {
+    resting = true;
+    wanted = false;
+    const started = now();
+    work();
+    // What the work pushes to the windows is done at the end of this turn, and belongs to its effort.
+    queueMicrotask(() => {
+      clock.after(Math.max(SHORTEST, (now() - started) * SHARE), () => {
+        resting = false;
+        if (wanted) run();
+      });
+    });
+  }
+  return () => {
+    wanted = true;
+    if (!resting) run();
+  };
+}

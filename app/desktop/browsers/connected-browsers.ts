@@ -1,0 +1,86 @@
+// The browsers that are connected now, as the app sees them: their tabs, less what the user hid.
+import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
+import { projectPublicTab } from '../../shared/public-tab-context.ts';
+import type { TabInput } from '../../shared/url-privacy.ts';
+import { roomFor } from '../../shared/urls.ts';
+import type { PageRules } from '../chat/page-rules.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { PageRecord } from '../settings/profile-fields.ts';
+import { tabRuleKey } from '../settings/settings-profiles.ts';
+import { type BrowserEntry, browserGroups, isShown, pageAllowed, preferences } from './browser-catalog.ts';
+import type { BrowserSnapshot } from './browser-snapshot.ts';
+import { createVisibility, type TabId } from './tab-visibility.ts';
+
+export interface ConnectedBrowsers {
+  /** In the order in which they first sent their tabs. */
+  readonly snapshots: ReadonlyMap<string, BrowserSnapshot>;
+  readonly groups: readonly BrowserGroup[];
+  set(browser: string, snapshot: BrowserSnapshot): void;
+  /** False when a newer connection of the same browser has taken over. */
+  remove(browser: string, connection: object): boolean;
+  /** Holds until the browser itself says the same. */
+  choose(browser: string, tab: TabId, visible: boolean): void;
+  /** Anew from the snapshots, the pages added by hand and the user's rules. */
+  refresh(): readonly BrowserEntry[];
+  row(browser: unknown, tab: unknown): BrowserTabRow | undefined;
+  allows(url: string): boolean;
+}
+
+export function createConnectedBrowsers(parts: {
+  readonly config: AppSettings;
+  manualPages(): ReadonlyMap<string, PageRecord>;
+  hidden(): PageRules;
+}): ConnectedBrowsers {
+  const { config } = parts;
+  const snapshots = new Map<string, BrowserSnapshot>();
+  const visibility = createVisibility();
+  let groups: readonly BrowserGroup[] = [];
+
+  function entry(id: string, { name, controls, tabs }: BrowserSnapshot): BrowserEntry {
+    const ruled = Object.keys(config.tabRules).length > 0;
+    const hides = (url: string) => ruled && config.tabRules[tabRuleKey(id, url)] === false;
+    const projected = tabs.flatMap((tab): TabInput[] => {
+      const seen = projectPublicTab(tab);
+      if (!seen) return [];
+      return [hides(seen.url) ? { ...seen, visible: false } : seen];
+    });
+    return { id, name, controls, tabs: visibility.apply(id, projected) };
+  }
+
+  const byHand = () =>
+    [...parts.manualPages()].flatMap(([id, { url, title, visible = true }]) => {
+      const page = projectPublicTab({ id, url, title });
+      return page ? [{ ...page, id, visible: page.visible && visible }] : [];
+    });
+
+  return {
+    snapshots,
+    get groups() {
+      return groups;
+    },
+    set: (browser, snapshot) => void snapshots.set(browser, snapshot),
+    remove(browser, connection) {
+      if (snapshots.get(browser)?.connection !== connection) return false;
+      snapshots.delete(browser);
+      visibility.remove(browser);
+      return true;
+    },
+    choose: visibility.set,
+    refresh() {
+      const entries = [...snapshots].map(([id, snapshot]) => entry(id, snapshot));
+      groups = browserGroups(entries, byHand(), preferences(config.browserView), {
+        excluded: (host) => config.excluded.some((known) => host === known || host.endsWith(`.${known}`)),
+        hiddenPage: (url) => parts.hidden().has(url),
+      });
+      return entries;
+    },
+    row: (browser, tab) => groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab),
+    allows(url) {
+      const page = roomFor(url)?.id;
+      return page === undefined || pageAllowed(groups, page);
+    },
+  };
+}
+
+export const shownTabs = (group: BrowserGroup | undefined): readonly BrowserTabRow[] =>
+  group?.tabs.filter(isShown) ?? [];

@@ -1,0 +1,56 @@
+// Goes along to the tab that the user turned to: its Second Layer on the left, its chat on the right.
+import type { BrowserFollow } from '../../shared/browser-follow.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { roomFor } from '../../shared/urls.ts';
+import type { Chat } from '../chat/chat-area.ts';
+import { follow as followLayer } from '../layers/layer-tabs.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { sync } from '../workspace/dock-layout.ts';
+import { isShown } from './browser-catalog.ts';
+import type { ConnectedBrowsers } from './connected-browsers.ts';
+
+const REFUSED = { ok: false } as const;
+
+export function createFollowRequest(parts: {
+  readonly config: AppSettings;
+  readonly follow: BrowserFollow;
+  readonly browsers: ConnectedBrowsers;
+  readonly chat: Pick<Chat, 'rooms'>;
+  /** The website chat comes back from a window of its own. */
+  redockChat(): void;
+  push(): void;
+}): HandlersOf<'follow-browser'> {
+  const { config, follow, browsers, chat } = parts;
+  return {
+    'follow-browser': {
+      check(value) {
+        const { key } = isRecord(value) ? value : {};
+        return typeof key === 'number' ? { key } : new Refusal(REFUSED);
+      },
+      run({ key }, from) {
+        const target = follow.pending();
+        if (from !== 'main' || target?.key !== key || config.paused) return REFUSED;
+        const { url, title } = target;
+        const page = roomFor(url)?.id;
+        const row = browsers.row(target.browser, target.tab);
+        if (!page || !chat.rooms.catalogue.has(page) || row?.url !== url || !isShown(row)) {
+          parts.push();
+          return REFUSED;
+        }
+        const { workspace } = config;
+        if (workspace.detached.websites) parts.redockChat();
+        followLayer(workspace, { type: 'page', page: { url, title } });
+        follow.clear();
+        workspace.lastLayerTarget = workspace.layerTarget;
+        workspace.layerPlacement = 'embedded';
+        workspace.detached.websites = false;
+        workspace.slots = ['layer', config.chatDisabled ? null : 'websites'];
+        sync(workspace);
+        if (config.chatDisabled) chat.rooms.selectPage(page);
+        else chat.rooms.selectTab(page, page);
+        return { ok: true };
+      },
+    },
+  };
+}

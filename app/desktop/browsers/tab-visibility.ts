@@ -1,0 +1,42 @@
+// What the user chose in the app counts at once, also for a browser that applies it late or never.
+import type { TabInput } from '../../shared/url-privacy.ts';
+
+export type TabId = string | number;
+
+/** Old extensions send no ids: there the place in the list stands for the tab. */
+export const rowId = ({ id }: TabInput, place: number): TabId =>
+  typeof id === 'number' || typeof id === 'string' ? id : `legacy-${place}`;
+
+export interface Visibility {
+  set(browser: string, tab: TabId, visible: boolean): void;
+  apply<Tab extends TabInput>(browser: string, tabs: readonly Tab[]): readonly Tab[];
+  remove(browser: string): void;
+}
+
+export function createVisibility(): Visibility {
+  const chosen = new Map<string, Map<TabId, boolean>>();
+  return {
+    set(browser, tab, visible) {
+      const tabs = chosen.get(browser) ?? new Map<TabId, boolean>();
+      tabs.set(tab, visible);
+      chosen.set(browser, tabs);
+    },
+    apply(browser, tabs) {
+      const wanted = chosen.get(browser);
+      if (!wanted) return tabs;
+      const gone = new Set(wanted.keys());
+      const applied = tabs.map((tab, place) => {
+        const id = rowId(tab, place);
+        const visible = wanted.get(id);
+        if (visible === undefined) return tab;
+        // Once the browser says the same, it is believed again.
+        if ((tab.visible !== false) !== visible) gone.delete(id);
+        return { ...tab, visible };
+      });
+      for (const id of gone) wanted.delete(id);
+      if (wanted.size === 0) chosen.delete(browser);
+      return applied;
+    },
+    remove: (browser) => void chosen.delete(browser),
+  };
+}

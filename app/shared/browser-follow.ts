@@ -1,0 +1,106 @@
+// Which tab the app could follow: the one that the user turned to last, in whichever browser.
+import type { FollowTarget } from './app-state.ts';
+import { MAKER_HOST, PRODUCT_HOST } from './build-settings.ts';
+import { withoutWww } from './hosts.ts';
+import type { TabInput } from './url-privacy.ts';
+import { canonicalize } from './urls.ts';
+
+const OWN_HOSTS = new Set([PRODUCT_HOST, MAKER_HOST].map(withoutWww));
+
+/** Our own web app shows pages itself: following it would show it beside itself. */
+export function followable(raw: unknown): boolean {
+  const url = typeof raw === 'string' ? URL.parse(raw) : null;
+  if (!url) return false;
+  const isApp = OWN_HOSTS.has(withoutWww(url.hostname)) && /^\/app(?:\/|$)/.test(url.pathname);
+  return !isApp && canonicalize(raw) !== null;
+}
+
+export interface FollowedBrowser {
+  readonly tabs: readonly TabInput[];
+  /** Absent from old extensions; null when no public tab is in front. */
+  readonly focus?: {
+    readonly id: number;
+    readonly revision: number;
+    readonly at?: number;
+    readonly windowActive?: boolean;
+  } | null;
+}
+
+export interface BrowserFollow {
+  observe(browser: string, seen: FollowedBrowser, allowed: boolean): FollowTarget | null;
+  pending(): FollowTarget | null;
+  /** With a key: only that one. */
+  clear(key?: number): void;
+  remove(browser: string): void;
+  reset(): void;
+}
+
+interface Seen {
+  readonly signature: string;
+  readonly allowed: boolean;
+  readonly active: ReadonlySet<string>;
+}
+
+const mark = ({ id, url }: TabInput) => JSON.stringify([id, url]);
+
+export function createBrowserFollow(): BrowserFollow {
+  const browsers = new Map<string, Seen>();
+  let serial = 0;
+  let target: FollowTarget | null = null;
+  let newest = 0;
+
+  const dropOf = (browser: string) => {
+    if (target?.browser === browser) target = null;
+  };
+
+  function choose({ tabs, focus }: FollowedBrowser, active: readonly TabInput[], before: Seen | undefined) {
+    if (focus !== undefined) {
+      return focus && focus.windowActive !== false ? tabs.find(({ id }) => id === focus.id) : undefined;
+    }
+    const fresh = active.find((tab) => !before?.active.has(mark(tab)));
+    return fresh ?? (active.length === 1 ? active[0] : undefined);
+  }
+
+  return {
+    observe(browser, seen, allowed) {
+      const { tabs, focus } = seen;
+      const active = tabs.filter((tab) => tab.active);
+      const before = browsers.get(browser);
+      const chosen = choose(seen, active, before);
+      const marks = active.map(mark);
+      const signature =
+        focus === undefined ? marks.join() : JSON.stringify([focus?.id, focus?.revision, chosen?.url ?? '']);
+      browsers.set(browser, { signature, allowed, active: new Set(marks) });
+      if (!allowed) {
+        dropOf(browser);
+        return target;
+      }
+      if (before?.allowed && before.signature === signature) return target;
+      const { id, url, title } = chosen ?? {};
+      const shown = chosen && chosen.visible !== false && !chosen.incognito && !chosen.privacyRestricted;
+      const named = typeof id === 'number' || typeof id === 'string';
+      if (!shown || !named || typeof url !== 'string' || !followable(url)) return target;
+      if (focus?.at !== undefined) {
+        // A late report of an older switch, mostly from another browser.
+        if (focus.at < newest) return target;
+        newest = focus.at;
+      }
+      const name = typeof title === 'string' && title ? title : new URL(url).hostname;
+      target = { key: ++serial, browser, tab: id, url, title: name };
+      return target;
+    },
+    pending: () => target,
+    clear(key) {
+      if (key === undefined || target?.key === key) target = null;
+    },
+    remove(browser) {
+      browsers.delete(browser);
+      dropOf(browser);
+    },
+    reset() {
+      browsers.clear();
+      target = null;
+      newest = 0;
+    },
+  };
+}
