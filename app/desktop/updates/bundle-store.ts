@@ -48,9 +48,11 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
   const folderOf = (revision: number) => join(root, String(revision));
   let state = readState(stateFile);
   const change = (next: Partial<BundleState>) => {
-    state = { ...state, ...next };
+    const changed = { ...state, ...next };
     ensureFolder(root);
-    writeFileSafely(stateFile, JSON.stringify(state));
+    writeFileSafely(stateFile, JSON.stringify(changed));
+    // Not before it is written: what failed can be tried again.
+    state = changed;
   };
 
   function check(revision: number): CheckedBundle {

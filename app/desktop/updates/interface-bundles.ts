@@ -31,14 +31,22 @@ export function createInterfaceBundles(options: {
 }): InterfaceBundles {
   const { profile, installed, core = releaseInfo.technicalVersion } = options;
   let opened: BundleStore | undefined;
+  let failure: unknown;
+  /** Opened once for each run, also when that fails: pages must not change under a window that loads them. */
   const store = () => {
-    opened ??= manager({
-      root: join(profile, 'renderer-bundles'),
-      installed,
-      key: readRegularFile(join(installed, 'update-public-key.pem'), 10_000).toString('utf8'),
-      core,
-    });
-    return opened;
+    if (failure) throw failure;
+    try {
+      opened ??= manager({
+        root: join(profile, 'renderer-bundles'),
+        installed,
+        key: readRegularFile(join(installed, 'update-public-key.pem'), 10_000).toString('utf8'),
+        core,
+      });
+      return opened;
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
   };
   /** A store that can't be opened never keeps a window from loading. */
   const folder = () => {
