@@ -1,6 +1,6 @@
 // Linux desktops, through what they agree on: xdg-utils, small files for start and links, the notice service.
 import { spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, realpathSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { firstInstance } from './first-instance.ts';
@@ -21,7 +21,9 @@ const OPENED = 2000;
 export function linuxSystem(environment: NodeJS.ProcessEnv = process.env, platform = process.platform): System {
   const mac = platform === 'darwin';
   const home = environment.HOME || homedir();
-  const appData = environment.XDG_CONFIG_HOME || join(home, mac ? 'Library/Application Support' : '.config');
+  const appData = realFolder(
+    environment.XDG_CONFIG_HOME || join(home, mac ? 'Library/Application Support' : '.config'),
+  );
   const programs = join(environment.XDG_DATA_HOME || join(home, '.local/share'), 'applications');
   const open = (target: string) => openWith(mac ? 'open' : 'xdg-open', target, environment);
   return {
@@ -50,6 +52,15 @@ export function linuxSystem(environment: NodeJS.ProcessEnv = process.env, platfo
       await run('xdg-mime', ['default', entry, `x-scheme-handler/${scheme}`], { timeout: 10_000, env: environment });
     },
   };
+}
+
+/** Many keep this folder elsewhere and link to it. Profiles are looked for without following links. */
+function realFolder(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch {
+    return path;
+  }
 }
 
 /** "de_DE.UTF-8" is "de-DE" everywhere else. */

@@ -16,17 +16,22 @@ export async function chooseProfile(
   environment: NodeJS.ProcessEnv = process.env,
 ): Promise<ChosenProfile> {
   const { appData } = system.folders();
-  let explicit = environment.TIVORA_DATA_DIR || environment.BRENNQUIST_DATA_DIR;
   let preview: Preview | undefined;
   try {
     preview = configure({ appData, environment });
-    explicit = preview?.dataDir ?? explicit;
-    if (repairProfile && !explicit) return { kind: 'repair', reason: 'Die Reparatur wurde ausdrücklich geöffnet.' };
-    const dataDir = explicit ?? runtimeDirectory(appData, await loadInspectProcess()).directory;
-    return { kind: 'profile', dataDir, preview };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    const anySource = explicit || preview || environment.TIVORA_NATIVE_PREVIEW === '1';
-    return { kind: anySource ? 'failed' : 'repair', reason };
+    // A preview that can't start must not lead to the user's own profiles, not even to their repair.
+    return { kind: 'failed', reason: reasonOf(error) };
+  }
+  const explicit = preview?.dataDir ?? (environment.TIVORA_DATA_DIR || environment.BRENNQUIST_DATA_DIR);
+  if (explicit) return { kind: 'profile', dataDir: explicit, preview };
+  if (repairProfile) return { kind: 'repair', reason: 'Die Reparatur wurde ausdrücklich geöffnet.' };
+  try {
+    const { directory } = runtimeDirectory(appData, await loadInspectProcess());
+    return { kind: 'profile', dataDir: directory, preview };
+  } catch (error) {
+    return { kind: 'repair', reason: reasonOf(error) };
   }
 }
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

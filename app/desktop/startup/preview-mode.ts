@@ -9,7 +9,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { GlobalSettings } from '../settings/app-settings.ts';
 
-const SECRET = /^[0-9a-f]{64}$/;
+const isSecret = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 const RECORD_LIMIT = 65_536;
 
 export interface PreviewAccess {
@@ -32,7 +32,7 @@ export function validate(record: unknown, now: number = Date.now()): PreviewAcce
     throw new UserError('Ungültiger Vorschau-Zugang.');
   }
   const valid = Number.isSafeInteger(expires) && Number(expires) * 1000 > now;
-  if (!SECRET.test(String(grant)) || !SECRET.test(String(accountToken)) || !valid) {
+  if (!isSecret(grant) || !isSecret(accountToken) || !valid) {
     throw new UserError('Vorschau-Zugang abgelaufen. Im Control Room neu erstellen.');
   }
   return record as unknown as PreviewAccess;

@@ -4,7 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { inspectLinuxProcess, type ProcessIdentity } from '../../../platform/system/processes.ts';
+import type { System } from '../../../platform/system/system.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
+import { chooseProfile } from './choose-profile.ts';
 import { nativeDirectory, noOtherApp, runtimeDirectory } from './profile-folder.ts';
 
 let appData = '';
@@ -37,11 +39,25 @@ test('the folder that holds a profile is used where it lies', () => {
   assert.ok(fs.existsSync(join(appData, 'Tivora/Local State')), 'and nothing is moved');
 });
 
+test('a large cache is no leftover, whatever lies before it', () => {
+  write('Brennquist/settings.json', '{}');
+  for (const part of ['a', 'b', 'c', 'd']) {
+    const file = join(appData, 'Tivora/GPUPersistentCache', part);
+    write(`Tivora/GPUPersistentCache/${part}`);
+    fs.truncateSync(file, 16_777_216);
+  }
+  assert.equal(chosen(), 'Brennquist');
+  write('Tivora/Local State');
+  assert.throws(chosen, /Mehrere Profile vorhanden/);
+});
+
 test('links and folders that are none stop the start', () => {
   fs.symlinkSync(tmpdir(), join(appData, 'Tivora'));
   write('Brennquist/a');
   assert.throws(chosen, /kein gewöhnlicher Ordner/);
   assert.throws(() => runtimeDirectory('relative', nobody), /Profil-Basisordner/);
+  fs.symlinkSync(tmpdir(), join(appData, 'Tivora-Profile-Recovery'));
+  assert.throws(chosen, /Verknüpfung/);
 });
 
 test('a repair that runs, or broke off between two folders, keeps everybody out', () => {
@@ -62,6 +78,22 @@ test('a repair that runs, or broke off between two folders, keeps everybody out'
   assert.throws(start({ state: 'absent' }), running);
   put({ pid: 0 });
   assert.throws(start({ state: 'absent' }), /Reparaturstatus ist unklar/);
+});
+
+test('a start opens what it was told to, and never the own profiles in place of a preview', async () => {
+  const system = { folders: () => ({ appData }) } as System;
+  const choose = async (environment: NodeJS.ProcessEnv, repairProfile = false) => {
+    const choice = await chooseProfile(system, { repairProfile }, environment);
+    return [choice.kind, choice.kind === 'profile' ? choice.dataDir : choice.reason];
+  };
+  assert.deepEqual(await choose({}), ['profile', join(appData, 'Tivora')]);
+  assert.deepEqual(await choose({}, true), ['repair', 'Die Reparatur wurde ausdrücklich geöffnet.']);
+  assert.deepEqual(await choose({ BRENNQUIST_DATA_DIR: '/elsewhere' }, true), ['profile', '/elsewhere']);
+  const preview = { TIVORA_NATIVE_PREVIEW: '1', TIVORA_PREVIEW_ACCESS: join(appData, 'none') };
+  assert.deepEqual(await choose(preview, true), ['failed', 'Ungültiger Vorschau-Zugang.']);
+  write('Tivora/settings.json');
+  write('Brennquist/settings.json');
+  assert.equal((await choose({}))[0], 'repair');
 });
 
 test('the browsers’ host finds the profile that a start would use', () => {

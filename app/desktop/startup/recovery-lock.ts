@@ -1,5 +1,5 @@
 // The lock of a profile repair. While one runs, or after one that broke off between two folders, nobody starts.
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { entryAt } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { InspectProcess, ProcessIdentity } from '../../../platform/system/processes.ts';
@@ -31,9 +31,13 @@ export function isIdentity(value: unknown): value is RecoveryLock['identity'] {
 
 function readLock(appData: string): RecoveryLock | undefined {
   const folder = join(appData, BASE);
-  const place = entryAt(folder);
-  if (!place) return undefined;
-  if (place.kind !== 'folder') throw new UserError('Der Profilpfad ist kein gewöhnlicher Ordner.');
+  for (const path of [resolve(appData), folder]) {
+    const place = entryAt(path);
+    if (!place) return undefined;
+    if (place.kind !== 'folder') {
+      throw new UserError('Eine Verknüpfung oder ein ungewöhnlicher Dateityp verhindert die sichere Reparatur.');
+    }
+  }
   const file = join(folder, 'active.json');
   if (!entryAt(file)) return undefined;
   try {

@@ -16,13 +16,14 @@ export function isStartStub(folder: string): boolean {
     const names = listFolder(folder);
     if (names.length === 0 || !names.every((name) => name === STATE || CACHES.includes(name))) return false;
     const sum = { bytes: 0, entries: 0 };
-    return names.every((name) => {
+    const allSmall = names.every((name) => {
       const path = join(folder, name);
       const entry = entryAt(path);
       if (name !== STATE) return entry?.kind === 'folder' && isSmallTree(path, 0, sum);
       sum.bytes += entry?.size ?? 0;
       return entry?.kind === 'file' && entry.size <= STATE_LIMIT;
     });
+    return allSmall && sum.bytes <= TOTAL_LIMIT;
   } catch {
     return false;
   }
