@@ -28,6 +28,17 @@ test('one app for each profile: a second start ends at once and brings the first
   assert.equal(await app.page.title(), 'App Tivora · Gespräche zu jeder Seite');
 });
 
+test('a start that fails says so, and resets nothing', async (t) => {
+  const dataDir = newProfile();
+  t.after(() => removeProfile(dataDir));
+  const settings = join(dataDir, 'settings.json');
+  writeFileSync(settings, '{"name":');
+  const app = await runApp({ dataDir });
+  assert.equal(await app.ended, 1);
+  assert.equal(readFileSync(settings, 'utf8'), '{"name":');
+  assert.match(readFileSync(join(dataDir, 'update-lifecycle.jsonl'), 'utf8'), /"startup-recovery"/);
+});
+
 test('a browser that dies comes back with its window; an app that dies leaves none behind', async (t) => {
   const dataDir = newProfile();
   t.after(() => removeProfile(dataDir));

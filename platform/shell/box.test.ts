@@ -16,6 +16,7 @@ async function answer(act: (shell: RecordingShell) => unknown): Promise<number |
 test('gives the pressed button, and the last one for a closed window', async () => {
   const window = (shell: RecordingShell) => shell.windows[0] ?? assert.fail('no window');
   assert.equal(await answer((shell) => shell.call(window(shell), 'choose', 0)), 0);
+  assert.equal(await answer((shell) => shell.call(window(shell), 'choose', undefined)), 1, 'Escape');
   assert.equal(await answer((shell) => window(shell).close()), 1);
   assert.equal(await answer((shell) => shell.crash()), 1);
 });

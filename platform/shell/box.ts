@@ -13,7 +13,7 @@ export interface Box {
   readonly buttons: readonly string[];
 }
 
-/** The number of the button; closing the window counts as the last one. Nothing where nobody can see it. */
+/** The number of the button; closing the window or Escape counts as the last one. Nothing where nobody can see it. */
 export type ShowBox = (box: Box) => Promise<number | undefined>;
 
 const STYLE = `
@@ -51,6 +51,9 @@ fit();
 document.addEventListener('click', (event) => {
   const choice = event.target.dataset.choice;
   if (choice) shell.invoke('choose', Number(choice));
+});
+document.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') shell.invoke('choose');
 });
 </script>`;
 }
