@@ -106,8 +106,8 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
     epoch++;
     dropRetry();
     current = undefined;
-    closing = close(bridge);
     onBridge(undefined);
+    closing = close(bridge);
     report();
     await closing;
     closing = undefined;

@@ -14,6 +14,7 @@ import { MAIN_REQUESTS } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BRIDGE_PORT } from '../browsers/bridge.ts';
 import { createBrowsers } from '../browsers/browsers-area.ts';
+import { register } from '../browsers/native-registration.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
 import { preferSecure } from '../chat/prefer-secure.ts';
@@ -336,6 +337,10 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   setLoginItem();
   entries.takeLinks();
   save();
+  if (!preview) {
+    const failed = () => log('browser-bootstrap-unavailable');
+    registerQuietly(() => register(PROGRAM, dataDir, system.identities), failed);
+  }
   await desk.open();
   if (!preview) void bundles.refresh(fetch);
   for (const link of options.links) links.activate(link);
@@ -374,11 +379,11 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
   };
 }
 
-/** Without its name in the task bar the app still works. */
-function registerQuietly(register: () => boolean): void {
+/** Without its name in the task bar, or unknown to the browsers, the app still works. The next start tries again. */
+function registerQuietly(register: () => unknown, failed = () => {}): void {
   try {
     register();
   } catch {
-    // The next start tries again.
+    failed();
   }
 }

@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { roomFor } from '../../shared/urls.ts';
+import { pageRules } from '../chat/page-rules.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { defaults, type PageRecord } from '../settings/profile-fields.ts';
+import { browserName } from './browser-identity.ts';
+import type { BrowserSnapshot } from './browser-snapshot.ts';
+import { createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
+
+const SHOES = 'https://shop.example/schuhe';
+const SOCKS = 'https://shop.example/socken';
+const PRIVATE = 'https://mail.google.com/mail/u/0/';
+
+function connect(change: Partial<AppSettings> = {}) {
+  const config = { ...defaults(), ...change } as AppSettings;
+  const manual = new Map<string, PageRecord>();
+  const hidden = pageRules(config.hiddenPages);
+  const browsers = createConnectedBrowsers({ config, manualPages: () => manual, hidden: () => hidden });
+  const report = (browser: string, tabs: readonly object[], connection: object = browsers) => {
+    browsers.set(browser, { name: browser, controls: true, tabs, connection } as unknown as BrowserSnapshot);
+    browsers.refresh();
+  };
+  const shown = () =>
+    browsers.groups.map(({ id, tabs }) => [id, tabs.map((tab) => (tab.visible ? '+' : '-') + tab.id).join()]);
+  return { config, manual, browsers, report, shown };
+}
+
+test('groups stand in the user’s order, then as they came, then what was added by hand', () => {
+  const { manual, report, shown, browsers } = connect({
+    browserView: { order: ['gone', 'edge'], collapsed: { edge: true } },
+    hiddenPages: [SOCKS],
+    excluded: ['other.example'],
+  });
+  manual.set('page', { url: SHOES, title: '', visible: false });
+  manual.set('mail', { url: 'https://paypal.com/', title: '', visible: false });
+  report('brave', [{ url: SHOES }, { url: SOCKS }, { url: SHOES, visible: false }]);
+  report('vivaldi', [{ id: 5, url: 'https://a.other.example/' }]);
+  report('edge', [
+    { id: 1, url: PRIVATE },
+    { id: 2, url: 'http://localhost/' },
+  ]);
+  assert.deepEqual(shown(), [
+    ['edge', '+1'],
+    ['brave', '+legacy-0,-legacy-1,-legacy-2'],
+    ['vivaldi', '+5'],
+    ['manual', '-page,-mail'],
+  ]);
+  const [edge, , vivaldi] = browsers.groups;
+  assert.deepEqual([edge?.collapsed, edge?.visibleCount, vivaldi?.count, vivaldi?.visibleCount], [true, 1, 1, 0]);
+  assert.deepEqual([edge?.tabs[0]?.url, edge?.tabs[0]?.publicHomeProjection], ['https://www.google.com/', true]);
+  assert.deepEqual([SHOES, SOCKS, 'https://nobody.example/'].map(browsers.allows), [true, false, true]);
+});
+
+test('what the user hid in the app stays hidden until the browser agrees', () => {
+  const { report, shown, browsers } = connect();
+  const tabs = (visible: boolean) => [
+    { id: 1, url: SHOES, visible },
+    { id: 2, url: PRIVATE },
+  ];
+  report('brave', tabs(true));
+  for (const id of [1, 2]) browsers.choose('brave', id, false);
+  for (const visible of [true, false]) {
+    report('brave', tabs(visible));
+    assert.deepEqual(shown(), [['brave', '-1,-2']]);
+  }
+  // The browser has had its say: now its own word counts, but for the private tab, of which it knows nothing.
+  report('brave', tabs(true));
+  assert.deepEqual(shown(), [['brave', '+1,-2']]);
+  assert.equal(shownTabs(browsers.groups[0])[0]?.pageId, roomFor(SHOES)?.id);
+});
+
+test('the end of an old connection takes nothing from the new one', () => {
+  const { report, shown, browsers } = connect();
+  const [old, fresh] = [{}, {}];
+  report('brave', [{ id: 1, url: SHOES }], old);
+  report('brave', [{ id: 2, url: SHOES }], fresh);
+  assert.equal(browsers.remove('brave', old), false);
+  assert.deepEqual(shown(), [['brave', '+2']]);
+  assert.equal(browsers.remove('brave', fresh), true);
+});
+
+test('browsers are known by their programs', () => {
+  const programs = ['chrome.exe', ' Brave ', 'MSEDGE.EXE', 'firefox', 'node.exe'];
+  assert.deepEqual(programs.map(browserName), ['Chrome', 'Brave', 'Edge', 'Firefox', undefined]);
+});

@@ -1,0 +1,111 @@
+// The small program that a browser starts so that our extension needn't be paired by hand. It runs without the app,
+// answers one question with the pairing token, or with a refusal, and ends. It never says why it refuses.
+import { join, resolve } from 'node:path';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import type { InspectProcess } from '../../../platform/system/processes.ts';
+import type { System } from '../../../platform/system/system.ts';
+import shipped from '../../shared/browser-stores.json' with { type: 'json' };
+import { recordIn } from '../../shared/is-record.ts';
+import { normalizePairing } from '../../shared/pairing.ts';
+import { unsealValue } from '../settings/encrypted-value.ts';
+import { pairingSecrets } from '../settings/pairing-secrets.ts';
+import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
+import { nativeDirectory } from '../startup/profile-folder.ts';
+import { type Timers, timers } from '../startup/timers.ts';
+
+export const NAME = 'com.ostrilo.tivora';
+/** The extension's id in Firefox. */
+export const FIREFOX = 'tivora@ostrilo.example';
+export const FOLDER = 'NativeMessaging';
+
+const PATIENCE = 5000;
+const HEADER = 4;
+const LONGEST = 2048;
+
+interface Catalogue {
+  readonly chromeExtensionId: string | null;
+  readonly edgeExtensionId: string | null;
+}
+
+/** The extension's ids in browsers of the Chromium family. */
+export const ids = ({ chromeExtensionId, edgeExtensionId }: Catalogue = shipped): string[] =>
+  [chromeExtensionId, edgeExtensionId].filter((id) => id !== null && /^[a-p]{32}$/.test(id)) as string[];
+
+/** Chromium browsers name the extension's origin, Firefox its id and the manifest that led here. */
+export function authorized(args: readonly string[], folder: string, catalogue?: Catalogue): boolean {
+  if (ids(catalogue).some((id) => args.includes(`chrome-extension://${id}/`))) return true;
+  const manifest = join(resolve(folder), 'firefox.json').toLowerCase();
+  return args.includes(FIREFOX) && args.some((arg) => resolve(arg).toLowerCase() === manifest);
+}
+
+/** Takes what arrives, piece by piece, until the one request is there: `true` when it is exactly that. */
+export function decoder(decided: (valid: boolean) => void): (chunk: Uint8Array) => void {
+  let received: Buffer<ArrayBufferLike> = Buffer.alloc(0);
+  let done = false;
+  const decide = (valid: boolean) => {
+    done = true;
+    decided(valid);
+  };
+  return (chunk) => {
+    if (done) return;
+    if (received.length + chunk.length > HEADER + LONGEST) return decide(false);
+    received = Buffer.concat([received, chunk]);
+    if (received.length < HEADER) return;
+    const length = received.readUInt32LE(0);
+    if (length < 2 || length > LONGEST) decide(false);
+    else if (received.length >= HEADER + length) {
+      const request = recordIn(received.toString('utf8', HEADER));
+      const exact = received.length === HEADER + length && request?.type === 'pair';
+      decide(exact && Object.keys(request).length === 1);
+    }
+  };
+}
+
+export function frame(value: object): Buffer {
+  const body = Buffer.from(JSON.stringify(value));
+  const header = Buffer.alloc(HEADER);
+  header.writeUInt32LE(body.length);
+  return Buffer.concat([header, body]);
+}
+
+function readToken(profile: string, { secrets }: Pick<System, 'secrets'>): string | undefined {
+  const settings = recordIn(readRegularFile(join(profile, 'settings.json'), SETTINGS_LIMIT).toString('utf8'));
+  return normalizePairing(unsealValue(pairingSecrets(profile, secrets), settings?.pairingToken));
+}
+
+export interface HostGiven {
+  readonly args: readonly string[];
+  /** The profile that this host was registered for. */
+  readonly profile: string | undefined;
+  readonly input: AsyncIterable<Uint8Array>;
+  readonly system: Pick<System, 'secrets' | 'folders'>;
+  readonly inspect: InspectProcess;
+}
+
+/** The one answer. */
+export async function serve(given: HostGiven, clock: Timers = timers): Promise<object> {
+  const refused = { ok: false };
+  try {
+    const profile = nativeDirectory(given.system.folders().appData, given.profile, given.inspect);
+    if (!authorized(given.args, join(profile, FOLDER)) || !(await asks(given.input, clock))) return refused;
+    const token = readToken(profile, given.system);
+    return token ? { ok: true, token } : refused;
+  } catch {
+    return refused;
+  }
+}
+
+function asks(input: AsyncIterable<Uint8Array>, clock: Timers): Promise<boolean> {
+  return new Promise((done, fail) => {
+    const endPatience = clock.after(PATIENCE, () => done(false));
+    const take = decoder((valid) => {
+      endPatience();
+      done(valid);
+    });
+    const readAll = async () => {
+      for await (const chunk of input) take(chunk);
+      done(false);
+    };
+    readAll().catch(fail);
+  });
+}
