@@ -1,19 +1,25 @@
 // What the maker signs: which release is the newest, and interface bundles. The key pair is made at the first
-// start, beside the product server's data; the app gets the public half with its pages.
+// start; the app gets the public half with its pages.
 import { createPrivateKey, createPublicKey, generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { sha256 } from '../app/desktop/updates/bundle-check.ts';
 import { releaseInfo } from '../app/desktop/updates/release-info.ts';
 import type { SignedEnvelope } from '../app/desktop/updates/signed-envelope.ts';
 import { MAKER_HOST } from '../app/shared/build-settings.ts';
+import { ensureFolder } from '../platform/files/folders.ts';
+import { writeFileSafely } from '../platform/files/safe-write.ts';
 
-export function feedKey(folder: string): KeyObject {
+/** Not in the checkout: whoever copies or packs that must not hand out the key. */
+const KEYS = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'tivora-feeds');
+
+export function feedKey(folder = KEYS): KeyObject {
   const file = join(folder, 'feed-key.pem');
   if (!existsSync(file)) {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    ensureFolder(folder);
     const { privateKey } = generateKeyPairSync('ed25519');
-    writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
+    writeFileSafely(file, privateKey.export({ type: 'pkcs8', format: 'pem' }));
   }
   return createPrivateKey(readFileSync(file));
 }

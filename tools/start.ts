@@ -11,7 +11,7 @@ import { ensureBrowser } from './system-packages.ts';
 const DATA = '.cache/product-server';
 
 ensureBrowser();
-const key = feedKey(DATA);
+const key = feedKey();
 const feeds = { '/release.json': releaseFeed(key) };
 const [server, pages] = await Promise.all([startProductServer({ dataDir: DATA, feeds }), buildPages()]);
 trustFeeds(pages, key);
