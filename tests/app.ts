@@ -13,6 +13,8 @@ export interface RunningApp {
   readonly page: Page;
   /** The page of a window of its own, once it is there. */
   window(surface: string): Promise<Page>;
+  /** As if the machine slept, and woke at the end. */
+  sleep(meanwhile: () => Promise<void>): Promise<void>;
   /** As if the power went out. */
   kill(): Promise<void>;
   /** The orderly end. */
@@ -85,6 +87,10 @@ export async function startApp(options: StartOptions): Promise<RunningApp> {
           .pages()
           .find((other) => other.url().includes(`surface=${surface}`)),
       ),
+    async sleep(meanwhile) {
+      child.kill('SIGSTOP');
+      await meanwhile().finally(() => child.kill('SIGCONT'));
+    },
     kill: () => end(child, 'SIGKILL'),
     quit: () => end(child, 'SIGTERM'),
   };

@@ -1,0 +1,104 @@
+// A browser pairs, its tabs become rooms, and the app goes along with it: hidden, followed, asleep and awake again.
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { test } from 'node:test';
+import type {} from '../app/desktop/ui/bridge.ts';
+import type { AppState } from '../app/shared/app-state.ts';
+import type { RequestName } from '../app/shared/requests.ts';
+import { startProductServer } from '../product-server/server.ts';
+import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { accessible, picture } from './pictures.ts';
+import { dial } from './scripted-browser.ts';
+
+const SHOES = { id: 1, url: 'https://shop.example/schuhe', title: 'Wanderschuhe', active: true };
+const SOCKS = { id: 2, url: 'https://shop.example/socken', title: 'Socken' };
+const MAIL = { id: 3, url: 'https://mail.google.com/mail/u/0/#inbox', title: 'Posteingang (3)' };
+
+test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
+  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
+  const server = await startProductServer({ dataDir: newProfile(), sites: { 'shop.example': answer } });
+  const dataDir = newProfile();
+  // Somebody else has the port for a moment.
+  const squatter = createServer().listen(0, '127.0.0.1');
+  await once(squatter, 'listening');
+  const { port } = squatter.address() as AddressInfo;
+  const app = await startApp({ dataDir, mapping: server.mapping, args: [`--bridge-port=${port}`] });
+  t.after(async () => {
+    await app.quit();
+    await server.close();
+    removeProfile(dataDir);
+  });
+  const { page } = app;
+  await page.setViewportSize({ width: 1440, height: 900 });
+  const call = (name: RequestName, value?: unknown): Promise<unknown> =>
+    page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
+  const state = () => call('state') as Promise<AppState>;
+  const rooms = async () =>
+    (await state()).rooms.filter(({ scope, sources }) => scope === 'page' && sources.includes('Chromium'));
+  const group = async () => (await state()).browsers.find(({ name }) => name === 'Chromium');
+
+  await until(async () => (await state()).bridgeError);
+  squatter.close();
+  await until(async () => (await state()).bridgeReady);
+
+  const { code } = (await call('pairing-code')) as { code: string };
+  const pair = () => dial({ port, token: code, clientId: 'a-browser-profile' });
+  let browser = await pair();
+  browser.report([SHOES, SOCKS, MAIL]);
+  const [shoes] = await until(async () => (await rooms()).length === 3 && rooms());
+  assert.equal(shoes?.title, 'Wanderschuhe');
+  await page.waitForSelector('[data-tab="1"] >> text=Wanderschuhe');
+  assert.deepEqual((await browser.next('presence-policy')).allowed, [1, 2]);
+  await picture(page, 'browser-tabs', ['narrow', 'medium', 'wide']);
+  await accessible(page);
+
+  // Hidden in the app: the browser learns of it, and the room is gone.
+  await page.hover('[data-tab="2"]');
+  await page.click('[data-tab="2"] [aria-pressed=true]');
+  const { tabId, visible, requestId } = await browser.next('tab-visibility');
+  assert.deepEqual([tabId, visible], [2, false]);
+  browser.send({ type: 'control-result', requestId, ok: true });
+  browser.report([SHOES, { ...SOCKS, visible: false }, MAIL]);
+  await page.waitForSelector('[data-tab="2"] [aria-pressed=false]:enabled');
+  assert.equal((await rooms()).length, 2);
+
+  // The user turns to a tab, and the app goes along.
+  browser.report([SHOES, SOCKS, MAIL], { focus: { id: 1, revision: 1, at: Date.now(), windowActive: true } });
+  await until(async () => (await state()).selectedPage === shoes?.id);
+  assert.deepEqual((await state()).workspace.slots, ['layer', 'websites']);
+  await picture(page, 'browser-followed');
+
+  // The connection breaks in the machine's sleep. Afterwards the browser is there again, and what was hidden still is.
+  await app.sleep(async () => {
+    browser.socket.terminate();
+    const again = pair();
+    await new Promise((done) => setTimeout(done, 500));
+    void again.then((next) => {
+      browser = next;
+      next.report([SHOES, SOCKS]);
+    });
+  });
+  await until(async () => (await group())?.count === 2);
+  assert.deepEqual(
+    (await group())?.tabs.map((tab) => tab.visible),
+    [true, false],
+  );
+
+  // As many tabs as a browser may report.
+  const many = Array.from({ length: 500 }, (_, id) => ({
+    id,
+    url: `https://shop.example/artikel/${id}`,
+    title: `${id}`,
+  }));
+  const started = performance.now();
+  browser.report(many);
+  await page.waitForSelector('[data-tab="499"]', { state: 'attached' });
+  t.diagnostic(`500 tabs stood in the sidebar after ${Math.round(performance.now() - started)} ms`);
+  assert.equal((await rooms()).length, 500);
+
+  await call('replace-pairing-token');
+  assert.equal(await browser.closed, '1008 Pairing changed');
+  await until(async () => (await group()) === undefined);
+  await assert.rejects(pair(), /Code does not match/);
+});
