@@ -15,6 +15,9 @@ const server = http.createServer((request, response) => {
   switch (request.url) {
     case '/moved':
       return response.writeHead(302, { Location: '/elsewhere' }).end('gone');
+    case '/other-protocol':
+      response.writeHead(101, { Connection: 'Upgrade', Upgrade: 'x' });
+      return response.end();
     case '/slow':
       return void response.write('a');
     case '/cut':
@@ -78,4 +81,5 @@ test('a probe asks the given address under the page’s name, and never reads th
   const endless = seen.at(-1);
   await new Promise((resolve) => setTimeout(resolve, 100));
   assert.deepEqual([endless?.method, endless?.closed], ['GET', true], 'hung up after the head');
+  await assert.rejects(probeURL(new URL('http://shop.example/other-protocol'), target, signal), /No answer/);
 });

@@ -58,5 +58,7 @@ export const probeURL: Probe = (url, { address, port, authority }, signal) =>
       },
     );
     request.on('error', reject);
+    // A server that switches to another protocol ends the request with neither an answer nor an error.
+    request.on('close', () => reject(new Error('No answer')));
     request.end();
   });

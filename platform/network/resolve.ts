@@ -3,8 +3,13 @@ import { lookup } from 'node:dns/promises';
 /** All addresses of a host, in the resolver's order. */
 export type Resolve = (host: string, signal: AbortSignal) => Promise<readonly string[]>;
 
-export const resolveHost: Resolve = async (host) => {
-  const found = await lookup(host, { all: true, order: 'verbatim' });
+/** The system can't be told to stop looking; an abort only ends the waiting. */
+export const resolveHost: Resolve = async (host, signal) => {
+  signal.throwIfAborted();
+  const aborted = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+  });
+  const found = await Promise.race([lookup(host, { all: true, order: 'verbatim' }), aborted]);
   return found.map(({ address }) => address);
 };
 
