@@ -1,6 +1,13 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import https from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
+import type { TLSSocket } from 'node:tls';
 import type { ProbeResult } from '../../../platform/network/probe.ts';
+import { serverCertificate } from '../../../product-server/certificates.ts';
 import { checkPageURL, type PageCheckOptions, parseURL } from './page-url-check.ts';
 import { publicAddress } from './public-address.ts';
 
@@ -123,6 +130,68 @@ test('an unknown host, a silent one, and the time they may take', async () => {
   assert.deepEqual(!silent.ok && [silent.code, silent.unconfirmedPublicUrl], ['timeout', 'https://still.de/']);
 });
 
+test('what is public but unconfirmed may be opened, unless something speaks against it', async () => {
+  const page = 'https://shop.de/x';
+  const unknown = Object.assign(new Error('no such host'), { code: 'ENOTFOUND' });
+  const cases: [string, Answers, string | undefined][] = [
+    ['nobody answers', {}, page],
+    ['the page is missing', { [page]: 404 }, undefined],
+    ['it leads to a host that nobody knows', { [page]: 'https://weg.de/' }, undefined],
+  ];
+  for (const [name, answers, expected] of cases) {
+    const refused = { 'https://www.shop.de/x': 0, 'http://shop.de/x': 0, 'http://www.shop.de/x': 0 };
+    const result = await web({ [page]: 0, ...refused, ...answers }).check(page, {
+      allowUnconfirmedPublic: true,
+      resolve: async (host) => (host === 'weg.de' ? Promise.reject(unknown) : ['93.184.216.34']),
+    });
+    assert.deepEqual(!result.ok && [result.code, result.unconfirmedPublicUrl], ['unconfirmed', expected], name);
+  }
+});
+
+test('a home page gets one more try, where its redirects had led', async () => {
+  const { asked, check } = web({
+    'https://shop.de/': 'https://laden.de/',
+    'https://laden.de/': 0,
+    'https://www.shop.de/': 0,
+    'http://shop.de/': 0,
+    'http://www.shop.de/': 0,
+  });
+  const result = await check('shop.de', { timeoutMs: 5000 });
+  assert.equal(!result.ok && result.code, 'unconfirmed');
+  assert.deepEqual(asked.map((line) => line.split(' ')[1]).slice(4), ['http://www.shop.de/', 'https://laden.de/']);
+});
+
+test('a mapped host is asked under its own name and authority, and no other host is let through', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'tivora-check-'));
+  const { certificate, key, authority } = serverCertificate(folder, ['laden.example']);
+  const asked: string[] = [];
+  const server = https.createServer({ cert: certificate, key }, (request, response) => {
+    const { servername } = request.socket as TLSSocket & { servername?: string };
+    asked.push(`${servername} ${request.headers.host}${request.url}`);
+    if (request.url === '/') response.end();
+    else response.writeHead(302, { Location: `https://${request.url?.slice(1)}/` }).end();
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  t.after(() => {
+    server.close();
+    rmSync(folder, { recursive: true });
+  });
+  const place = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const mapping = { hosts: { 'laden.example': place, 'fremd.example': place }, authority, authorityPin: '' };
+  const cases: [string, string][] = [
+    ['laden.example', 'https://laden.example/'],
+    ['laden.example/laden.example', 'https://laden.example/'],
+    ['fremd.example', 'unconfirmed'],
+    ['laden.example/anders.example', 'unsafe_address'],
+    ['laden.example/drinnen.de', 'unsafe_address'],
+  ];
+  for (const [typed, expected] of cases) {
+    const result = await checkPageURL(typed, { mapping, resolve: async () => ['127.0.0.1'] });
+    assert.equal(result.ok ? result.url : result.code, expected, typed);
+  }
+  assert.deepEqual(new Set(asked.map((line) => line.split('/')[0])), new Set(['laden.example laden.example']));
+});
+
 test('at most two addresses are tried, version 4 first', async () => {
   const addresses = { 'shop.de': ['2606:2800::1', '93.184.216.34', '93.184.216.35', '93.184.216.36'] };
   const { asked, check } = web({ 'https://shop.de/x': 0, 'https://www.shop.de/x': 200 }, addresses);
@@ -136,7 +205,7 @@ test('which network addresses are public', () => {
   const closed = (
     '0.1.2.3 10.0.0.1 100.64.0.1 127.0.0.1 169.254.1.1 172.16.0.1 192.0.0.1 192.0.2.1 192.88.99.1 192.168.1.1 ' +
     '198.19.0.1 198.51.100.1 203.0.113.9 224.0.0.1 255.255.255.255 ::1 fe80::1 fd00::1 2001:0::1 2001:1ff::1 ' +
-    '2002:0a00::1 2001:db8::1 3ff0::1 ::ffff:10.0.0.1 nonsense'
+    '2002:0a00::1 2001:db8::1 3ff0::1 ::ffff:10.0.0.1 999.1.1.1 2606: nonsense'
   ).split(' ');
   for (const address of open) assert.equal(publicAddress(address), true, address);
   for (const address of closed) assert.equal(publicAddress(address), false, address);

@@ -22,13 +22,15 @@ const number = (address: string) => address.split('.').reduce((sum, octet) => su
 
 export function publicAddress(text: string): boolean {
   if (/^(?:\d{1,3}\.){3}\d{1,3}$/.test(text)) {
+    // "999.1.1.1" lies in no private network, but it is no address either.
+    if (URL.parse(`http://${text}/`)?.hostname !== text) return false;
     const address = number(text);
     return !PRIVATE_V4.some(([network, bits]) => {
       const size = 2 ** (32 - bits);
       return Math.floor(address / size) === Math.floor(number(network) / size);
     });
   }
-  if (!/^[0-9a-f:.]+$/i.test(text) || !text.includes(':')) return false;
+  if (!/^[0-9a-f:.]+$/i.test(text) || !URL.canParse(`http://[${text}]/`)) return false;
   const [first = 0, second = 0] = text.split(':').map((group) => Number.parseInt(group || '0', 16));
   if (first < 0x2000 || first >= 0x3ff0) return false;
   // Tunnels, documentation and the addresses of the old transition to version 6.

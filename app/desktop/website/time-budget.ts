@@ -28,10 +28,11 @@ export function createTimeBudget(total: number, clock: () => number = () => perf
       const signal = AbortSignal.any([own.signal, whole.signal]);
       const timer = setTimeout(() => own.abort(), Math.max(1, Math.min(milliseconds, left())));
       try {
+        const working = step(signal);
         const aborted = new Promise<never>((_, reject) => {
           signal.addEventListener('abort', () => reject(signal.reason), { once: true });
         });
-        return await Promise.race([step(signal), aborted]);
+        return await Promise.race([working, aborted]);
       } finally {
         clearTimeout(timer);
         own.abort();
