@@ -65,8 +65,8 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
 
   // The user turns to a tab, and the app goes along.
   browser.report([SHOES, SOCKS, MAIL], { focus: { id: 1, revision: 1, at: Date.now(), windowActive: true } });
-  await until(async () => (await state()).selectedPage === shoes?.id);
-  assert.deepEqual((await state()).workspace.slots, ['layer', 'websites']);
+  await until(async () => (await state()).workspace.slots?.join() === 'layer,websites');
+  assert.equal((await state()).selectedPage, shoes?.id);
   await picture(page, 'browser-followed');
 
   // The connection breaks in the machine's sleep. Afterwards the browser is there again, and what was hidden still is.

@@ -6,10 +6,10 @@ const SHARE = 6;
 
 /**
  * Runs the work at once, and again for whatever comes later, but never without a pause that fits its effort:
- * ten browsers that report without end must not slow the rest of the app.
+ * ten browsers that report without end must not slow the rest of the app. `pause` is what others need at least.
  */
-export function calmly(work: () => void, clock: Timers & { steady?(): number } = timers): () => void {
-  const now = clock.steady ?? (() => performance.now());
+export function calmly(work: () => void, pause: () => number, clock: Timers = timers): () => void {
+  const now = () => performance.now();
   let resting = false;
   let wanted = false;
 
@@ -20,7 +20,7 @@ export function calmly(work: () => void, clock: Timers & { steady?(): number } =
     work();
     // What the work pushes to the windows is done at the end of this turn, and belongs to its effort.
     queueMicrotask(() => {
-      clock.after(Math.max(SHORTEST, (now() - started) * SHARE), () => {
+      clock.after(Math.max(SHORTEST, pause(), (now() - started) * SHARE), () => {
         resting = false;
         if (wanted) run();
       });

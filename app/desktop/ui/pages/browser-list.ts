@@ -14,6 +14,9 @@ import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
+/** Drawing this many rows takes as long as several strokes of a key. */
+const LONG = 1000;
+const TYPING = 400;
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
@@ -40,6 +43,19 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
   };
   document.addEventListener('pointerup', release);
   document.addEventListener('pointercancel', release);
+
+  let typing: ReturnType<typeof setTimeout> | undefined;
+  let drawnFilter = '';
+  document.addEventListener('keydown', () => {
+    clearTimeout(typing);
+    typing = setTimeout(() => {
+      typing = undefined;
+      redraw();
+    }, TYPING);
+  });
+  /** A long list waits for a pause of who writes, unless that is what changes it. */
+  const mayWait = ({ browsers }: AppState, filter: string) =>
+    typing !== undefined && filter === drawnFilter && browsers.reduce((sum, { count: tabs }) => sum + tabs, 0) > LONG;
 
   function notice({ browsers, rooms }: AppState): void {
     for (const { id, tabs, collapsed } of browsers) {
@@ -128,6 +144,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         pressed = true;
       };
       const list = () => {
+        drawnFilter = filter;
         const groups = listedGroups(state, filter.trim().toLowerCase());
         const ids = groups.map(({ id }) => id);
         if (!groups.length) {
@@ -140,7 +157,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         );
       };
       // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" @pointerdown=${press}>${pressed || dragged ? noChange : list()}</div>`;
+      return html`<div id="rooms" class="rooms" @pointerdown=${press}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
     },
     setStats(next) {
       stats = next ?? {};

@@ -16,8 +16,24 @@ export interface ListedGroup {
   readonly tabs: readonly BrowserTabRow[];
 }
 
-export const displayOf = ({ url, title }: { readonly url?: string; readonly title?: string }): PageDisplay =>
-  format(url, title);
+type Shown = { readonly url?: string; readonly title?: string };
+type Rooms = AppState['rooms'];
+
+/** A row asks several times in one drawing, and a browser may have 500 of them. */
+const displays = new WeakMap<Shown, PageDisplay>();
+const indexes = new WeakMap<Rooms, ReadonlyMap<string, Rooms[number]>>();
+
+export function displayOf(shown: Shown): PageDisplay {
+  const display = displays.get(shown) ?? format(shown.url, shown.title);
+  displays.set(shown, display);
+  return display;
+}
+
+export function roomOf(rooms: Rooms, id: string | null): Rooms[number] | undefined {
+  const index = indexes.get(rooms) ?? new Map(rooms.map((room) => [room.id, room]));
+  indexes.set(rooms, index);
+  return id === null ? undefined : index.get(id);
+}
 
 /** Nothing may be told or done about such a tab. */
 export const isPrivate = (tab: BrowserTabRow): boolean => tab.privacyRestricted || displayOf(tab).restricted;
@@ -98,7 +114,7 @@ export function moved(ids: readonly string[], id: string, to: { readonly before:
 }
 
 /** What is new in both of a tab's rooms. */
-export function unreadOf(tab: BrowserTabRow, rooms: AppState['rooms']): number {
+export function unreadOf(tab: BrowserTabRow, rooms: Rooms): number {
   if (isPrivate(tab)) return 0;
-  return rooms.filter(({ id }) => id === tab.pageId || id === tab.siteId).reduce((sum, { unread }) => sum + unread, 0);
+  return (roomOf(rooms, tab.pageId)?.unread ?? 0) + (roomOf(rooms, tab.siteId)?.unread ?? 0);
 }

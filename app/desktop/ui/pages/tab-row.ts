@@ -7,7 +7,7 @@ import { icon } from '../kit/icon.ts';
 import { type MenuEntry, openMenu } from '../kit/options-menu.ts';
 import { letter, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
-import { displayOf, isPrivate, type ListedGroup, MANUAL, unreadOf } from './list-model.ts';
+import { displayOf, isPrivate, type ListedGroup, MANUAL, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
 
@@ -22,11 +22,11 @@ function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
   if (!tab.visible) return t('Unsichtbar');
   if (state.paused) return t('Pausiert');
   if (!state.connected) return t('Offline');
-  return state.rooms.some(({ id }) => id === tab.pageId) ? undefined : t('Chat nicht geöffnet');
+  return roomOf(state.rooms, tab.pageId) ? undefined : t('Chat nicht geöffnet');
 }
 
 function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
-  const chat = count(state.rooms.find(({ id }) => id === tab.pageId)?.count ?? 0);
+  const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
   const known = (value: number | undefined, missing = '–') => (value === undefined ? missing : count(value));
   const title = t('Chat: {chat} online · Second Layer: {layer} angemeldete Konten sichtbar · {posts} Beiträge', {
@@ -41,7 +41,7 @@ function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): Templ
 function refusal(group: ListedGroup, tab: BrowserTabRow, state: AppState): string | undefined {
   if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
   if (tab.excluded) return t('Diese Domain ist in den Einstellungen ausgeschlossen.');
-  if (group.id === MANUAL || state.rooms.some(({ id }) => id === tab.pageId)) return undefined;
+  if (group.id === MANUAL || roomOf(state.rooms, tab.pageId)) return undefined;
   if (!tab.visible) return t('Schalte das Auge ein, um diesen Chat zu öffnen.');
   if (state.paused) return t('Setze die Chats oben mit „Fortsetzen“ fort.');
   return t('Dieser Chat ist derzeit nicht verfügbar.');
@@ -95,7 +95,7 @@ export function tabRow(
     button.disabled = closed;
   };
   const openUnread = () => {
-    const page = state.rooms.find(({ id }) => id === tab.pageId);
+    const page = roomOf(state.rooms, tab.pageId);
     void ask('chat-tab', { room: page?.unread ? tab.pageId : tab.siteId, page: tab.pageId, background: true });
   };
   const source = {
