@@ -99,8 +99,8 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let bridge: Bridge | undefined;
   let error = '';
 
-  /** What the windows need to draw that many rows, in milliseconds. */
-  const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 5;
+  /** In milliseconds: so that the windows draw that many rows for a small part of the time only. */
+  const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 2;
   const rebuild = calmly(() => {
     if (isQuitting()) return;
     chat.rooms.rebuild();

@@ -14,8 +14,8 @@ import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
-/** Drawing this many rows takes as long as several strokes of a key. */
-const LONG = 1000;
+/** Drawing more rows than this is felt between two strokes of a key. */
+const LONG = 200;
 const TYPING = 400;
 
 export interface BrowserList {

@@ -115,6 +115,6 @@ export function moved(ids: readonly string[], id: string, to: { readonly before:
 
 /** What is new in both of a tab's rooms. */
 export function unreadOf(tab: BrowserTabRow, rooms: Rooms): number {
-  if (isPrivate(tab)) return 0;
-  return (roomOf(rooms, tab.pageId)?.unread ?? 0) + (roomOf(rooms, tab.siteId)?.unread ?? 0);
+  const unread = (roomOf(rooms, tab.pageId)?.unread ?? 0) + (roomOf(rooms, tab.siteId)?.unread ?? 0);
+  return unread > 0 && isPrivate(tab) ? 0 : unread;
 }
