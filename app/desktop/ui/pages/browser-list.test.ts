@@ -120,7 +120,7 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.page.waitForSelector('[data-tab="7"] .unread:not([hidden])');
   await alone.page.click('.fold:has-text("Brave")');
   assert.deepEqual(asked('browser-view').at(-1), { id: 'Brave', collapsed: true });
-  assert.equal(await alone.page.locator('[data-tab="7"]').count(), 0);
+  await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
 });
 
 test('nothing moves under a pressed pointer', async () => {
