@@ -4,20 +4,21 @@
  */
 export function remember<Result>(
   compute: (raw: unknown) => Result,
-  { most = 12_000, longest = 1000 } = {},
+  { most = 6000, longest = 1000 } = {},
 ): (raw: unknown) => Result {
-  const known = new Map<string, Result>();
+  // What nobody asked for while `recent` filled up goes with `older`.
+  let recent = new Map<string, Result>();
+  let older = new Map<string, Result>();
   return (raw) => {
     if (typeof raw !== 'string' || raw.length > longest) return compute(raw);
-    const found = known.get(raw);
-    if (found !== undefined) return found;
-    const result = compute(raw);
-    if (known.size >= most) {
-      // In the order in which they came: the oldest goes.
-      const [oldest] = known.keys();
-      if (oldest !== undefined) known.delete(oldest);
+    const known = recent.get(raw);
+    if (known !== undefined) return known;
+    const result = older.get(raw) ?? compute(raw);
+    if (recent.size >= most) {
+      older = recent;
+      recent = new Map();
     }
-    known.set(raw, result);
+    recent.set(raw, result);
     return result;
   };
 }

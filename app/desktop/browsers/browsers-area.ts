@@ -101,12 +101,13 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
 
   /** In milliseconds: so that the windows draw that many rows for a small part of the time only. */
   const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 2;
-  const rebuild = calmly(() => {
+  const settle = () => {
     if (isQuitting()) return;
     chat.rooms.rebuild();
     for (const key of reported) observe(key);
     reported.clear();
-  }, drawing);
+  };
+  const rebuild = calmly(settle, drawing);
 
   function observe(key: string): void {
     const snapshot = browsers.snapshots.get(key);
@@ -148,12 +149,12 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       },
       identifyBrowser: (peerPort, localPort) => resolveBrowser(parts.system, peerPort, localPort),
       onWebLogin: parts.webLogin,
-      onOpenTarget: (target) =>
-        openTarget(target, {
-          rooms: chat.rooms,
-          openLayer: parts.workspace().openLayer,
-          showMain: parts.showMain,
-        }),
+      onOpenTarget(target) {
+        // The tab may have come a moment ago.
+        if (reported.size > 0) settle();
+        const { openLayer } = parts.workspace();
+        return openTarget(target, { rooms: chat.rooms, openLayer, showMain: parts.showMain });
+      },
       onTabs(key, snapshot) {
         if (isQuitting()) return;
         const before = browsers.snapshots.get(key);
