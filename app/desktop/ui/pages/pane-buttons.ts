@@ -2,11 +2,12 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
+import { remember } from '../../../shared/remember.ts';
 import type { PaneKind } from '../../../shared/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
-import { displayOf } from './list-model.ts';
+import { displayOf, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 
 type Mode = 'layer' | 'chat';
@@ -21,9 +22,8 @@ export interface PaneSource {
   readonly tabId?: string | number;
 }
 
-/** One page has many addresses: this is the one that names it in a pane. */
-export function paneAddress(url: string | undefined, mode: Mode): string {
-  const { fullAddress, restricted } = displayOf({ url: url ?? '' });
+function addressIn(mode: Mode, url: string): string {
+  const { fullAddress, restricted } = displayOf({ url });
   if (!fullAddress || restricted) return '';
   const address = new URL(fullAddress);
   if (mode === 'layer' || !address.port) {
@@ -38,6 +38,14 @@ export function paneAddress(url: string | undefined, mode: Mode): string {
   }
   return address.href;
 }
+
+const addresses = {
+  layer: remember((url) => addressIn('layer', String(url))),
+  chat: remember((url) => addressIn('chat', String(url))),
+};
+
+/** One page has many addresses: this is the one that names it in a pane. */
+export const paneAddress = (url: string | undefined, mode: Mode): string => addresses[mode](url ?? '');
 
 export interface PaneButtons {
   draw(source: PaneSource): TemplateResult;
@@ -57,7 +65,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     const { workspace, rooms, selectedPage } = state;
     const kind: PaneKind = MODES[mode].kind;
     const layer = workspace.layerTarget;
-    const url = mode === 'layer' ? (layer?.page?.url ?? layer?.url) : rooms.find(({ id }) => id === selectedPage)?.url;
+    const url = mode === 'layer' ? (layer?.page?.url ?? layer?.url) : roomOf(rooms, selectedPage)?.url;
     const address = paneAddress(url, mode);
     const docked = address !== '' && dock.panes.view(state).slots.includes(kind);
     return { address, docked, visible: docked && !dock.panes.isMinimized(kind) };
