@@ -85,6 +85,37 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     [true, false],
   );
 
+  // What the sidebar may ask of it, and what not.
+  const { id: browserId } = (await group()) ?? assert.fail();
+  browser.report([SHOES, SOCKS, MAIL, { id: 4, url: 'https://intranet.shop.example/login?token=1' }]);
+  await until(async () => (await group())?.count === 4);
+  const gone = { ok: false, error: 'Dieser Tab ist nicht mehr geöffnet.' };
+  for (const [name, value, reply] of [
+    [
+      'tab-visibility',
+      { browserId, tabId: 3, visible: false },
+      { ok: true, browserSynced: false, publicHomeOnly: true },
+    ],
+    ['tab-visibility', { browserId, tabId: 9, visible: false }, gone],
+    ['tab-visibility', { browserId, tabId: 1, visible: 1 }, gone],
+    ['browser-view', { order: [browserId, 'workspace-favorites'] }, { ok: true }],
+    ['browser-view', { order: [browserId] }, { ok: false }],
+    ['browser-view', { order: [browserId, browserId] }, { ok: false }],
+    ['browser-view', { id: browserId, collapsed: true }, { ok: true }],
+    ['browser-view', { id: 'unknown', collapsed: true }, { ok: false }],
+    ['browser-view', { id: browserId, collapsed: false }, { ok: true }],
+    ['follow-browser', { key: 1 }, { ok: false }],
+    ['hide-page', { url: SHOES.url, hidden: true }, { ok: true }],
+  ] as const) {
+    assert.deepEqual(await call(name, value), reply, JSON.stringify(value));
+  }
+  assert.deepEqual((await state()).browserView, { order: [browserId, 'workspace-favorites'], collapsed: {} });
+  // Shown again here, it is shown again everywhere.
+  const shown = call('tab-visibility', { browserId, tabId: 1, visible: true });
+  browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
+  assert.deepEqual(await shown, { ok: true, browserSynced: true });
+  assert.deepEqual((await state()).config.hiddenPages, []);
+
   // As many tabs as a browser may report.
   const many = Array.from({ length: 500 }, (_, id) => ({
     id,
