@@ -1,0 +1,32 @@
+// What the Firefox build does differently.
+import type { BrowserApi } from './browser-api.ts';
+
+export interface Build {
+  readonly platform: 'chromium' | 'firefox';
+  /** Nothing works before the user's first choice, and the connection to the app has a switch of its own. */
+  readonly asksFirst: boolean;
+  /** Waits before the next attempts to connect; the last one stays. */
+  readonly reconnectDelays: readonly number[];
+  /** A new value of these starts the connection afresh. */
+  readonly restartedBy: readonly string[];
+}
+
+const CHROMIUM: Build = {
+  platform: 'chromium',
+  asksFirst: true,
+  reconnectDelays: [5_000, 10_000, 20_000, 40_000, 60_000],
+  restartedBy: ['pairingToken', 'enabled', 'nativeEnabled', 'grantSetupComplete'],
+};
+const FIREFOX: Build = {
+  platform: 'firefox',
+  asksFirst: false,
+  reconnectDelays: [5_000],
+  restartedBy: ['pairingToken', 'enabled'],
+};
+
+export const buildOf = (api: BrowserApi): Build =>
+  api.runtime.getManifest().browser_specific_settings ? FIREFOX : CHROMIUM;
+
+/** Whether the user lets this browser profile share its tabs. */
+export const isSharing = (build: Build, stored: Readonly<Record<string, unknown>>): boolean =>
+  (!build.asksFirst || stored.grantSetupComplete === true) && stored.enabled !== false;

@@ -1,0 +1,246 @@
+// The connection to the app on this machine: pairing, one socket, and the way back after every loss.
+//
+//   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
+//    ▲                                                │
+//    └── paused, switched off, not paired ◀──restart──┘
+import { recordIn } from '../shared/is-record.ts';
+import type { BrowserApi } from './browser-api.ts';
+import { type Build, isSharing } from './builds.ts';
+import type { HiddenTabs } from './hidden-tabs.ts';
+import type { Identity } from './identity.ts';
+import { type Link, liveSocket, type World } from './link.ts';
+import type { Protocol } from './protocol.ts';
+import type { Status, WriteStatus } from './status.ts';
+import type { Tabs } from './tabs.ts';
+
+const NATIVE_HOST = 'com.ostrilo.tivora';
+const BETWEEN_HOST_CALLS = 30_000;
+const LONGEST_ANSWER = 8_000;
+const PING = 15_000;
+const LONGEST_SILENCE = 45_000;
+/** Browsers refuse the standard's own code for this to scripts. */
+const UNSUPPORTED = 3002;
+const GAVE_UP = 4000;
+const REFUSED = 1008;
+
+export interface ConnectionParts {
+  readonly api: BrowserApi;
+  readonly build: Build;
+  readonly address: string;
+  readonly link: Link;
+  readonly hidden: HiddenTabs;
+  readonly identity: Identity;
+  readonly protocol: Protocol;
+  readonly status: WriteStatus;
+  readonly tabs: Tabs;
+}
+
+const tokenIn = (value: unknown) =>
+  typeof value === 'string' && /^(?:[0-9a-f]{32}|[0-9a-f]{64})$/.test(value) ? value : undefined;
+
+export function createConnection(parts: ConnectionParts, world: World) {
+  const { api, build, address, link, hidden, identity, protocol, status, tabs } = parts;
+  const settingsKnown = Promise.withResolvers<void>();
+  let connecting = false;
+  let failures = 0;
+  let nextAttempt = 0;
+  let hostAsked = Number.NEGATIVE_INFINITY;
+  /** The app refused our token: its native host may know the new one. */
+  let repair = false;
+  let heardAt = 0;
+  let stopRetry: (() => void) | undefined;
+  let stopWaiting: (() => void) | undefined;
+  let stopPings: (() => void) | undefined;
+
+  async function connect(): Promise<void> {
+    if (connecting || link.socket || world.now() < nextAttempt) return;
+    connecting = true;
+    const { generation } = link;
+    try {
+      await attempt(() => generation !== link.generation);
+    } catch {
+      if (generation === link.generation && link.enabled) {
+        void status('offline');
+        retryLater();
+      }
+    } finally {
+      connecting = false;
+      settingsKnown.resolve();
+      // A restart during this attempt found it running, and left the next one to it.
+      if (generation !== link.generation) void connect();
+    }
+  }
+
+  async function attempt(moved: () => boolean): Promise<void> {
+    const keys = ['grantSetupComplete', 'enabled', 'nativeEnabled', 'followEnabled', 'pairingToken', 'hiddenTabIds'];
+    const stored = await api.storage.local.get(keys);
+    if (moved()) return;
+    link.enabled = isSharing(build, stored);
+    link.followEnabled = stored.followEnabled !== false;
+    hidden.restore(stored.hiddenTabIds);
+    settingsKnown.resolve();
+    await identity.identify();
+    if (moved()) return;
+    if (build.asksFirst && stored.nativeEnabled === false) return void status('native-off');
+    if (!link.enabled) return void status('paused');
+
+    let token = tokenIn(stored.pairingToken);
+    if ((!token || repair) && world.now() - hostAsked > BETWEEN_HOST_CALLS) {
+      hostAsked = world.now();
+      repair = false;
+      const fresh = await askHost();
+      if (moved()) return;
+      if (fresh) await api.storage.local.set({ pairingToken: fresh });
+      token = fresh ?? token;
+    }
+    if (moved()) return;
+    if (!token) {
+      void status('unpaired');
+      return retryLater();
+    }
+    const clientId = await identity.clientId();
+    if (moved()) return;
+    void status('connecting');
+    open(token, clientId);
+  }
+
+  /** Silent when it fails: the user can still type the code that the app shows. */
+  async function askHost(): Promise<string | undefined> {
+    const reply = await api.runtime.sendNativeMessage(NATIVE_HOST, { type: 'pair' }).catch(() => undefined);
+    const { ok, token } = (reply ?? {}) as { ok?: unknown; token?: unknown };
+    return ok === true ? tokenIn(token) : undefined;
+  }
+
+  function open(token: string, clientId: string): void {
+    const socket = world.open(address);
+    link.socket = socket;
+    const isCurrent = () => link.socket === socket;
+    stopWaiting = world.after(LONGEST_ANSWER, () => {
+      if (isCurrent()) giveUp(GAVE_UP, 'App did not answer');
+    });
+    socket.addEventListener('open', () => {
+      if (isCurrent()) send(socket, { type: 'auth', ...protocol.metadata(), token, clientId });
+    });
+    socket.addEventListener('message', ({ data }) => {
+      if (isCurrent() && typeof data === 'string') hear(socket, data);
+    });
+    socket.addEventListener('close', ({ code }) => {
+      if (isCurrent()) lost(code === REFUSED ? 'bad-token' : 'offline');
+    });
+  }
+
+  const send = (socket: WebSocket, message: object) => socket.send(JSON.stringify(message));
+
+  function hear(socket: WebSocket, text: string): void {
+    const message = recordIn(text);
+    if (typeof message?.type !== 'string') return;
+    heardAt = world.now();
+    if (!protocol.compatible(message.protocolVersion)) {
+      giveUp(UNSUPPORTED, 'Unsupported Tivora protocol', 'protocol-mismatch');
+      return;
+    }
+    const { requestId } = message;
+    const answer = (ok: boolean) => {
+      if (link.socket === socket) send(socket, { type: 'control-result', requestId, ok });
+    };
+    if (message.type === 'ready') welcome(socket);
+    if (!link.authenticated || typeof requestId !== 'string') return;
+    if (message.type === 'tab-visibility') void tabs.setVisibility(message.tabId, message.visible).then(answer);
+    if (message.type === 'plugin-update' && requestId.length < 80) {
+      api.tabs.create({ url: api.runtime.getURL('popup.html#plugin-update') }).then(
+        () => answer(true),
+        () => answer(false),
+      );
+    }
+  }
+
+  function welcome(socket: WebSocket): void {
+    stopWaiting?.();
+    stopPings?.();
+    link.authenticated = true;
+    failures = 0;
+    nextAttempt = 0;
+    stopPings = world.every(PING, () => {
+      if (isSilent()) return giveUp(GAVE_UP, 'Connection heartbeat expired');
+      send(socket, { type: 'ping' });
+      // Messages keep Chromium's worker running; Firefox counts only calls of its own interface.
+      void api.runtime.getPlatformInfo();
+    });
+    void tabs.snapshot();
+  }
+
+  const isSilent = () => liveSocket(link) !== undefined && world.now() - heardAt > LONGEST_SILENCE;
+
+  /** Doesn't wait for the other side's farewell: a connection that we gave up is shown as lost at once. */
+  function giveUp(code: number, reason: string, why: Status = 'offline'): void {
+    const { socket } = link;
+    lost(why);
+    socket?.close(code, reason);
+  }
+
+  function disconnect(): void {
+    link.socket = undefined;
+    link.authenticated = false;
+    stopWaiting?.();
+    stopPings?.();
+    tabs.cancel();
+  }
+
+  function lost(why: Status): void {
+    disconnect();
+    if (why === 'bad-token') repair = true;
+    void status(why);
+    retryLater();
+  }
+
+  function retryLater(): void {
+    if (!link.enabled) return;
+    stopRetry?.();
+    const delay = build.reconnectDelays[failures] ?? build.reconnectDelays.at(-1) ?? 0;
+    failures++;
+    nextAttempt = world.now() + delay;
+    stopRetry = world.after(delay, () => {
+      // Timers may come a moment early.
+      nextAttempt = 0;
+      void connect();
+    });
+  }
+
+  function startOver(): void {
+    failures = 0;
+    nextAttempt = 0;
+    stopRetry?.();
+  }
+
+  return {
+    connect,
+    /** Comes when the worker knows what the user allows. */
+    settingsKnown: settingsKnown.promise,
+    /** The settings changed: the app forgets this browser's tabs at once, and hears of it again if it may. */
+    restart(): void {
+      const { socket } = link;
+      const live = liveSocket(link);
+      link.generation++;
+      link.enabled = false;
+      startOver();
+      disconnect();
+      if (live) send(live, { type: 'tabs', browser: identity.name(), tabs: [] });
+      socket?.close();
+      void connect();
+    },
+    /** From time to time: an alarm keeps to the delays. */
+    check(): void {
+      if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');
+      else void connect();
+      tabs.schedule();
+    },
+    /** There is reason to believe that it works now, so no delay counts. */
+    resume(): void {
+      if (!link.enabled) return;
+      if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');
+      if (link.socket) return;
+      nextAttempt = 0;
+      void connect();
+    },
+  };
+}

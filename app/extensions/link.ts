@@ -1,0 +1,45 @@
+// What the parts of the worker know of the connection to the app. Only connection.ts changes it.
+
+export interface Link {
+  /** The user lets this browser share its tabs. */
+  enabled: boolean;
+  followEnabled: boolean;
+  /** Raised by every restart; what began under an older number is dropped. */
+  generation: number;
+  /** Opening or open; an ended one is gone at once. */
+  socket: WebSocket | undefined;
+  /** The app took our pairing token. */
+  authenticated: boolean;
+}
+
+export const newLink = (): Link => ({
+  enabled: false,
+  followEnabled: true,
+  generation: 0,
+  socket: undefined,
+  authenticated: false,
+});
+
+/** The socket, while the app listens to it. */
+export const liveSocket = ({ authenticated, socket }: Link): WebSocket | undefined =>
+  authenticated && socket?.readyState === WebSocket.OPEN ? socket : undefined;
+
+export interface World {
+  now(): number;
+  after(milliseconds: number, run: () => void): () => void;
+  every(milliseconds: number, run: () => void): () => void;
+  open(address: string): WebSocket;
+}
+
+export const world: World = {
+  now: Date.now,
+  after(milliseconds, run) {
+    const timer = setTimeout(run, milliseconds);
+    return () => clearTimeout(timer);
+  },
+  every(milliseconds, run) {
+    const timer = setInterval(run, milliseconds);
+    return () => clearInterval(timer);
+  },
+  open: (address) => new WebSocket(address),
+};

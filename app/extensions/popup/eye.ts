@@ -1,0 +1,44 @@
+// The tab that the user looks at, and the eye that hides it.
+import type { SanitizedTab } from '../../shared/tab-sanitizer.ts';
+import { element, type Popup, write } from './page.ts';
+
+export function createEye({ api, i18n, metadata, feedback, render }: Popup) {
+  const eye = element('eye', HTMLButtonElement);
+  let current: SanitizedTab | null = null;
+  let busy = false;
+
+  async function toggle(): Promise<void> {
+    if (busy || !current || current.privacyRestricted) return;
+    busy = true;
+    eye.disabled = true;
+    const request = { type: 'visibility', tabId: current.id, visible: !current.visible, ...metadata() };
+    const reply = await api.runtime.sendMessage(request).catch(() => undefined);
+    if ((reply as { ok?: unknown } | undefined)?.ok !== true) feedback('visibilityFailed');
+    busy = false;
+    await render().catch(() => undefined);
+  }
+  eye.addEventListener('click', () => void toggle());
+
+  return (tab: SanitizedTab | null, sharing: boolean): void => {
+    current = tab;
+    const isProtected = tab?.privacyRestricted === true;
+    const visible = tab?.visible === true;
+    const named = tab && isProtected ? i18n.t('protectedTitle', new URL(tab.url).hostname) : tab?.title;
+    write(element('tab-title', HTMLElement), named || i18n.t('currentTab'));
+    write(element('tab-state', HTMLElement), i18n.t(stateOf(tab, sharing)));
+    element('tab-dot', HTMLElement).classList.toggle('on', sharing && visible);
+    eye.disabled = busy || !tab || isProtected;
+    eye.setAttribute('aria-pressed', String(visible));
+    const name = i18n.t(isProtected ? 'protectedStatus' : visible ? 'hideTab' : 'showTab');
+    eye.title = name;
+    eye.removeAttribute('data-i18n-aria-label');
+    eye.setAttribute('aria-label', name);
+  };
+}
+
+function stateOf(tab: SanitizedTab | null, sharing: boolean): string {
+  if (!sharing) return 'sharingOff';
+  if (!tab) return 'publicAvailable';
+  if (tab.privacyRestricted) return 'protectedStatus';
+  return tab.visible ? 'visibleStatus' : 'hiddenStatus';
+}

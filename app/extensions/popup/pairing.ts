@@ -1,0 +1,43 @@
+// The way to pair by hand, for when the app's own host can't be asked.
+import { normalizePairing } from '../../shared/pairing.ts';
+import { element, type Popup } from './page.ts';
+
+export function createPairing({ api, metadata, feedback, render }: Popup, isSharing: () => boolean) {
+  const fold = element('pairing', HTMLDetailsElement);
+  const field = element('code', HTMLInputElement);
+  let busy = false;
+  let before: unknown;
+  let shown = false;
+
+  async function save(): Promise<void> {
+    if (busy) return;
+    const pairingToken = normalizePairing(field.value);
+    if (!pairingToken) return feedback('codeInvalid');
+    busy = true;
+    feedback('savingCode');
+    try {
+      await api.storage.local.set({ pairingToken });
+      await api.runtime.sendMessage({ type: 'pair', ...metadata() });
+      field.value = '';
+      await render();
+      feedback(isSharing() ? 'codeSaved' : 'codeSavedOff');
+    } catch {
+      feedback('connectionFailed');
+    }
+    busy = false;
+  }
+  element('pair', HTMLFormElement).addEventListener('submit', (event) => {
+    event.preventDefault();
+    void save();
+  });
+
+  return (stored: Readonly<Record<string, unknown>>, possible: boolean): void => {
+    const { status } = stored;
+    fold.hidden = !possible;
+    if (!shown) fold.open = status !== 'connected' && !stored.pairingToken;
+    else if (status === 'connected' && before !== 'connected') fold.open = false;
+    if (status === 'bad-token') fold.open = true;
+    shown = true;
+    before = status;
+  };
+}

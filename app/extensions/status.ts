@@ -1,0 +1,70 @@
+// The state of the connection, as the popup reads it and the toolbar button tells it.
+import type { BrowserApi } from './browser-api.ts';
+import type { I18n } from './i18n.ts';
+import type { Link } from './link.ts';
+
+const STATUSES = [
+  'paused',
+  'native-off',
+  'unpaired',
+  'connecting',
+  'connected',
+  'offline',
+  'bad-token',
+  'protocol-mismatch',
+] as const;
+export type Status = (typeof STATUSES)[number];
+
+const TITLES: Partial<Record<Status, string>> = {
+  paused: 'actionPaused',
+  connected: 'actionConnected',
+  'protocol-mismatch': 'protocolMismatch',
+};
+
+export type WriteStatus = (value: Status, tabCount?: number) => Promise<void>;
+
+export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
+  // One after another, or a slow "connected" could overwrite the pause that came after it.
+  let queue = Promise.resolve();
+
+  const write: WriteStatus = (value, tabCount = 0) => {
+    const { generation } = link;
+    const moved = () => generation !== link.generation;
+    queue = queue
+      .then(async () => {
+        await i18n.ready;
+        if (moved()) return;
+        await api.storage.local.set({ status: value, tabCount });
+        if (moved()) return;
+        await Promise.all([
+          api.action.setBadgeText({ text: '' }),
+          api.action.setBadgeBackgroundColor({ color: value === 'paused' ? '#526d80' : '#633783' }),
+          api.action.setTitle({ title: i18n.t(TITLES[value] ?? 'actionTitle', tabCount) }),
+        ]);
+      })
+      // The next event writes it again.
+      .catch(() => undefined);
+    return queue;
+  };
+
+  async function stored(): Promise<readonly [Status, number]> {
+    const { status, tabCount } = await api.storage.local.get(['status', 'tabCount']);
+    return [STATUSES.find((known) => known === status) ?? 'unpaired', typeof tabCount === 'number' ? tabCount : 0];
+  }
+
+  i18n.onChange(() => {
+    void queue.then(stored).then(
+      ([value, count]) => write(value, count),
+      () => undefined,
+    );
+  });
+
+  return {
+    write,
+    /** A stopped worker left its last word in storage; a connection it had is gone with it. */
+    async correct(): Promise<void> {
+      const [value] = await stored();
+      if (value === 'connected' && !link.authenticated) await write('connecting');
+    },
+  };
+}

@@ -1,0 +1,180 @@
+// What leaves the browser: its tabs, each cleaned, and which of them the user looks at.
+import type { PublicTab, SanitizedTab } from '../shared/tab-sanitizer.ts';
+import type { BrowserApi, BrowserTab } from './browser-api.ts';
+import type { Build } from './builds.ts';
+import type { HiddenTabs } from './hidden-tabs.ts';
+import type { Identity } from './identity.ts';
+import { type Link, liveSocket, type World } from './link.ts';
+import type { Protocol } from './protocol.ts';
+import { classifyURL, sanitizeTab } from './site-keys.ts';
+import type { WriteStatus } from './status.ts';
+
+const MOST_TABS = 500;
+const REMEMBERED_REMOVALS = 1000;
+const GATHERING = 150;
+/** The app ends a connection that sends more at once; some room is left for what stands beside the tabs. */
+const LONGEST_FRAME = 2 * 1024 * 1024 - 8192;
+
+export interface TabParts {
+  readonly api: BrowserApi;
+  readonly build: Build;
+  readonly link: Link;
+  readonly hidden: HiddenTabs;
+  readonly identity: Identity;
+  readonly protocol: Protocol;
+  readonly status: WriteStatus;
+}
+
+export function createTabs({ api, build, link, hidden, identity, protocol, status }: TabParts, world: World) {
+  const removed = new Set<number>();
+  /** Raised by whatever makes a snapshot stale that is still being taken. */
+  let sequence = 0;
+  let stopPending: (() => void) | undefined;
+  let visibilityQueue: Promise<unknown> = Promise.resolve();
+  let focusKey = '';
+  let focus = { revision: 0, at: 0 };
+
+  const isAvailable = (id: unknown): id is number => Number.isSafeInteger(id) && !removed.has(Number(id));
+
+  function markRemoved(id: number): void {
+    removed.add(id);
+    const [oldest] = removed;
+    if (removed.size > REMEMBERED_REMOVALS && oldest !== undefined) removed.delete(oldest);
+    sequence++;
+  }
+
+  function look(tab: BrowserTab | undefined): void {
+    const key = tab ? `${tab.windowId} ${tab.id} ${tab.url}` : '';
+    if (key === focusKey) return;
+    focusKey = key;
+    if (tab) focus = { revision: focus.revision + 1, at: world.now() };
+  }
+
+  async function snapshot(): Promise<void> {
+    const mine = ++sequence;
+    const socket = liveSocket(link);
+    if (!link.enabled || !socket) return;
+    const [listed, window] = await Promise.all([
+      api.tabs.query({}).catch(() => undefined),
+      api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
+    ]);
+    // A newer event, a pause or another connection wins; a pause also takes the socket away.
+    if (!listed || mine !== sequence || socket !== liveSocket(link)) return;
+
+    const tabs = listed.filter(({ id }) => isAvailable(id));
+    const seen = window?.focused
+      ? tabs.find((tab) => tab.active && tab.windowId === window.id && !tab.incognito)
+      : undefined;
+    look(seen);
+    const allTabs = fitting(
+      tabs
+        .slice(0, MOST_TABS)
+        .map((tab) => sanitizeTab({ ...tab, visible: !hidden.has(tab.id) }))
+        .filter((tab) => tab !== null),
+    );
+    const shown = allTabs.filter(isShown);
+    for (const { id } of tabs)
+      if (id !== undefined) void api.action.setBadgeText({ tabId: id, text: '' }).catch(() => undefined);
+    socket.send(
+      JSON.stringify({
+        type: 'tabs',
+        ...protocol.metadata(),
+        updateControl: true,
+        // No page of the web app is served yet.
+        webAllowed: false,
+        focus: seen && shown.some(({ id }) => id === seen.id) ? { id: seen.id, ...focus, windowActive: true } : null,
+        followEnabled: link.followEnabled,
+        version: api.runtime.getManifest().version,
+        platform: build.platform,
+        protocol: 2,
+        browser: identity.name(),
+        tabs: shown,
+        allTabs,
+      }),
+    );
+    await status('connected', shown.length);
+  }
+
+  function schedule(): void {
+    if (stopPending || !link.enabled || !link.authenticated) return;
+    stopPending = world.after(GATHERING, () => {
+      stopPending = undefined;
+      void snapshot();
+    });
+  }
+
+  const outdated = () => {
+    sequence++;
+    schedule();
+  };
+
+  async function change(id: unknown, visible: unknown): Promise<void> {
+    const { generation } = link;
+    const gone = () => !link.enabled || generation !== link.generation || !isAvailable(id);
+    if (gone() || !isAvailable(id) || typeof visible !== 'boolean') throw new Error('Tab unavailable');
+    const tab = await api.tabs.get(id);
+    if (gone()) throw new Error('Tab unavailable');
+    if (tab.incognito || !classifyURL(tab.url).allowed) throw new Error('Protected tab unavailable');
+    sequence++;
+    await hidden.set(id, !visible);
+    void api.action.setBadgeText({ tabId: id, text: '' }).catch(() => undefined);
+    await snapshot();
+  }
+
+  api.tabs.onCreated.addListener(({ id }) => {
+    if (id !== undefined) removed.delete(id);
+    schedule();
+  });
+  api.tabs.onUpdated.addListener((_, { url }) => (url === undefined ? schedule() : outdated()));
+  api.tabs.onRemoved.addListener((id) => {
+    markRemoved(id);
+    hidden.replace(id);
+    schedule();
+  });
+  api.tabs.onReplaced.addListener((added, old) => {
+    markRemoved(old);
+    removed.delete(added);
+    hidden.replace(old, added);
+    schedule();
+  });
+  api.tabs.onActivated.addListener(outdated);
+  api.windows.onFocusChanged.addListener(outdated);
+  api.windows.onRemoved.addListener(schedule);
+
+  return {
+    snapshot,
+    schedule,
+    outdated,
+    cancel(): void {
+      stopPending?.();
+      stopPending = undefined;
+    },
+    /** One after another; false when the tab is gone or private, or the change can't be stored. */
+    setVisibility(id: unknown, visible: unknown): Promise<boolean> {
+      const done = visibilityQueue
+        .then(() => change(id, visible))
+        .then(
+          () => true,
+          () => false,
+        );
+      visibilityQueue = done;
+      return done;
+    },
+  };
+}
+
+export type Tabs = ReturnType<typeof createTabs>;
+
+const isShown = (tab: SanitizedTab): tab is PublicTab => !tab.privacyRestricted && tab.visible;
+
+/** The last tabs stay behind when all of them are too much for one frame. */
+function fitting(tabs: readonly SanitizedTab[]): readonly SanitizedTab[] {
+  const encoder = new TextEncoder();
+  let room = LONGEST_FRAME;
+  const end = tabs.findIndex((tab) => {
+    const size = encoder.encode(JSON.stringify(tab)).length + 1;
+    room -= isShown(tab) ? 2 * size : size;
+    return room < 0;
+  });
+  return end < 0 ? tabs : tabs.slice(0, end);
+}

@@ -1,0 +1,65 @@
+// Builds the browser extension into `build/extensions`, one folder for each kind of browser.
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { LANGUAGES, type Language, TEXT_KEYS, textIn } from '../app/extensions/i18n.ts';
+import { manifestFor } from '../app/extensions/manifest.ts';
+
+const SOURCE = 'app/extensions';
+const PLATFORMS = ['chromium', 'firefox'] as const;
+
+/** Tests have an app of their own, on another port. */
+export async function buildExtension(target = 'build/extensions', bridgePort = 43127): Promise<string> {
+  const bridge = `ws://127.0.0.1:${bridgePort}`;
+  rmSync(target, { recursive: true, force: true });
+  const [first, ...others] = PLATFORMS.map((platform) => join(target, platform));
+  if (!first) return target;
+  await build({
+    entryPoints: {
+      background: join(SOURCE, 'background.ts'),
+      protocol: join(SOURCE, 'protocol.page.ts'),
+      popup: join(SOURCE, 'popup/popup.ts'),
+      'popup-style': join(SOURCE, 'popup/popup.css'),
+    },
+    outdir: first,
+    bundle: true,
+    format: 'iife',
+    target: ['chrome120', 'firefox140'],
+    // The stores' reviewers read it.
+    minify: false,
+    charset: 'utf8',
+    assetNames: '[name]',
+    loader: { '.woff2': 'file' },
+    define: { BRIDGE: JSON.stringify(bridge) },
+    logLevel: 'warning',
+  });
+  for (const language of LANGUAGES) {
+    const folder = join(first, '_locales', language);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'messages.json'), JSON.stringify(messages(language), null, 2));
+  }
+  cpSync('app/desktop/icons/window-icon.png', join(first, 'icon.png'));
+  for (const other of others) cpSync(first, other, { recursive: true });
+
+  const markup = readFileSync(join(SOURCE, 'popup/popup.html'), 'utf8');
+  for (const platform of PLATFORMS) {
+    const folder = join(target, platform);
+    writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifestFor(platform, bridge), null, 2));
+    writeFileSync(join(folder, 'popup.html'), only(platform, markup));
+  }
+  return target;
+}
+
+const messages = (language: Language) =>
+  Object.fromEntries(
+    TEXT_KEYS.map((key) => {
+      const message = textIn(language, key) ?? '';
+      return [key, message.includes('$ARG1$') ? { message, placeholders: { arg1: { content: '$1' } } } : { message }];
+    }),
+  );
+
+/** Leaves out what stands between the marks of the other browser. */
+const only = (platform: string, markup: string) =>
+  markup.replace(/<!-- (\w+) -->\n([\s\S]*?)<!-- \/\1 -->\n/g, (_, name, part) => (name === platform ? part : ''));
+
+if (import.meta.main) console.log(`Extension built in ${await buildExtension()}`);
