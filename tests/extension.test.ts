@@ -6,13 +6,18 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { type BrowserContext, chromium, type Worker } from 'playwright-core';
+import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core';
 import { WebSocketServer } from 'ws';
+import type {} from '../app/desktop/ui/bridge.ts';
+import { classifyURL } from '../app/extensions/site-keys.ts';
 import { ADDRESS_CASES } from '../app/shared/address-cases.ts';
+import type { AppState } from '../app/shared/app-state.ts';
 import stores from '../app/shared/browser-stores.json' with { type: 'json' };
+import type { RequestName } from '../app/shared/requests.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
+import { startProductServer } from '../product-server/server.ts';
 import { buildExtension } from '../tools/build-extension.ts';
-import { until } from './app.ts';
+import { newProfile, removeProfile, startApp, until } from './app.ts';
 
 interface Frame {
   readonly type: string;
@@ -77,6 +82,18 @@ const store = (worker: Worker, values: object) =>
 
 const ALLOWED = { grantSetupComplete: true, pairingToken: 'ab12'.repeat(8) };
 
+const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
+  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
+const state = (page: Page) => call(page, 'state') as Promise<AppState>;
+
+async function freePort(): Promise<number> {
+  const server = createServer();
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((done) => server.close(done));
+  return port;
+}
+
 async function openAll(context: BrowserContext, addresses: readonly string[]): Promise<void> {
   await Promise.all(
     addresses.map(async (address) => {
@@ -89,20 +106,56 @@ async function openAll(context: BrowserContext, addresses: readonly string[]): P
 test('nothing private leaves the browser, and nothing at all before the first choice', async (t) => {
   const app = await listen(t);
   const { context, worker } = await browse(t, app.port);
-  const secrets = ADDRESS_CASES.filter(
-    ({ raw, reason }) => reason !== 'public' && /^https?:/.test(raw) && URL.canParse(raw),
+  const shoes = 'https://shop.example/schuhe';
+  const secrets = ADDRESS_CASES.map(({ raw }) => URL.parse(raw)?.href ?? '').filter(
+    (address) => /^https?:/.test(address) && !classifyURL(address).allowed,
   );
-  const addresses = ['https://shop.example/schuhe', ...secrets.slice(0, 60).map(({ raw }) => raw)];
-  await openAll(context, addresses);
+  await openAll(context, [shoes, ...secrets.filter((_, place) => place % 4 === 0)]);
   assert.deepEqual(app.raw, []);
 
   await store(worker, ALLOWED);
-  const full = await until(() => app.frames().find(({ tabs }) => tabs?.length === 1));
+  const full = await until(() => app.frames().find(({ tabs }) => tabs?.length));
   assert.equal(app.raw[0], `origin chrome-extension://${stores.chromeExtensionId}`);
-  assert.equal(full.tabs?.[0]?.url, 'https://shop.example/schuhe');
-  for (const { url } of full.allTabs ?? []) {
-    if (url !== 'https://shop.example/schuhe') assert.equal(url, new URL('/', url).href);
-  }
+  assert.deepEqual(
+    full.tabs?.map(({ url }) => url),
+    [shoes],
+  );
+  const others = full.allTabs?.filter(({ url }) => url !== shoes) ?? [];
+  assert.ok(others.length > 5);
+  for (const { url } of others) assert.equal(url, `${new URL(url).origin}/`);
+});
+
+test('a tab that opens in the browser becomes a room, and what somebody writes there is read', async (t) => {
+  const server = await startProductServer({
+    dataDir: newProfile(),
+    sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
+  });
+  const profiles = [newProfile(), newProfile()];
+  const port = await freePort();
+  const apps = await Promise.all(
+    profiles.map((dataDir, place) =>
+      startApp({ dataDir, mapping: server.mapping, ...(place === 0 ? { args: [`--bridge-port=${port}`] } : {}) }),
+    ),
+  );
+  t.after(async () => {
+    await Promise.all(apps.map((app) => app.quit()));
+    await server.close();
+    profiles.forEach(removeProfile);
+  });
+  const [mira, jonas] = apps.map(({ page }) => page) as [Page, Page];
+  const { context, worker } = await browse(t, port);
+  const { code } = (await call(mira, 'pairing-code')) as { code: string };
+  await store(worker, { ...ALLOWED, pairingToken: code.replaceAll(' ', '').toLowerCase() });
+  await until(async () => (await state(mira)).browsers.some(({ name }) => name !== 'Manuell'));
+
+  await openAll(context, ['https://shop.example/schuhe']);
+  await call(jonas, 'add-page', 'shop.example/schuhe');
+  const room = await until(async () =>
+    (await state(mira)).rooms.find(({ scope, count }) => scope === 'page' && count === 2),
+  );
+  assert.deepEqual(await call(jonas, 'send-message', { text: 'Passen die?', room: room.id }), { ok: true });
+  await call(mira, 'select-room', room.id);
+  await until(async () => (await state(mira)).messages.some(({ text }) => text === 'Passen die?'));
 });
 
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {

@@ -2,6 +2,7 @@
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
+import { buildExtension } from './build-extension.ts';
 
 const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
@@ -39,4 +40,7 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
   return target;
 }
 
-if (import.meta.main) console.log(`Pages built in ${await buildPages()}`);
+if (import.meta.main) {
+  const [pages, extension] = await Promise.all([buildPages(), buildExtension()]);
+  console.log(`Pages built in ${pages}, the browser extension in ${extension}`);
+}

@@ -10,6 +10,7 @@ const CHECKS: Readonly<Record<string, [string, string[]]>> = {
   'types of the main process': typed('.'),
   'types of what runs everywhere': typed('app/shared'),
   'types of the pages': typed('app/desktop/ui'),
+  'types of the extension': typed('app/extensions'),
   'types of the tests': typed('tests'),
 };
 

@@ -11,6 +11,8 @@ export const PROGRAM = {
   version: program.version,
   /** An installation has its pages beside the program; a checkout builds them. */
   pages: process.env.TIVORA_PAGES || join(desktop, '../../build/pages'),
+  /** The browser extension's builds, one folder for each kind of browser. */
+  extensions: process.env.TIVORA_EXTENSIONS || join(desktop, '../../build/extensions'),
   connection: join(desktop, 'connection.json'),
   /** Only an installation may change what the desktop starts and opens. */
   installed: process.env.TIVORA_INSTALLED === '1',

@@ -1,5 +1,6 @@
 // The start of the app, as a list: one step after another, each handed what it needs.
 import { join } from 'node:path';
+import { copyFolder } from '../../../platform/files/copy.ts';
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import { createFetch } from '../../../platform/network/client.ts';
 import { readHostMapping } from '../../../platform/network/host-mapping.ts';
@@ -268,6 +269,10 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
       playSound: (kind, preview, tone) => notices.playSound(kind, preview, tone),
     }),
   });
+
+  // A browser that loads the extension unpacked finds it at the same place after every update of the app.
+  const copies = join(dataDir, 'Browser-Erweiterungen');
+  copyFolder(PROGRAM.extensions, copies).catch(() => log('extension-copy-failed'));
 
   const quit = async () => {
     log('shutdown');
