@@ -18,6 +18,7 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { accessible } from './pictures.ts';
 
 interface Frame {
   readonly type: string;
@@ -31,7 +32,9 @@ async function listen(t: TestContext) {
   const server = createServer();
   const sockets = new WebSocketServer({ server });
   const raw: string[] = [];
+  let refusing = false;
   sockets.on('connection', (socket, { headers }) => {
+    if (refusing) return socket.close(1001);
     raw.push(`origin ${headers.origin}`);
     socket.on('message', (data) => {
       const text = String(data);
@@ -45,8 +48,13 @@ async function listen(t: TestContext) {
     for (const socket of sockets.clients) socket.terminate();
     server.close();
   });
+  /** As if the app had ended, or came back. */
+  const refuse = (refuses: boolean) => {
+    refusing = refuses;
+    if (refuses) for (const socket of sockets.clients) socket.close(1001);
+  };
   const frames = () => raw.filter((text) => text.startsWith('{')).map((text): Frame => JSON.parse(text));
-  return { port: (server.address() as AddressInfo).port, sockets, raw, frames };
+  return { port: (server.address() as AddressInfo).port, sockets, raw, frames, refuse };
 }
 
 async function browse(t: TestContext, port: number) {
@@ -158,6 +166,15 @@ test('a tab that opens in the browser becomes a room, and what somebody writes t
   await until(async () => (await state(mira)).messages.some(({ text }) => text === 'Passen die?'));
 });
 
+async function pictures(popup: Page, name: string): Promise<void> {
+  await popup.setViewportSize({ width: 360, height: 700 });
+  for (const language of ['en', 'es', 'fr', 'de']) {
+    await popup.locator('#language').selectOption(language);
+    await popup.locator(`html[lang=${language}]`).waitFor();
+    await popup.screenshot({ path: `build/screens/popup-${name}-${language}.png`, fullPage: true });
+  }
+}
+
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {
   const app = await listen(t);
   const { context, home } = await browse(t, app.port);
@@ -166,6 +183,9 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await popup.locator('#language').selectOption('de');
   const status = popup.locator('#status');
   await until(async () => (await status.textContent()) === 'Aus · Dieser Browser überträgt keine Tabs.');
+
+  await pictures(popup, 'first-use');
+  await accessible(popup);
 
   await popup.getByText('Ausgewählte Funktionen aktivieren').click();
   await popup.getByText('Verbinde diesen Browser einmal mit deiner App.').waitFor();
@@ -176,12 +196,30 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   const page = await context.newPage();
   await page.goto('https://shop.example/schuhe');
   await popup.getByText('Verbunden · 1 Web-Tabs').waitFor();
+  await pictures(popup, 'connected');
   await popup.locator('#eye').click();
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
   const hidden = await until(() => app.frames().findLast(({ allTabs }) => allTabs?.some(({ visible }) => !visible)));
   assert.deepEqual(hidden.tabs, []);
+  await pictures(popup, 'hidden');
 
-  for (const socket of app.sockets.clients) socket.close(1001);
+  app.refuse(true);
   await popup.getByText('Bitte die Tivora-App auf diesem Rechner öffnen.').waitFor();
+  await pictures(popup, 'offline');
+  app.refuse(false);
   await popup.getByText('Verbunden · 0 Web-Tabs').waitFor();
+
+  // The browser stops the worker when it likes. The next alarm brings it back; here that comes sooner.
+  await popup.evaluate(() =>
+    (
+      globalThis as unknown as { chrome: { alarms: { create(name: string, how: object): unknown } } }
+    ).chrome.alarms.create('reconnect', { periodInMinutes: 0.05 }),
+  );
+  const { length } = app.raw;
+  const devtools = await context.newCDPSession(popup);
+  await devtools.send('ServiceWorker.enable');
+  await devtools.send('ServiceWorker.stopAllWorkers');
+  await until(() => app.sockets.clients.size === 0);
+  const back = await until(() => app.raw.slice(length).findLast((text) => text.includes('"type":"tabs"')));
+  assert.deepEqual(JSON.parse(back).tabs, []);
 });

@@ -50,6 +50,15 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (tab) focus = { revision: focus.revision + 1, at: world.now() };
   }
 
+  async function clearBadge(tabId: number | undefined): Promise<void> {
+    if (tabId === undefined) return;
+    try {
+      await api.action.setBadgeText({ tabId, text: '' });
+    } catch {
+      // The tab is gone.
+    }
+  }
+
   async function snapshot(): Promise<void> {
     const mine = ++sequence;
     const socket = liveSocket(link);
@@ -73,8 +82,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         .filter((tab) => tab !== null),
     );
     const shown = allTabs.filter(isShown);
-    for (const { id } of tabs)
-      if (id !== undefined) void api.action.setBadgeText({ tabId: id, text: '' }).catch(() => undefined);
+    for (const { id } of tabs) void clearBadge(id);
     socket.send(
       JSON.stringify({
         type: 'tabs',
@@ -117,7 +125,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (tab.incognito || !classifyURL(tab.url).allowed) throw new Error('Protected tab unavailable');
     sequence++;
     await hidden.set(id, !visible);
-    void api.action.setBadgeText({ tabId: id, text: '' }).catch(() => undefined);
+    void clearBadge(id);
     await snapshot();
   }
 
