@@ -177,7 +177,7 @@ async function pictures(popup: Page, name: string): Promise<void> {
 
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {
   const app = await listen(t);
-  const { context, home } = await browse(t, app.port);
+  const { context, worker, home } = await browse(t, app.port);
   const popup = await context.newPage();
   await popup.goto(`${home}popup.html`);
   await popup.locator('#language').selectOption('de');
@@ -196,6 +196,7 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   const page = await context.newPage();
   await page.goto('https://shop.example/schuhe');
   await popup.getByText('Verbunden · 1 Web-Tabs').waitFor();
+  await popup.getByText('Deine öffentlichen Webseiten sind jetzt in Tivora verfügbar.').waitFor();
   await pictures(popup, 'connected');
   await popup.locator('#eye').click();
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
@@ -207,6 +208,7 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await popup.getByText('Bitte die Tivora-App auf diesem Rechner öffnen.').waitFor();
   await pictures(popup, 'offline');
   app.refuse(false);
+  await worker.evaluate(() => dispatchEvent(new Event('online')));
   await popup.getByText('Verbunden · 0 Web-Tabs').waitFor();
 
   // The browser stops the worker when it likes. The next alarm brings it back; here that comes sooner.

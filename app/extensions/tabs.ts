@@ -82,7 +82,6 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         .filter((tab) => tab !== null),
     );
     const shown = allTabs.filter(isShown);
-    for (const { id } of tabs) void clearBadge(id);
     socket.send(
       JSON.stringify({
         type: 'tabs',
@@ -100,6 +99,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         allTabs,
       }),
     );
+    for (const { id } of tabs) void clearBadge(id);
     await status('connected', shown.length);
   }
 

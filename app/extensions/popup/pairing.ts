@@ -19,8 +19,8 @@ export function createPairing({ api, metadata, feedback, render }: Popup, isShar
       await api.storage.local.set({ pairingToken });
       await api.runtime.sendMessage({ type: 'pair', ...metadata() });
       field.value = '';
-      await render();
       feedback(isSharing() ? 'codeSaved' : 'codeSavedOff');
+      await render();
     } catch {
       feedback('connectionFailed');
     }

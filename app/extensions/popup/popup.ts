@@ -68,6 +68,7 @@ async function start(api: BrowserApi): Promise<void> {
   const popup: Popup = { api, build, i18n, metadata, feedback, render };
   let newest = 0;
   let sharing = false;
+  let shownStatus = '';
   const showGrants = createGrants(popup);
   const showTab = createEye(popup);
   const showPairing = createPairing(popup, () => sharing);
@@ -87,7 +88,11 @@ async function start(api: BrowserApi): Promise<void> {
     line.classList.toggle('on', connected);
     showGrants(stored);
     showPairing(stored, !build.asksFirst || (sharing && native));
-    if (connected && !said) feedback('pagesReady');
+    // What was said of the connection holds until the connection changes.
+    const aboutConnection = said === 'codeSaved' || said === 'pagesReady';
+    if (connected && (!said || aboutConnection)) feedback('pagesReady');
+    else if (aboutConnection && status !== shownStatus && status !== 'connecting') feedback('');
+    shownStatus = status;
     const hidden = Array.isArray(stored.hiddenTabIds) && stored.hiddenTabIds.includes(active?.id);
     showTab(sharing && active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
   }
