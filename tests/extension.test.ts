@@ -7,7 +7,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core';
-import { WebSocketServer } from 'ws';
 import type {} from '../app/desktop/ui/bridge.ts';
 import { classifyURL } from '../app/extensions/site-keys.ts';
 import { ADDRESS_CASES } from '../app/shared/address-cases.ts';
@@ -18,44 +17,8 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { listen } from './listening-app.ts';
 import { accessible } from './pictures.ts';
-
-interface Frame {
-  readonly type: string;
-  readonly tabs?: readonly { readonly url: string; readonly title: string }[];
-  readonly allTabs?: readonly { readonly id: number; readonly url: string; readonly visible: boolean }[];
-  readonly [field: string]: unknown;
-}
-
-/** What the extension would tell the app, word for word. */
-async function listen(t: TestContext) {
-  const server = createServer();
-  const sockets = new WebSocketServer({ server });
-  const raw: string[] = [];
-  let refusing = false;
-  sockets.on('connection', (socket, { headers }) => {
-    if (refusing) return socket.close(1001);
-    raw.push(`origin ${headers.origin}`);
-    socket.on('message', (data) => {
-      const text = String(data);
-      raw.push(text);
-      if (text.includes('"type":"auth"')) socket.send('{"type":"ready"}');
-      if (text.includes('"type":"ping"')) socket.send('{"type":"pong"}');
-    });
-  });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  t.after(() => {
-    for (const socket of sockets.clients) socket.terminate();
-    server.close();
-  });
-  /** As if the app had ended, or came back. */
-  const refuse = (refuses: boolean) => {
-    refusing = refuses;
-    if (refuses) for (const socket of sockets.clients) socket.close(1001);
-  };
-  const frames = () => raw.filter((text) => text.startsWith('{')).map((text): Frame => JSON.parse(text));
-  return { port: (server.address() as AddressInfo).port, sockets, raw, frames, refuse };
-}
 
 async function browse(t: TestContext, port: number) {
   const folder = mkdtempSync(join(tmpdir(), 'extension-'));
