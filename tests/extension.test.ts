@@ -1,6 +1,6 @@
 // The extension's Chromium build in a real browser, with the whole app or a scripted one on the other side.
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -50,6 +50,13 @@ const store = (worker: Worker, values: object) =>
       ).chrome.storage.local.set(values),
     values,
   );
+
+interface Developer {
+  updateProfileConfiguration(change: object): Promise<void>;
+  updateExtensionConfiguration(change: object): Promise<void>;
+  reload(id: string, how: object): Promise<void>;
+  getExtensionsInfo(): Promise<{ id: string; manifestErrors: unknown[]; runtimeErrors: unknown[] }[]>;
+}
 
 const ALLOWED = { grantSetupComplete: true, pairingToken: 'ab12'.repeat(8) };
 
@@ -130,18 +137,23 @@ test('a tab that opens in the browser becomes a room, and what somebody writes t
 });
 
 async function pictures(popup: Page, name: string): Promise<void> {
-  await popup.setViewportSize({ width: 360, height: 700 });
+  // The popup is behind another tab here, where Playwright's own pictures take a second each.
+  const devtools = await popup.context().newCDPSession(popup);
+  mkdirSync('build/screens', { recursive: true });
   for (const language of ['en', 'es', 'fr', 'de']) {
     await popup.locator('#language').selectOption(language);
     await popup.locator(`html[lang=${language}]`).waitFor();
-    await popup.screenshot({ path: `build/screens/popup-${name}-${language}.png`, fullPage: true });
+    const { data } = await devtools.send('Page.captureScreenshot');
+    writeFileSync(`build/screens/popup-${name}-${language}.png`, data, 'base64');
   }
+  await devtools.detach();
 }
 
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {
   const app = await listen(t);
   const { context, worker, home } = await browse(t, app.port);
   const popup = await context.newPage();
+  await popup.setViewportSize({ width: 360, height: 1180 });
   await popup.goto(`${home}popup.html`);
   await popup.locator('#language').selectOption('de');
   const status = popup.locator('#status');
@@ -187,4 +199,23 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await until(() => app.sockets.clients.size === 0);
   const back = await until(() => app.raw.slice(length).findLast((text) => text.includes('"type":"tabs"')));
   assert.deepEqual(JSON.parse(back).tabs, []);
+
+  // Neither the manifest nor anything that ran gave the browser a reason to complain.
+  const extensions = await context.newPage();
+  await extensions.goto('chrome://extensions');
+  const before = app.raw.length;
+  // Only developers get to see complaints, and only those that come from then on.
+  await extensions.evaluate(async (id) => {
+    const { developerPrivate: browser } = (globalThis as unknown as { chrome: { developerPrivate: Developer } }).chrome;
+    await browser.updateProfileConfiguration({ inDeveloperMode: true });
+    await browser.updateExtensionConfiguration({ extensionId: id, errorCollection: true });
+    await browser.reload(id, { failQuietly: true });
+  }, stores.chromeExtensionId);
+  await until(() => app.raw.slice(before).some((text) => text.includes('"type":"tabs"')));
+  const complaints = await extensions.evaluate(async (id) => {
+    const { developerPrivate: browser } = (globalThis as unknown as { chrome: { developerPrivate: Developer } }).chrome;
+    const ours = (await browser.getExtensionsInfo()).find((extension) => extension.id === id);
+    return ours && [...ours.manifestErrors, ...ours.runtimeErrors];
+  }, stores.chromeExtensionId);
+  assert.deepEqual(complaints, []);
 });

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { setImmediate as turn } from 'node:timers/promises';
+import { FIREFOX } from '../desktop/browsers/native-host.ts';
 import { ADDRESS_CASES } from '../shared/address-cases.ts';
 import type { BrowserApi, BrowserTab, Changes } from './browser-api.ts';
+import { FIREFOX_ID } from './manifest.ts';
 import { createProtocol } from './protocol.ts';
 import { canonicalize, classifyURL, layerFor } from './site-keys.ts';
 import { createWorker } from './worker.ts';
@@ -328,6 +330,10 @@ test('addresses are judged as in the app, more strictly where the app is kind', 
     if (page !== undefined) assert.equal(canonicalize(raw), reason === 'public' ? page : null, raw);
   }
   assert.equal(layerFor('https://www.paypal.com/'), null);
+});
+
+test('the app admits this extension in Firefox', () => {
+  assert.equal(FIREFOX, FIREFOX_ID);
 });
 
 test('only the web app’s own pages are official', () => {
