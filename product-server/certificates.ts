@@ -52,7 +52,8 @@ function issue(name: string, days: number, hosts: readonly string[], issuer?: Is
   ];
   const content = sequence(
     tagged(0, integer(Buffer.from([2]))),
-    integer(randomBytes(16)),
+    // The leading 1 keeps the number free of zeros in front, which TLS libraries refuse.
+    integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
     SIGNATURE,
     issuer ? named(AUTHORITY) : named(name),
     sequence(time(new Date(now - DAY)), time(new Date(now + days * DAY))),

@@ -48,7 +48,7 @@ export interface Requests {
   'pairing-code': { in: undefined; out: Pairing };
   'copy-pairing-token': { in: undefined; out: true };
   'replace-pairing-token': { in: undefined; out: string };
-  'open-extension-folder': { in: undefined; out: unknown };
+  'open-extension-folder': { in: undefined; out: true };
 
   // Workspace
   'open-page': { in: unknown; out: Reply };

@@ -12,7 +12,7 @@ import type { Chat } from '../chat/chat-area.ts';
 import type { RoomParts } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { SaveSettings } from '../settings/save-settings.ts';
-import type { HandlersOf } from '../windows/handlers.ts';
+import { type HandlersOf, nothing } from '../windows/handlers.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
 import { type Bridge, type BridgeOptions, createBridge } from './bridge.ts';
 import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
@@ -27,8 +27,9 @@ import { createPairingRequests } from './pairing-requests.ts';
 
 export interface BrowsersParts {
   readonly config: AppSettings;
-  readonly system: Pick<System, 'programBehind' | 'onResume'>;
-  readonly dataDir: string;
+  readonly system: Pick<System, 'programBehind' | 'onResume' | 'openPath'>;
+  /** The extension's builds, one folder for each kind of browser. */
+  readonly extensions: string;
   readonly version: string;
   /** 0 takes any free port, where no extension looks for the app. */
   readonly port: number;
@@ -50,7 +51,8 @@ type Names =
   | 'tab-visibility'
   | 'pairing-code'
   | 'copy-pairing-token'
-  | 'replace-pairing-token';
+  | 'replace-pairing-token'
+  | 'open-extension-folder';
 
 type BrowsersState = Pick<
   AppState,
@@ -139,7 +141,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         browsers: browsers.snapshots.size,
       }),
       getPluginPackage(platform) {
-        const file = join(parts.dataDir, 'Browser-Erweiterungen', platform, 'manifest.json');
+        const file = join(parts.extensions, platform, 'manifest.json');
         try {
           const { version } = recordIn(readRegularFile(file, MANIFEST_LIMIT).toString('utf8')) ?? {};
           return typeof version === 'string' ? version : null;
@@ -208,6 +210,13 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         revoke: () => bridge?.revoke(),
         save,
       }),
+      'open-extension-folder': {
+        check: nothing,
+        async run() {
+          await parts.system.openPath(parts.extensions);
+          return true as const;
+        },
+      },
     },
     state: () => ({
       browsers: browsers.groups,

@@ -9,7 +9,6 @@ export const laterRequests = laterHandlers([
   'update-extension',
   'start-browser-setup',
   'browser-setup',
-  'open-extension-folder',
   'dock-layer',
   'switch-surface',
   'open-account',

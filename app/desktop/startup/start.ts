@@ -199,11 +199,13 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     parse: (raw) => parseURL(raw, mapping),
     getOwner: profiles.key,
   });
+  // A browser that loads the extension unpacked finds it at the same place after every update of the app.
+  const extensions = join(dataDir, 'Browser-Erweiterungen');
   const browsers = createBrowsers({
     ...laterBrowsers(config),
     config,
     system,
-    dataDir,
+    extensions,
     version: PROGRAM.version,
     port: preview ? 0 : (options.bridgePort ?? BRIDGE_PORT),
     chat,
@@ -270,9 +272,7 @@ async function startAreas(given: StartGiven, prepared: ReturnType<typeof prepare
     }),
   });
 
-  // A browser that loads the extension unpacked finds it at the same place after every update of the app.
-  const copies = join(dataDir, 'Browser-Erweiterungen');
-  copyFolder(PROGRAM.extensions, copies).catch(() => log('extension-copy-failed'));
+  copyFolder(PROGRAM.extensions, extensions).catch(() => log('extension-copy-failed'));
 
   const quit = async () => {
     log('shutdown');

@@ -1,9 +1,10 @@
 // "Bring deine Tabs mit": how the browser extension is installed and coupled with this app.
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { closeButton } from '../kit/dialog.ts';
+import { icon } from '../kit/icon.ts';
 import { label } from '../kit/label.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
@@ -77,6 +78,15 @@ async function reset(): Promise<void> {
   toast(t('Code erneuert. Browser bitte erneut koppeln.'));
 }
 
+const openFolder = () =>
+  request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.')));
+
+const testInstallation =
+  () => html`<details class="fold-line"><summary>${icon('shut', 's')}${t('Testinstallation / Firefox')}</summary>
+  <p>${t('Nur für ein ausdrücklich gewähltes Testpaket: In Chrome, Brave oder Edge den Entwicklermodus der Erweiterungsseite einschalten und den Ordner „chromium“ entpackt laden.')}</p>
+  <p>${t('Firefox: Auf der Seite about:debugging ein temporäres Add-on laden und die Datei manifest.json im Ordner „firefox“ wählen. Es bleibt, bis Firefox neu startet.')}</p>
+  <button type="button" id="extension-folder" class="btn line" @click=${openFolder}>${label(t('Testordner öffnen ↗'))}</button></details>`;
+
 function draw(): void {
   const state = appState();
   if (!view || !state) return;
@@ -90,7 +100,7 @@ function draw(): void {
           t('Aus dem Browser-Store installieren'),
           html`<p>${t('Chrome, Brave und Edge: Browser auswählen, die offizielle Store-Seite öffnen und „Hinzufügen“ bestätigen. Kein Entpacken und kein Entwicklermodus nötig.')}</p>
             <button type="button" id="browser-setup" hidden></button>
-            <button type="button" id="extension-folder" hidden></button>`,
+            ${web ? nothing : testInstallation()}`,
         )}
         ${step(
           t('Mit dieser App koppeln'),
