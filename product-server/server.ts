@@ -102,9 +102,10 @@ async function readBody(incoming: IncomingMessage): Promise<Buffer> {
   let length = 0;
   for await (const part of incoming as AsyncIterable<Buffer>) {
     length += part.length;
-    if (length > BODY_LIMIT) throw new Refused('Die Anfrage ist zu groß.', 413);
-    parts.push(part);
+    if (length <= BODY_LIMIT) parts.push(part);
   }
+  // Read to its end, or the answer would be lost with the connection.
+  if (length > BODY_LIMIT) throw new Refused('Die Anfrage ist zu groß.', 413);
   return Buffer.concat(parts);
 }
 

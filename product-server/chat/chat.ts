@@ -154,8 +154,8 @@ export const openChat: OpenEndpoint = (database) => {
       }
       const since = Number.isSafeInteger(fields.since) ? Number(fields.since) : 0;
       const result = fields.action === 'dispatch' ? dispatch(connection, fields.message) : {};
-      const events = connections.take(connection, fields.action === 'hello' ? 0 : since);
-      const { session, cursor } = connection;
+      const { events, cursor } = connections.take(connection, fields.action === 'hello' ? 0 : since);
+      const { session } = connection;
       return { body: { ok: true, cursor, session, events, ...result } satisfies ChatReply };
     },
   };

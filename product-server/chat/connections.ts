@@ -4,8 +4,10 @@ import type { ServerMessage } from '../../app/shared/chat-protocol.ts';
 import type { Author } from './messages.ts';
 
 const SILENCE = 30_000;
-/** One who doesn't ask for so long hears the newest and gets the histories again. */
+/** Who leaves so much unheard has to come again, and then gets the histories. */
 const MOST_WAITING = 5000;
+/** Clients refuse replies above 12,000,000 bytes; one history alone has at most a few. */
+const REPLY_BYTES = 6_000_000;
 
 export interface Connection {
   readonly session: string;
@@ -15,7 +17,8 @@ export interface Connection {
   readonly rooms: Set<string>;
   lastHeard: number;
   /** Messages under way are kept until the client tells that it has them. */
-  readonly waiting: { readonly at: number; readonly message: ServerMessage }[];
+  readonly waiting: { readonly at: number; readonly bytes: number; readonly message: ServerMessage }[];
+  /** The number of the last message. */
   cursor: number;
   /** Times of the last messages, for the pace. */
   written: number[];
@@ -30,8 +33,8 @@ export interface Connections {
   members(room: string): readonly Connection[];
   join(connection: Connection, room: string): void;
   leave(connection: Connection, room: string): void;
-  /** What the client hasn't heard yet, after it confirmed the rest. */
-  take(connection: Connection, since: number): ServerMessage[];
+  /** What the client hasn't heard yet, after it confirmed the rest; as much as fits into one reply. */
+  take(connection: Connection, since: number): { readonly events: ServerMessage[]; readonly cursor: number };
   end(connection: Connection): void;
   close(): void;
 }
@@ -42,8 +45,9 @@ export function createConnections(clock: () => number = Date.now): Connections {
   const hex = () => randomBytes(16).toString('hex');
 
   const tell = (connection: Connection, message: ServerMessage) => {
-    connection.waiting.push({ at: ++connection.cursor, message });
-    if (connection.waiting.length > MOST_WAITING) connection.waiting.shift();
+    const bytes = Buffer.byteLength(JSON.stringify(message));
+    connection.waiting.push({ at: ++connection.cursor, bytes, message });
+    if (connection.waiting.length > MOST_WAITING) end(connection);
   };
   const members = (room: string) => [...(rooms.get(room) ?? [])];
   const spread = (room: string, message: ServerMessage) => {
@@ -58,7 +62,7 @@ export function createConnections(clock: () => number = Date.now): Connections {
     else count(room);
   };
   const end = (connection: Connection) => {
-    sessions.delete(connection.session);
+    if (!sessions.delete(connection.session)) return;
     for (const room of [...connection.rooms]) leave(connection, room);
   };
   const sweep = setInterval(() => {
@@ -100,7 +104,14 @@ export function createConnections(clock: () => number = Date.now): Connections {
       const { waiting } = connection;
       const heard = waiting.findIndex(({ at }) => at > since);
       waiting.splice(0, heard < 0 ? waiting.length : heard);
-      return waiting.map(({ message }) => message);
+      const next: typeof waiting = [];
+      let total = 0;
+      for (const each of waiting) {
+        total += each.bytes;
+        if (total > REPLY_BYTES && next.length > 0) break;
+        next.push(each);
+      }
+      return { events: next.map(({ message }) => message), cursor: next.at(-1)?.at ?? connection.cursor };
     },
     end,
     close: () => clearInterval(sweep),
