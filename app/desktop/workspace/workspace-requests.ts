@@ -179,10 +179,12 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   function openInbox(id: string, automatic: boolean): void {
     const workspace = record();
-    place(workspace, 'inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
     rooms.closeGlobal();
+    // Closing the community chat empties a pane that shows no conversation.
+    place(workspace, 'inbox');
+    parts.save();
     rooms.setMainView(automatic ? 'websites' : 'messages');
     if (automatic) parts.revealForMessage();
     else parts.showMain();

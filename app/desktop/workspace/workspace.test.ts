@@ -43,6 +43,15 @@ test('what can’t be opened changes nothing and says why', async () => {
   assert.deepEqual(config.workspace, before);
 });
 
+test('the conversations open with none of them chosen, also over the community chat', async () => {
+  const { config, chat, call } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  config.workspace.slots = ['layer', null];
+  chat.rooms.openGlobal(false);
+  assert.equal((await call('open-inbox', '', 'main')).ok, true);
+  assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'inbox'], false]);
+});
+
 test('a page for this run gives way when nothing shows it any more', async () => {
   const { chat, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SOCKS }, 'main');

@@ -37,6 +37,8 @@ export function createGuests(changed: () => void): Guests {
   let identity = '';
   let revision = 0;
   let refreshing = false;
+  /** The pointer rests on a name. A message that arrives meanwhile redraws the list, but not this. */
+  let resting: ReturnType<typeof setTimeout> | undefined;
   let card: { readonly anchor: HTMLElement; readonly node: HTMLElement } | undefined;
 
   function take(next: ReadonlySet<string>): void {
@@ -73,7 +75,7 @@ export function createGuests(changed: () => void): Guests {
   }
 
   function openCard(anchor: HTMLElement, peer: string, name: string, pinned: boolean): void {
-    if (!isPeer(peer)) return;
+    if (!isPeer(peer) || !anchor.isConnected) return;
     if (card?.node.isConnected && card.anchor === anchor) {
       if (pinned) card.node.dataset.pinned = 'true';
       return;
@@ -86,19 +88,23 @@ export function createGuests(changed: () => void): Guests {
     card = { anchor, node };
     let status = t('Kontakt wird geladen …');
     let actions: readonly { readonly label: string; run(): Promise<void> }[] = [];
+    let busy = false;
     const draw = () => {
       const act = async (run: () => Promise<void>) => {
+        busy = true;
+        draw();
         try {
           await run();
           node.remove();
         } catch (error) {
           status = (error as Error).message;
+          busy = false;
           draw();
         }
       };
       render(
         html`<b>${name}</b><p class="note" role="status">${status}</p>
-          ${actions.map(({ label, run }) => html`<button type="button" @click=${() => act(run)}>${label}</button>`)}`,
+          ${actions.map(({ label, run }) => html`<button type="button" ?disabled=${busy} @click=${() => act(run)}>${label}</button>`)}`,
         node,
       );
     };
@@ -121,7 +127,11 @@ export function createGuests(changed: () => void): Guests {
         const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
         status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
         const label = info.blocked ? t('Blockierung aufheben') : t('Blockieren');
-        actions = [{ label, run: () => block(peer, !info.blocked) }];
+        const run = async () => {
+          await block(peer, !info.blocked);
+          void refresh();
+        };
+        actions = [{ label, run }];
       } catch (error) {
         status = (error as Error).message;
       }
@@ -154,15 +164,14 @@ export function createGuests(changed: () => void): Guests {
       const title = inactive
         ? tAny(guestStatus ?? '') || t('Dieser Gast nimmt zurzeit nicht mehr teil. Seine Nachrichten bleiben erhalten.')
         : t('Gastprofil und Kontaktmöglichkeiten');
-      let timer: ReturnType<typeof setTimeout> | undefined;
       const open = (pinned: boolean) => (event: Event) => {
         const anchor = event.currentTarget as HTMLElement;
-        clearTimeout(timer);
+        clearTimeout(resting);
         if (pinned) openCard(anchor, peer, name, true);
-        else timer = setTimeout(openCard, REST, anchor, peer, name, false);
+        else resting = setTimeout(openCard, REST, anchor, peer, name, false);
       };
       return html`<button type="button" class="who-is" title=${title} @click=${open(true)} @pointerenter=${open(false)}
-        @pointerleave=${() => clearTimeout(timer)}>${name}</button>`;
+        @pointerleave=${() => clearTimeout(resting)}>${name}</button>`;
     },
   };
 }
