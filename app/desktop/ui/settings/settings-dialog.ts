@@ -168,7 +168,7 @@ function draw(view: View): void {
         <p id="settings-error" class="status ${view.failed ? 'err' : ''}" role="alert" ?hidden=${!view.error}>${view.error}</p>
         <div class="acts"><button class="btn main big" ?disabled=${view.saving}>${t('Einstellungen speichern')}</button></div>
         <p id="app-version" class="note">${t('Installierte Version: {version}', { version: opened.displayVersion || opened.version })}</p>
-      </div>
+      </form>
       ${closeButton(() => dialog().close())}`,
     dialog(),
   );
