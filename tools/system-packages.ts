@@ -28,3 +28,8 @@ export function ensureBrowser(): void {
   if (process.platform !== 'linux' || process.env.TIVORA_BROWSER || BROWSERS.some(onPath)) return;
   aptInstall(['chromium', 'fonts-dejavu-core']);
 }
+
+/** Only the tests of the extension's other build need it; without it they are skipped. */
+export function ensureFirefox(): void {
+  if (!['firefox-esr', 'firefox'].some(onPath)) aptInstall(['firefox-esr']);
+}

@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { check } from './check.ts';
 import { projectFiles } from './files.ts';
-import { ensureBrowser } from './system-packages.ts';
+import { ensureBrowser, ensureFirefox } from './system-packages.ts';
 
 const wanted = process.argv.slice(2);
 /** Elsewhere they run in wine. */
@@ -16,6 +16,7 @@ const roads = files.filter((file) => file.startsWith('tests/'));
 const others = files.filter((file) => !file.startsWith('tests/'));
 
 ensureBrowser();
+ensureFirefox();
 const results: boolean[] = [];
 if (wanted.length === 0) results.push(await check());
 results.push(node('--test', '--test-timeout=120000', ...others));
