@@ -27,8 +27,12 @@ export function takeInstallerSelection(config: GlobalSettings, appData: string, 
   const own = join(dataDir, 'browser-selection.ini');
   const fresh = readInstallerSelection(staged);
   if (fresh) {
-    writeFileSafely(own, selectionText(fresh));
-    removeFolder(staged);
+    try {
+      writeFileSafely(own, selectionText(fresh));
+      removeFolder(staged);
+    } catch {
+      // The choice counts all the same; the next start moves its file.
+    }
   }
   const requested = fresh ?? readInstallerSelection(own);
   if (!requested || requested.request === config.browserSetupRequest) return false;

@@ -62,6 +62,10 @@ export function createProfiles(
   function restore(): void {
     const profile = map[current] ?? freshProfile();
     map[current] = profile;
+    for (const name of ['manualPages', 'workspaceFavorites'] as const) {
+      const pages: unknown = profile[name];
+      if (Array.isArray(pages)) Object.assign(profile, { [name]: pages.filter(isRecord) });
+    }
     upgrade(profile);
     const fields = { ...defaults(), ...structuredClone(profile) };
     fields.workspace = restoreWorkspace(profile.workspace);

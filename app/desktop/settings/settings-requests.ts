@@ -29,10 +29,14 @@ export function createSettingsRequests(
         answer(() => {
           const { serverChanged, connectionChanged } = applyConnectionSettings(config, value, parts.accountBusy());
           if (serverChanged) parts.cancelBrowserSignIn();
-          parts.setLoginItem();
-          save();
-          if (connectionChanged) parts.reconnect();
-          else push();
+          try {
+            parts.setLoginItem();
+            save();
+          } finally {
+            // The record is changed already, and the next attempt would find nothing new to connect to.
+            if (connectionChanged) parts.reconnect();
+            else push();
+          }
           return { ok: true };
         }),
     },

@@ -8,6 +8,7 @@ import { type AppSettings, globalSettings } from './app-settings.ts';
 import { applyConnectionSettings } from './connection-settings.ts';
 import { createSave } from './save-settings.ts';
 import { createProfiles } from './settings-profiles.ts';
+import { createSettingsRequests } from './settings-requests.ts';
 import { windowBounds } from './window-bounds.ts';
 
 const secrets: Secrets = {
@@ -187,4 +188,39 @@ test('windows open where they were, and always in sight', () => {
   for (const [saved, [x, y, width, height]] of cases) {
     assert.deepEqual(windowBounds(saved, screens), { x, y, width, height }, JSON.stringify(saved));
   }
+});
+
+test('settings that can’t be stored say so, and the chat follows them all the same', async () => {
+  const { config, profiles } = start();
+  let reconnected = 0;
+  let full = true;
+  const requests = createSettingsRequests({
+    config,
+    profiles,
+    save() {
+      if (full) throw new Error('No space left');
+    },
+    push() {},
+    accountBusy: () => false,
+    cancelBrowserSignIn() {},
+    setLoginItem() {},
+    reconnect: () => reconnected++,
+  });
+  const attempt = () =>
+    requests['save-settings'].run(
+      { ...config, name: 'Mira', excluded: '', serverToken: '', clearToken: false },
+      'main',
+    );
+  await assert.rejects(async () => attempt(), /No space left/);
+  assert.equal(reconnected, 1);
+  full = false;
+  assert.equal((await attempt()).ok, true);
+});
+
+test('a profile with broken entries still opens', () => {
+  const { config } = start({
+    manualPages: [null, { url: 'https://shop.example/', title: 'Shop' }],
+    workspaceFavorites: [null],
+  });
+  assert.ok(config.manualPages.some(({ url }) => url === 'https://shop.example/'));
 });
