@@ -1,7 +1,7 @@
 // Carries the chat protocol over plain requests, one after another, behind the surface of a WebSocket.
 //
 //   connecting ──hello──▶ open ──poll every 2.5 s, dispatches between──▶ closed, for good
-import type { ChatAction, ChatReply, ClientInfo } from './chat-exchange.ts';
+import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exchange.ts';
 import { EventEmitter } from './event-emitter.ts';
 import { isRecord } from './is-record.ts';
 import { UserError } from './user-error.ts';
@@ -101,7 +101,7 @@ export class HttpTransport extends EventEmitter {
     const { clientInfo = {}, guestKey, pluginInfo } = this.#options;
     const hello = action === 'hello' ? { client: clientInfo, ...(isGuestKey(guestKey) ? { guestKey } : {}) } : {};
     const said = message === undefined ? {} : { message };
-    const body = {
+    const body: ChatRequest = {
       action,
       plugins: pluginInfo?.() ?? [],
       ...hello,
@@ -125,7 +125,7 @@ export class HttpTransport extends EventEmitter {
     return reply;
   }
 
-  async #post(body: object, timeout: number, signal: AbortSignalLike): Promise<PostReply> {
+  async #post(body: ChatRequest, timeout: number, signal: AbortSignalLike): Promise<PostReply> {
     const headers = { 'Content-Type': 'application/json', ...this.#options.headers?.() };
     try {
       return await this.#host.post({

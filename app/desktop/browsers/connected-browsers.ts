@@ -1,10 +1,12 @@
 // The browsers that are connected now, as the app sees them: their tabs, less what the user hid.
+
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
 import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import type { TabInput } from '../../shared/url-privacy.ts';
 import { roomFor } from '../../shared/urls.ts';
 import type { PageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 import { tabRuleKey } from '../settings/settings-profiles.ts';
 import { type BrowserEntry, browserGroups, isShown, pageAllowed, preferences } from './browser-catalog.ts';
@@ -69,7 +71,7 @@ export function createConnectedBrowsers(parts: {
     refresh() {
       const entries = [...snapshots].map(([id, snapshot]) => entry(id, snapshot));
       groups = browserGroups(entries, byHand(), preferences(config.browserView), {
-        excluded: (host) => config.excluded.some((known) => host === known || host.endsWith(`.${known}`)),
+        excluded: (host) => isExcluded(host, config.excluded),
         hiddenPage: (url) => parts.hidden().has(url),
       });
       return entries;

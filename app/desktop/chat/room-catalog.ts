@@ -1,9 +1,11 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
+
 import type { ChatRoom } from '../../shared/app-state.ts';
 import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
 import type { TabInput } from '../../shared/url-privacy.ts';
 import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/urls.ts';
+import { isExcluded } from '../settings/excluded-hosts.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;
 
@@ -38,12 +40,11 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   const rooms = new Map<string, Draft>();
   if (inputs.paused) return rooms;
 
-  const excluded = (host: string) => inputs.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`));
   const add = (raw: TabInput, source: string, manual: boolean) => {
     const tab = projectPublicTab(raw);
     if (!tab || tab.privacyRestricted || raw.incognito || tab.visible === false || inputs.isHidden(tab.url)) return;
     const chats = chatsFor(tab.url);
-    if (!chats || excluded(chats.page.host)) return;
+    if (!chats || isExcluded(chats.page.host, inputs.excluded)) return;
     for (const room of [chats.page, chats.site]) {
       const known = rooms.get(room.id);
       if (known) meet(known, room, tab, source, manual);

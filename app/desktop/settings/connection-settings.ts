@@ -4,28 +4,14 @@ import { isRecord } from '../../shared/is-record.ts';
 import { validServer } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AppSettings, NAME_LENGTH } from './app-settings.ts';
+import { excludedHosts } from './excluded-hosts.ts';
 
-const MOST_EXCLUDED = 200;
 const TOKEN_LENGTH = 512;
 
 export interface ConnectionChange {
   readonly serverChanged: boolean;
   /** The chat has to connect anew. */
   readonly connectionChanged: boolean;
-}
-
-/** The hosts of a typed list. */
-function excludedHosts(text: string): string[] {
-  const entries = text
-    .split(/[\s,]+/)
-    .filter(Boolean)
-    .slice(0, MOST_EXCLUDED);
-  const hosts = entries.map((entry) => {
-    const host = URL.parse(entry.includes('://') ? entry : `https://${entry}`)?.hostname;
-    if (!host?.includes('.')) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
-    return host;
-  });
-  return [...new Set(hosts)];
 }
 
 export function applyConnectionSettings(config: AppSettings, value: unknown, accountBusy: boolean): ConnectionChange {

@@ -7,6 +7,9 @@ const listeners = new Set<(state: AppState) => void>();
 
 export const appState = (): AppState | undefined => latest;
 
+/** Changes with the settings profile and with the account. What belonged to the earlier one must go. */
+export const ownerOf = ({ profileKey, account }: AppState): string => `${profileKey}|${account?.id ?? ''}`;
+
 /** A push without a change brings the very same snapshot, and nobody is woken for it. */
 export function takeState(state: AppState): void {
   if (state === latest) return;

@@ -1,8 +1,10 @@
 // "Webseite manuell hinzufügen": a page gets its chat without any browser.
+
 import { roomFor } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { failure, type HandlersOf, textOr } from '../windows/handlers.ts';
 
@@ -13,7 +15,6 @@ export function createPinRequest(parts: {
   save(): void;
 }): HandlersOf<'add-page'> {
   const { config, rooms } = parts;
-  const excluded = (host: string) => config.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`));
   return {
     'add-page': {
       check: textOr({ ok: false }),
@@ -24,7 +25,7 @@ export function createPinRequest(parts: {
         if (!room) {
           return failure(new UserError('Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.'));
         }
-        if (excluded(room.host)) {
+        if (isExcluded(room.host, config.excluded)) {
           return failure(new UserError('Diese Domain ist in den Einstellungen ausgeschlossen.'));
         }
         rooms.sessionPages.delete(room.id);

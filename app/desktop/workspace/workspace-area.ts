@@ -1,10 +1,12 @@
 // The workspace as a whole: one record, and one place that changes, saves and pushes it.
+
 import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import { createEmbeddedLayers, type EmbeddedLayers } from '../layers/embedded-layers.ts';
 import { list } from '../layers/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import { place, sync } from './dock-layout.ts';
@@ -137,7 +139,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
           get chatDisabled() {
             return config.chatDisabled;
           },
-          excluded: (host) => config.excluded.some((entry) => host === entry || host.endsWith(`.${entry}`)),
+          excluded: (host) => isExcluded(host, config.excluded),
           hiddenPage: (url) => chat.hidden().has(url),
           pageAllowed: parts.browsers.pageAllowed,
           visibleRow: parts.browsers.visibleRow,

@@ -6,7 +6,7 @@ import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
-import { mark, placed } from '../kit/place.ts';
+import { bareAddress, mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
 import { createComposer } from './composer.ts';
@@ -123,7 +123,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
           </button>
           <div class="row2">
             <button type="button" id="page-url" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
-              ?disabled=${restricted} @click=${() => request('open-in-browser')}>${fullAddress.replace(/^https?:\/\/(www\.)?|\/$/g, '')}</button>
+              ?disabled=${restricted} @click=${() => request('open-in-browser')}>${bareAddress(fullAddress)}</button>
             <span class="grow"></span>
             <button type="button" id="second-layer-open" hidden></button>
             <button type="button" id="chat-favorite" hidden></button>

@@ -1,6 +1,7 @@
 // What the dock shows in its two positions. The record is the main process's; which panes are minimised is ours.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace.ts';
+import { ownerOf } from '../state.ts';
 
 export type Surface = 'main' | 'websites' | 'inbox';
 type Slot = PaneKind | null;
@@ -45,8 +46,8 @@ export function createDockState(surface: Surface): DockState {
   let slots: Slots = [null, null];
   return {
     update(state) {
-      const { profileKey, account, workspace, globalChat } = state;
-      const next = `${profileKey}|${account?.id ?? ''}`;
+      const { workspace, globalChat } = state;
+      const next = ownerOf(state);
       if (owner && owner !== next) minimized.clear();
       owner = next;
       if (!workspace.layerTarget) minimized.delete('layer');

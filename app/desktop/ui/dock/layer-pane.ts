@@ -6,7 +6,7 @@ import { home } from '../../../shared/home.ts';
 import { format } from '../../../shared/site-presentation.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
-import { mark, placed } from '../kit/place.ts';
+import { bareAddress, mark, placed } from '../kit/place.ts';
 import { welcome } from '../main/welcome.ts';
 
 export function layerPane({ workspace, rooms, paused }: AppState, alone: boolean): TemplateResult {
@@ -17,7 +17,7 @@ export function layerPane({ workspace, rooms, paused }: AppState, alone: boolean
   return html`<header class="layer-head placed" ${placed(host)}>
       ${mark(host, 'l here')}
       <h1 class="cut">${name}</h1>
-      <div class="sub"><span class="addr cut" title=${fullAddress}>${fullAddress.replace(/^https?:\/\/(www\.)?|\/$/g, '')}</span></div>
+      <div class="sub"><span class="addr cut" title=${fullAddress}>${bareAddress(fullAddress)}</span></div>
     </header>
     <div class="empty start">${icon('layer')}<p>${t('Second Layer')}</p></div>`;
 }

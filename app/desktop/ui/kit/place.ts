@@ -35,6 +35,9 @@ class Placed extends Directive {
 /** Gives the element, which has the class `placed`, the colour of the host. */
 export const placed = directive(Placed);
 
+/** As people say it: without the scheme, "www." and the last slash. */
+export const bareAddress = (address: string): string => address.replace(/^https?:\/\/(www\.)?|\/$/g, '');
+
 export const letter = (host: string): string => (Array.from(bare(host))[0] ?? '').toUpperCase();
 
 /** The square of a place. `kind` takes the classes of look and size: here, whole, s, l, to. */

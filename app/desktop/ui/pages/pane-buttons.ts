@@ -7,6 +7,7 @@ import type { PaneKind } from '../../../shared/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
+import { ownerOf } from '../state.ts';
 import { displayOf, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 
@@ -50,8 +51,6 @@ export const paneAddress = (url: string | undefined, mode: Mode): string => addr
 export interface PaneButtons {
   draw(source: PaneSource): TemplateResult;
 }
-
-const ownerOf = ({ profileKey, account }: AppState) => `${profileKey}|${account?.id ?? ''}`;
 
 export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
   const pending = new Set<Mode>();

@@ -1,0 +1,21 @@
+// Domains that the user keeps out of Tivora: their pages, and those of their subdomains, give no chat.
+import { UserError } from '../../shared/user-error.ts';
+
+const MOST = 200;
+
+/** The hosts of a typed list. */
+export function excludedHosts(text: string): string[] {
+  const entries = text
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .slice(0, MOST);
+  const hosts = entries.map((entry) => {
+    const host = URL.parse(entry.includes('://') ? entry : `https://${entry}`)?.hostname;
+    if (!host?.includes('.')) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
+    return host;
+  });
+  return [...new Set(hosts)];
+}
+
+export const isExcluded = (host: string, excluded: readonly string[]): boolean =>
+  excluded.some((domain) => host === domain || host.endsWith(`.${domain}`));
