@@ -51,6 +51,7 @@ test('private, hidden and excluded pages give no room', () => {
     { browsers: [{ name: 'Brave', tabs: [{ url: SHOES, title: '', incognito: true }] }], manualPages: [] },
     { browsers: [{ name: 'Brave', tabs: [{ url: SHOES, title: '', visible: false }] }], manualPages: [] },
     { excluded: ['example'] },
+    { excluded: ['www.shop.example'] },
     { isHidden: (url: string) => url === SHOES },
     { manualPages: [], sessionPages: [{ url: SHOES, title: '' }], pageAllowed: () => false },
     { manualPages: [{ url: 'https://shop.example/login?token=abc', title: '' }], excluded: ['shop.example'] },

@@ -17,5 +17,9 @@ export function excludedHosts(text: string): string[] {
   return [...new Set(hosts)];
 }
 
+/** Pages are named without "www.", and a domain copied from the address bar must hold all the same. */
 export const isExcluded = (host: string, excluded: readonly string[]): boolean =>
-  excluded.some((domain) => host === domain || host.endsWith(`.${domain}`));
+  excluded.some((entry) => {
+    const domain = entry.replace(/^www\./, '');
+    return host === domain || host.endsWith(`.${domain}`);
+  });
