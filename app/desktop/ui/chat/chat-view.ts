@@ -41,8 +41,13 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     redraw();
   });
 
-  const online = (room: ListedRoom | undefined, connected: boolean) =>
-    connected ? t('{count} online', { count: count(room?.count ?? 0) }) : t('offline');
+  /** A narrow pane has room for the number only. */
+  const online = (room: ListedRoom | undefined, connected: boolean) => {
+    if (!connected) return html`<span class="w">${t('offline')}</span>`;
+    const people = count(room?.count ?? 0);
+    const [before, after] = t('{count} online', { count: people }).split(people);
+    return html`<span class="w">${before}</span>${people}<span class="w">${after}</span>`;
+  };
 
   async function select(scope: 'page' | 'site'): Promise<void> {
     try {
