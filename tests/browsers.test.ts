@@ -116,17 +116,22 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   assert.deepEqual(await shown, { ok: true, browserSynced: true });
   assert.deepEqual((await state()).config.hiddenPages, []);
 
-  // As many tabs as a browser may report.
-  const many = Array.from({ length: 500 }, (_, id) => ({
-    id,
-    url: `https://shop.example/artikel/${id}`,
-    title: `${id}`,
-  }));
-  const started = performance.now();
-  browser.report(many);
-  await page.waitForSelector('[data-tab="499"]', { state: 'attached' });
-  t.diagnostic(`500 tabs stood in the sidebar after ${Math.round(performance.now() - started)} ms`);
-  assert.equal((await rooms()).length, 500);
+  // As many tabs as a browser may report stand there at once. The best of three counts: other tests run beside this one.
+  const times: number[] = [];
+  for (const topic of ['schuhe', 'socken', 'jacken']) {
+    const url = (id: number) => `https://shop.example/${topic}/${id}`;
+    const many = Array.from({ length: 500 }, (_, id) => ({ id, url: url(id), title: `${topic} ${id}` }));
+    const drawn = page.waitForSelector(`[data-tab="499"] >> text=${topic} 499`, { state: 'attached' });
+    const started = performance.now();
+    browser.report(many);
+    await drawn;
+    times.push(Math.round(performance.now() - started));
+    assert.equal((await rooms()).length, 500);
+    browser.report([SHOES]);
+    await page.waitForSelector('[data-tab="499"]', { state: 'detached' });
+  }
+  t.diagnostic(`500 tabs stood in the sidebar after ${times.join(', ')} ms`);
+  assert.ok(Math.min(...times) < 300);
 
   await call('replace-pairing-token');
   assert.equal(await browser.closed, '1008 Pairing changed');

@@ -21,7 +21,8 @@ export function resolveLanguage(preference: unknown, fallback?: unknown): Langua
 }
 
 /** Fills `{name}` fields in one pass: a value that itself holds a field stays as it is. */
-export function fill(text: string, values: Readonly<Record<string, unknown>> = {}): string {
+export function fill(text: string, values?: Readonly<Record<string, unknown>>): string {
+  if (!values) return text;
   return text.replace(/\{([a-z]\w*)\}/gi, (field, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : field,
   );

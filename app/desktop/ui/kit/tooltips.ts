@@ -8,9 +8,9 @@ export function showTooltips(sidebar: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let shown: HTMLElement | undefined;
 
-  /** The system's own tooltip would show as well. */
-  const take = () => {
-    for (const element of sidebar.querySelectorAll<HTMLElement>('[title]')) {
+  /** Under the pointer, the system's own tooltip would show as well. */
+  const take = (under: Element) => {
+    for (let element = under.closest<HTMLElement>('[title]'); element; element = element.closest('[title]')) {
       element.dataset.tip = element.title;
       element.removeAttribute('title');
     }
@@ -32,10 +32,12 @@ export function showTooltips(sidebar: HTMLElement): void {
     shown.style.top = `${Math.min(innerHeight - height - MARGIN, bottom + GAP)}px`;
   };
 
-  take();
-  new MutationObserver(take).observe(sidebar, { subtree: true, childList: true, attributeFilter: ['title'] });
+  new MutationObserver((changes) => {
+    for (const { target } of changes) if ((target as Element).matches(':hover')) take(target as Element);
+  }).observe(sidebar, { subtree: true, attributeFilter: ['title'] });
   sidebar.addEventListener('pointerover', ({ target }) => {
     hide();
+    take(target as Element);
     const element = (target as Element).closest<HTMLElement>('[data-tip]');
     if (element?.dataset.tip) timer = setTimeout(show, DELAY, element);
   });

@@ -7,6 +7,7 @@ import { icon } from '../kit/icon.ts';
 import { type MenuEntry, openMenu } from '../kit/options-menu.ts';
 import { letter, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
+import { whenTouched } from '../kit/when-touched.ts';
 import { displayOf, isPrivate, type ListedGroup, MANUAL, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
@@ -34,7 +35,11 @@ function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): Templ
     layer: known(online, t('noch nicht geladen')),
     posts: known(posts),
   });
-  return html`<span class="figures" title=${title}><span>${icon('chat')}${chat}</span><span>${icon('layer')}${known(online)}</span><span>${icon('posts')}${known(posts)}</span></span>`;
+  return html`<span class="figures" title=${title}
+    ><span><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
+    ><span><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${known(online)}</span
+    ><span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${known(posts)}</span
+  ></span>`;
 }
 
 /** Why a press on the row opens nothing; nothing when it opens. */
@@ -65,19 +70,9 @@ function options(group: ListedGroup, { id, url, permanentHidden }: BrowserTabRow
   return entries;
 }
 
-export function tabRow(
-  group: ListedGroup,
-  tab: BrowserTabRow,
-  state: AppState,
-  stats: PageFigures,
-  panes: PaneButtons,
-): TemplateResult {
+function buttons(group: ListedGroup, tab: BrowserTabRow, panes: PaneButtons): TemplateResult {
   const closed = isPrivate(tab);
-  const { name, address, fullAddress } = displayOf(tab);
-  const shown = tab.visible && !tab.excluded && !closed;
-  const here = tab.pageId !== null && tab.pageId === state.selectedPage;
-  const unread = unreadOf(tab, state.rooms);
-  const status = trouble(tab, state);
+  const { name } = displayOf(tab);
   const eye = tab.permanentHidden
     ? t('Dauerhaftes Ausblenden aufheben')
     : tab.visible
@@ -94,16 +89,37 @@ export function tabRow(
     await ask('tab-visibility', { browserId: group.id, tabId: tab.id, visible: !tab.visible });
     button.disabled = closed;
   };
-  const openUnread = () => {
-    const page = roomOf(state.rooms, tab.pageId);
-    void ask('chat-tab', { room: page?.unread ? tab.pageId : tab.siteId, page: tab.pageId, background: true });
-  };
   const source = {
     url: tab.url,
     title: tab.title,
     name,
     disabled: closed,
     ...(group.controls ? { browserId: group.id, tabId: tab.id } : {}),
+  };
+  return html`
+      ${panes.draw(source)}
+      <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} aria-pressed=${tab.visible && !closed}
+        ?disabled=${closed} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
+      <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu" ?disabled=${closed}
+        @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(group, tab))}>${icon('more')}</button>`;
+}
+
+export function tabRow(
+  group: ListedGroup,
+  tab: BrowserTabRow,
+  state: AppState,
+  stats: PageFigures,
+  panes: PaneButtons,
+): TemplateResult {
+  const closed = isPrivate(tab);
+  const { name, address, fullAddress } = displayOf(tab);
+  const shown = tab.visible && !tab.excluded && !closed;
+  const here = tab.pageId !== null && tab.pageId === state.selectedPage;
+  const unread = unreadOf(tab, state.rooms);
+  const status = trouble(tab, state);
+  const openUnread = () => {
+    const page = roomOf(state.rooms, tab.pageId);
+    void ask('chat-tab', { room: page?.unread ? tab.pageId : tab.siteId, page: tab.pageId, background: true });
   };
   const hint = closed
     ? t(
@@ -119,12 +135,6 @@ export function tabRow(
     </button>
     <button type="button" class="unread" ?hidden=${!unread} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>
-    <span class="acts">
-      ${panes.draw(source)}
-      <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} aria-pressed=${tab.visible && !closed}
-        ?disabled=${closed} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
-      <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu" ?disabled=${closed}
-        @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(group, tab))}>${icon('more')}</button>
-    </span>
+    <span class="acts">${whenTouched(here, () => buttons(group, tab, panes))}</span>
   </li>`;
 }
