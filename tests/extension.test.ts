@@ -1,23 +1,18 @@
 // The extension's Chromium build in a real browser, with the whole app or a scripted one on the other side.
 import assert from 'node:assert/strict';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core';
-import type {} from '../app/desktop/ui/bridge.ts';
 import { classifyURL } from '../app/extensions/site-keys.ts';
 import { ADDRESS_CASES } from '../app/shared/address-cases.ts';
-import type { AppState } from '../app/shared/app-state.ts';
 import stores from '../app/shared/browser-stores.json' with { type: 'json' };
-import type { RequestName } from '../app/shared/requests.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
-import { startProductServer } from '../product-server/server.ts';
 import { buildExtension } from '../tools/build-extension.ts';
-import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { until } from './app.ts';
 import { listen } from './listening-app.ts';
+import { meet } from './meeting.ts';
 import { accessible } from './pictures.ts';
 
 async function browse(t: TestContext, port: number) {
@@ -60,18 +55,6 @@ interface Developer {
 
 const ALLOWED = { grantSetupComplete: true, pairingToken: 'ab12'.repeat(8) };
 
-const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
-  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
-const state = (page: Page) => call(page, 'state') as Promise<AppState>;
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((done) => server.close(done));
-  return port;
-}
-
 async function openAll(context: BrowserContext, addresses: readonly string[]): Promise<void> {
   await Promise.all(
     addresses.map(async (address) => {
@@ -81,60 +64,51 @@ async function openAll(context: BrowserContext, addresses: readonly string[]): P
   );
 }
 
+/** As people have them open. */
+const PERSONAL = [
+  'https://mail.google.com/mail/u/0/#inbox/FMfc',
+  'https://outlook.live.com/mail/0/',
+  'https://banking.sparkasse.de/konto?iban=1',
+  'https://login.microsoftonline.com/common/oauth2/authorize?client_id=1',
+];
+
 test('nothing private leaves the browser, and nothing at all before the first choice', async (t) => {
   const app = await listen(t);
   const { context, worker } = await browse(t, app.port);
   const shoes = 'https://shop.example/schuhe';
-  const secrets = ADDRESS_CASES.map(({ raw }) => URL.parse(raw)?.href ?? '').filter(
+  const secrets = [...PERSONAL, ...ADDRESS_CASES.map(({ raw }) => URL.parse(raw)?.href ?? '')].filter(
     (address) => /^https?:/.test(address) && !classifyURL(address).allowed,
   );
-  await openAll(context, [shoes, ...secrets.filter((_, place) => place % 4 === 0)]);
+  await openAll(context, [shoes, ...secrets]);
+  await worker.evaluate(() =>
+    (globalThis as unknown as { chrome: { windows: { create(how: object): Promise<unknown> } } }).chrome.windows.create(
+      { incognito: true, url: 'https://shop.example/privat' },
+    ),
+  );
   assert.deepEqual(app.raw, []);
 
   await store(worker, ALLOWED);
-  const full = await until(() => app.frames().find(({ tabs }) => tabs?.length));
+  await until(() => app.frames().find(({ tabs }) => tabs?.length));
   assert.equal(app.raw[0], `origin chrome-extension://${stores.chromeExtensionId}`);
-  assert.deepEqual(
-    full.tabs?.map(({ url }) => url),
-    [shoes],
-  );
-  const others = full.allTabs?.filter(({ url }) => url !== shoes) ?? [];
-  assert.ok(others.length > 5);
-  for (const { url } of others) assert.equal(url, `${new URL(url).origin}/`);
+  const homes = new Set<string>();
+  for (const { tabs = [], allTabs = [] } of app.frames()) {
+    assert.ok(tabs.every(({ url }) => url === shoes));
+    for (const { url, title } of allTabs) {
+      if (url === shoes) continue;
+      assert.equal(url, `${new URL(url).origin}/`);
+      assert.equal(title, `Geschützter Bereich · ${new URL(url).host}`);
+      homes.add(url);
+    }
+  }
+  assert.ok(homes.has('https://www.google.com/') && homes.has('https://example.org/'));
 });
 
-test('a tab that opens in the browser becomes a room, and what somebody writes there is read', async (t) => {
-  const server = await startProductServer({
-    dataDir: newProfile(),
-    sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
-  });
-  const profiles = [newProfile(), newProfile()];
-  const port = await freePort();
-  const apps = await Promise.all(
-    profiles.map((dataDir, place) =>
-      startApp({ dataDir, mapping: server.mapping, ...(place === 0 ? { args: [`--bridge-port=${port}`] } : {}) }),
-    ),
-  );
-  t.after(async () => {
-    await Promise.all(apps.map((app) => app.quit()));
-    await server.close();
-    profiles.forEach(removeProfile);
-  });
-  const [mira, jonas] = apps.map(({ page }) => page) as [Page, Page];
-  const { context, worker } = await browse(t, port);
-  const { code } = (await call(mira, 'pairing-code')) as { code: string };
-  await store(worker, { ...ALLOWED, pairingToken: code.replaceAll(' ', '').toLowerCase() });
-  await until(async () => (await state(mira)).browsers.some(({ name }) => name !== 'Manuell'));
-
-  await openAll(context, ['https://shop.example/schuhe']);
-  await call(jonas, 'add-page', 'shop.example/schuhe');
-  const room = await until(async () =>
-    (await state(mira)).rooms.find(({ scope, count }) => scope === 'page' && count === 2),
-  );
-  assert.deepEqual(await call(jonas, 'send-message', { text: 'Passen die?', room: room.id }), { ok: true });
-  await call(mira, 'select-room', room.id);
-  await until(async () => (await state(mira)).messages.some(({ text }) => text === 'Passen die?'));
-});
+test('a tab that opens in the browser becomes a room, and what somebody writes there is read', (t) =>
+  meet(t, async (port, pairingToken) => {
+    const { context, worker } = await browse(t, port);
+    await store(worker, { ...ALLOWED, pairingToken });
+    return { open: (address) => openAll(context, [address]) };
+  }));
 
 async function pictures(popup: Page, name: string): Promise<void> {
   // The popup is behind another tab here, where Playwright's own pictures take a second each.

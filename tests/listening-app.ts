@@ -7,7 +7,12 @@ import { WebSocketServer } from 'ws';
 interface Frame {
   readonly type: string;
   readonly tabs?: readonly { readonly url: string; readonly title: string }[];
-  readonly allTabs?: readonly { readonly id: number; readonly url: string; readonly visible: boolean }[];
+  readonly allTabs?: readonly {
+    readonly id: number;
+    readonly url: string;
+    readonly title: string;
+    readonly visible: boolean;
+  }[];
   readonly [field: string]: unknown;
 }
 
