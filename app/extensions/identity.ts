@@ -20,8 +20,8 @@ export async function isBrave({ userAgentData, brave }: Brands = navigator): Pro
   return (await brave?.isBrave().catch(() => false)) ?? false;
 }
 
-export function createIdentity(api: BrowserApi, browser: Brands = navigator) {
-  const fromAgent = SIGNS.find(([sign]) => browser.userAgent.includes(sign))?.[1] ?? 'Chrome';
+export function createIdentity(api: BrowserApi, brands: Brands = navigator) {
+  const fromAgent = SIGNS.find(([sign]) => brands.userAgent.includes(sign))?.[1] ?? 'Chrome';
   let name = fromAgent;
   let id: Promise<string> | undefined;
 
@@ -39,7 +39,7 @@ export function createIdentity(api: BrowserApi, browser: Brands = navigator) {
     async identify(): Promise<void> {
       const { browserLabel, detectedBrowser } = await api.storage.local.get(['browserLabel', 'detectedBrowser']);
       const chosen = BROWSERS.find((known) => known === browserLabel);
-      name = chosen ?? (detectedBrowser === 'Brave' || (await isBrave(browser)) ? 'Brave' : fromAgent);
+      name = chosen ?? (detectedBrowser === 'Brave' || (await isBrave(brands)) ? 'Brave' : fromAgent);
     },
     clientId(): Promise<string> {
       id ??= findId().catch((error) => {
