@@ -37,6 +37,14 @@ test('whatever step fails, the old content or the new is there, and nothing else
   }
 });
 
+test('when writing and closing both fail, the first reason is told', () => {
+  const fail = (reason: string) => () => {
+    throw new Error(reason);
+  };
+  const broken = { ...writing, writeSync: fail('disk full'), closeSync: fail('closing failed') };
+  assert.throws(() => writeFileSafely(join(folder, 'full.json'), 'new', broken), /disk full/);
+});
+
 test('a writer that is killed at any moment leaves a whole file', { skip: process.platform === 'win32' }, async () => {
   const file = join(folder, 'killed.json');
   const module = new URL('./safe-write.ts', import.meta.url).href;

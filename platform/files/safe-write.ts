@@ -25,24 +25,25 @@ export function writeFileSafely(path: string, data: string | Uint8Array, io: Wri
     try {
       for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
       io.fsyncSync(file);
-    } finally {
-      io.closeSync(file);
+    } catch (error) {
+      quietly(() => io.closeSync(file));
+      throw error;
     }
+    io.closeSync(file);
     renamePatiently(temporary, path, io);
   } catch (error) {
-    removeQuietly(temporary, io);
+    // Where it can't be removed it stays behind, and harms nobody.
+    quietly(() => io.rmSync(temporary, { force: true }));
     throw error;
   }
   flushFolder(dirname(path), io);
 }
 
 /** The first failure is the one to tell. */
-function removeQuietly(path: string, io: Pick<Writing, 'rmSync'>): void {
+function quietly(tidy: () => void): void {
   try {
-    io.rmSync(path, { force: true });
-  } catch {
-    // It stays behind, and harms nobody.
-  }
+    tidy();
+  } catch {}
 }
 
 export function renamePatiently(from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void {
