@@ -64,6 +64,26 @@ test('a writer that is killed at any moment leaves a whole file', { skip: proces
   }
 });
 
+test('what a killed writer left goes with the next write, and a writer at work keeps its own', async () => {
+  const file = join(folder, 'left.json');
+  const module = new URL('./safe-write.ts', import.meta.url).href;
+  const script = `import { writeFileSafely, writing } from ${JSON.stringify(module)};
+    const fsyncSync = () => { console.log('writing'); writing.pause(60_000); };
+    writeFileSafely(${JSON.stringify(file)}, 'never', { ...writing, fsyncSync });`;
+  const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await new Promise((resolve) => child.stdout.once('data', resolve));
+  const left = () => fs.readdirSync(folder).filter((name) => name.startsWith('left.json.')).length;
+  writeFileSafely(file, 'one');
+  assert.equal(left(), 1);
+  const ended = new Promise((resolve) => child.once('exit', resolve));
+  child.kill('SIGKILL');
+  await ended;
+  writeFileSafely(file, 'two');
+  assert.equal(left(), 0);
+});
+
 test('only a regular file of the expected size is read', () => {
   const file = join(folder, 'plain');
   fs.writeFileSync(file, '12345');

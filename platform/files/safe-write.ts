@@ -1,11 +1,11 @@
 // The one safe way to replace a file: killed at any moment, the old content or the new is there, never a mix.
 import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 export type Writing = Pick<
   typeof fs,
-  'openSync' | 'writeSync' | 'fsyncSync' | 'closeSync' | 'renameSync' | 'rmSync'
+  'openSync' | 'writeSync' | 'fsyncSync' | 'closeSync' | 'renameSync' | 'rmSync' | 'readdirSync'
 > & { pause(milliseconds: number): void };
 
 export const writing: Writing = {
@@ -19,7 +19,10 @@ const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
 
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;
-  const temporary = `${path}.${randomUUID()}.tmp`;
+  quietly(() => removeLeftovers(path, io));
+  // The first group tells who writes.
+  const writer = process.pid.toString(16).padStart(8, '0');
+  const temporary = `${path}.${writer}${randomUUID().slice(8)}.tmp`;
   const file = io.openSync(temporary, 'wx', 0o600);
   try {
     try {
@@ -37,6 +40,27 @@ export function writeFileSafely(path: string, data: string | Uint8Array, io: Wri
     throw error;
   }
   flushFolder(dirname(path), io);
+}
+
+/** Of writers that were killed. This process writes one file after another, so what bears its number is old too. */
+function removeLeftovers(path: string, io: Pick<Writing, 'readdirSync' | 'rmSync'>): void {
+  const start = `${basename(path)}.`;
+  for (const name of io.readdirSync(dirname(path))) {
+    if (!name.startsWith(start)) continue;
+    const writer = /^([0-9a-f]{8})-[0-9a-f-]{27}\.tmp$/.exec(name.slice(start.length))?.[1];
+    if (writer && !isOther(Number.parseInt(writer, 16))) io.rmSync(join(dirname(path), name), { force: true });
+  }
+}
+
+/** Another process that is running. */
+function isOther(id: number): boolean {
+  if (id === process.pid) return false;
+  try {
+    return process.kill(id, 0);
+  } catch (error) {
+    // Anything else means that it is there, and not ours.
+    return (error as NodeJS.ErrnoException).code !== 'ESRCH';
+  }
 }
 
 /** The first failure is the one to tell. */
