@@ -27,14 +27,19 @@ test('the first start has nothing, and each save keeps the content before it', (
   assert.deepEqual(read(file), { n: 1 });
 });
 
-test('a damaged file is read from its last good copy, and kept aside by the next save', () => {
+test('a damaged file is read from its last good copy, and kept aside once', () => {
   write(file, { n: 1 });
   write(file, { n: 2 });
   fs.writeFileSync(file, '{"n": ');
   assert.deepEqual(read(file), { n: 1 });
   write(file, { n: 3 });
-  const aside = fs.readdirSync(folder).find((name) => name.startsWith('settings.json.unreadable-'));
-  assert.equal(fs.readFileSync(join(folder, aside ?? ''), 'utf8'), '{"n": ');
+  fs.writeFileSync(file, '{"n": ');
+  write(file, { n: 3 });
+  const aside = fs.readdirSync(folder).filter((name) => name.startsWith('settings.json.unreadable-'));
+  assert.deepEqual(
+    aside.map((name) => fs.readFileSync(join(folder, name), 'utf8')),
+    ['{"n": '],
+  );
   assert.deepEqual([read(file), json('settings.json.last-good')], [{ n: 3 }, { n: 1 }]);
 });
 

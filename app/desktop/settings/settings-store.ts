@@ -1,6 +1,8 @@
 // The settings file. One that can't be read is never reset: its owner's pages, layout and sign-in are in it.
 import { randomUUID } from 'node:crypto';
+import { basename, dirname, join } from 'node:path';
 import { copyExclusively } from '../../../platform/files/copy.ts';
+import { listFolder } from '../../../platform/files/folders.ts';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import { isRecord } from '../../shared/is-record.ts';
@@ -13,9 +15,15 @@ export interface SettingsFiles {
   read(path: string, limit: number): Buffer;
   write(path: string, data: string | Uint8Array): void;
   copy(from: string, to: string): void;
+  list(folder: string): readonly string[];
 }
 
-const real: SettingsFiles = { read: readRegularFile, write: writeFileSafely, copy: copyExclusively };
+const real: SettingsFiles = {
+  read: readRegularFile,
+  write: writeFileSafely,
+  copy: copyExclusively,
+  list: listFolder,
+};
 
 const lastGood = (file: string) => `${file}.last-good`;
 const isMissing = (error: unknown) => error instanceof ReadError && error.problem === 'missing';
@@ -47,6 +55,21 @@ export function read(file: string, files: SettingsFiles = real): Readonly<Record
   }
 }
 
+/** Once: where the file can't be replaced, every save comes by here again. */
+function keepAside(file: string, files: SettingsFiles): void {
+  const aside = `${file}.unreadable-`;
+  const content = files.read(file, SETTINGS_LIMIT);
+  const isKept = files.list(dirname(file)).some((name) => {
+    if (!name.startsWith(basename(aside))) return false;
+    try {
+      return files.read(join(dirname(file), name), SETTINGS_LIMIT).equals(content);
+    } catch {
+      return false;
+    }
+  });
+  if (!isKept) files.copy(file, `${aside}${randomUUID()}`);
+}
+
 export function write(file: string, value: unknown, files: SettingsFiles = real): void {
   const text = JSON.stringify(value, null, 2);
   if (Buffer.byteLength(text) > SETTINGS_LIMIT) throw new UserError('Die Einstellungen sind zu groß.');
@@ -58,7 +81,7 @@ export function write(file: string, value: unknown, files: SettingsFiles = real)
     }
     // A damaged file stays beside the new one, and the last good copy stays as it is.
     const damaged = error instanceof SyntaxError || error instanceof UserError;
-    if (damaged) files.copy(file, `${file}.unreadable-${randomUUID()}`);
+    if (damaged) keepAside(file, files);
     else if (!isMissing(error)) throw error;
   }
   files.write(file, text);
