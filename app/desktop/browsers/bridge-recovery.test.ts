@@ -85,6 +85,20 @@ test('a bridge that dies again and again is not restarted forever', async (t) =>
   assert.equal(log.filter((event) => event.startsWith('start')).length, 4);
 });
 
+test('a start that fails is tried again, also when the machine woke meanwhile', async (t) => {
+  let refuse = () => {};
+  const { recovery, log, pass } = supervise(t, (attempt) => {
+    return attempt > 1 ? Promise.resolve() : new Promise((_, fail) => (refuse = () => fail(new Error())));
+  });
+  const started = recovery.ensure();
+  await settled();
+  const woken = recovery.ensure();
+  refuse();
+  await Promise.all([started, woken]);
+  await pass(1);
+  assert.deepEqual(log, ['start 0', 'start 1', 'up']);
+});
+
 test('a start that the end overtook closes what it made, unseen', async (t) => {
   let begin = () => {};
   const { recovery, log } = supervise(t, () => new Promise<void>((done) => (begin = done)));

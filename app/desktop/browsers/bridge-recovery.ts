@@ -196,7 +196,8 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
   }
 
   function ensure(): Promise<BridgeRecoveryState> {
-    if (mayRun() && !current?.isListening()) attempts = 0;
+    // A start that is under way is the first of the new series.
+    if (mayRun() && !current?.isListening()) attempts = starting ? 1 : 0;
     return run();
   }
 
