@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { inflateSync } from 'node:zlib';
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { Notice } from '../../../platform/system/system.ts';
 import { openDesktop, settled } from '../../../tests/desktop.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
@@ -141,11 +142,15 @@ test('badges are exact to the pixel', () => {
   assert.ok(badgePng(0).subarray(-4).equals(Buffer.from('ae426082', 'hex')));
 });
 
-test('the badge is drawn when the number changes, and told in full', () => {
+test('the badge is drawn when the number or the window changes, and told in full', () => {
   const drawn: string[] = [];
+  const openWindow = (): Pick<ShellWindow, 'setBadge'> => ({
+    setBadge: (png, text) => drawn.push(`${png ? 'overlay' : 'none'}: ${text}`),
+  });
+  let window = openWindow();
   const show = createUnreadIndicator({
     tray: { setIcon: (png) => drawn.push(png.length === 1 ? 'plain' : 'badge') },
-    window: () => ({ setBadge: (png, text) => drawn.push(`${png ? 'overlay' : 'none'}: ${text}`) }),
+    window: () => window,
     baseIcon: new Uint8Array(1),
   });
   for (const count of [0, 150, 150.7, 151, -3]) show(count);
@@ -158,5 +163,13 @@ test('the badge is drawn when the number changes, and told in full', () => {
     'overlay: 151 ungelesene Nachrichten',
     'plain',
     'none: Keine ungelesenen Nachrichten',
+  ]);
+  show(2);
+  window = openWindow();
+  show(2);
+  assert.deepEqual(drawn.slice(-3), [
+    'overlay: 2 ungelesene Nachrichten',
+    'badge',
+    'overlay: 2 ungelesene Nachrichten',
   ]);
 });

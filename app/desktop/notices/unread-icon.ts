@@ -85,20 +85,23 @@ function drawBadge(pixels: Uint8Array, size: number, label: string, overlay: boo
   }
 }
 
-/** Draws only when the number changed. */
+/** Draws only when the number changed, or the window: a new one has no badge. */
 export function createUnreadIndicator(parts: {
   readonly tray: Pick<Tray, 'setIcon'>;
   window(): Pick<ShellWindow, 'setBadge'> | undefined;
   readonly baseIcon: Uint8Array;
 }): (count: number) => void {
   let shown = -1;
+  let shownOn: ReturnType<typeof parts.window>;
   return (count) => {
     const total = whole(count);
-    if (total === shown) return;
+    const window = parts.window();
+    if (total === shown && window === shownOn) return;
     shown = total;
+    shownOn = window;
     parts.tray.setIcon(total ? badgePng(total) : parts.baseIcon);
     // The badge stops at 99+; who listens hears the number.
     const words = total ? `${total} ungelesene Nachrichten` : 'Keine ungelesenen Nachrichten';
-    parts.window()?.setBadge(total ? badgePng(total, true) : undefined, words);
+    window?.setBadge(total ? badgePng(total, true) : undefined, words);
   };
 }
