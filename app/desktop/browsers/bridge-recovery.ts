@@ -197,7 +197,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
 
   function ensure(): Promise<BridgeRecoveryState> {
     // A start that is under way is the first of the new series.
-    if (mayRun() && !current?.isListening()) attempts = starting ? 1 : 0;
+    if (mayRun() && !current?.isListening()) attempts = starting === undefined ? 0 : 1;
     return run();
   }
 
