@@ -299,6 +299,8 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     preferSecure({ config, fetch, isQuitting, save: save.quietly, connect: chat.link.connect }, reconnect);
   await secure(false);
   chat.link.connect();
+  // The machine slept: the server may have let go of a connection that still looks fine from here.
+  shutdown.add('timers', system.onResume(chat.link.connect));
   shutdown.add(
     'timers',
     timers.every(SECURE_PROBE, () => void secure(true)),
