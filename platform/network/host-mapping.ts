@@ -1,5 +1,6 @@
 // Leads our own hosts to servers on this machine, so that addresses, origins and https stay the real ones.
 import { readFileSync } from 'node:fs';
+import { isRecord, recordIn } from '../../app/shared/is-record.ts';
 
 /** `authority` is trusted for the mapped hosts and for no other. */
 export interface HostMapping {
@@ -27,9 +28,12 @@ export function routeOf(mapping: HostMapping | undefined, host: string): Route |
 export function readHostMapping(environment: NodeJS.ProcessEnv = process.env): HostMapping | undefined {
   const file = environment.TIVORA_HOSTS;
   if (!file) return undefined;
-  const mapping = JSON.parse(readFileSync(file, 'utf8')) as Partial<HostMapping>;
-  if (typeof mapping.hosts !== 'object' || typeof mapping.authority !== 'string') {
+  const { hosts, authority, authorityPin = '' } = recordIn(readFileSync(file, 'utf8')) ?? {};
+  if (!arePlaces(hosts) || typeof authority !== 'string' || typeof authorityPin !== 'string') {
     throw new Error(`TIVORA_HOSTS names a file that is no host mapping: ${file}`);
   }
-  return { hosts: mapping.hosts, authority: mapping.authority, authorityPin: mapping.authorityPin ?? '' };
+  return { hosts, authority, authorityPin };
 }
+
+const arePlaces = (hosts: unknown): hosts is HostMapping['hosts'] =>
+  isRecord(hosts) && Object.values(hosts).every((place) => typeof place === 'string' && /^.+:\d{1,5}$/.test(place));
