@@ -1,5 +1,6 @@
 // Bad days on purpose: tests tell the server how to fail, and see how the app bears it.
 import type { ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream/promises';
 
 export type Fault =
   | { readonly kind: 'slow'; readonly milliseconds: number }
@@ -23,15 +24,17 @@ export async function misbehave(fault: Fault, response: ServerResponse): Promise
       return true;
     case 'big':
       response.writeHead(200, { 'Content-Type': 'application/json' });
-      for (let sent = 0; sent < fault.bytes && !response.destroyed; sent += 65_536) {
-        if (!response.write(' '.repeat(65_536)))
-          await new Promise((done) => response.once('drain', done).once('close', done));
-      }
-      response.end('{}');
+      // Clients that refuse so much leave in its middle.
+      await pipeline(blanks(fault.bytes), response).catch(() => {});
       return true;
     case 'cut':
       response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': '1000' }).write('{"ok":');
       setTimeout(() => response.destroy(), 20);
       return true;
   }
+}
+
+function* blanks(bytes: number): Generator<string> {
+  for (let sent = 0; sent < bytes; sent += 65_536) yield ' '.repeat(65_536);
+  yield '{}';
 }
