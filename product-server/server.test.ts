@@ -132,6 +132,7 @@ test('a block lasts, and belongs to who made it', async () => {
 test('it is who it says it is, and only to those who know its authority', async () => {
   const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
   assert.deepEqual(jsonOf(await fetch(health)), { ready: true });
+  assert.equal((await fetch({ ...health, url: `${new URL(OFFICIAL_CHAT).origin}//` })).status, 404);
   const { authority: _, ...hosts } = server.mapping;
   const stranger = createFetch({ ...hosts, authority: '' });
   await assert.rejects(stranger(health), HttpError);

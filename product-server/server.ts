@@ -45,7 +45,9 @@ export async function startProductServer(options: {
 
   async function react(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const host = (incoming.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
-    const url = new URL(incoming.url ?? '/', `https://${host || 'none'}`);
+    // Joined as text: a path that begins with two slashes would count as another host.
+    const url = URL.parse(`https://${host || 'none'}${incoming.url}`);
+    if (!url) throw new Refused('Ungültige Anfrage.');
     const fault = faults.get(url.pathname);
     if (fault && (await misbehave(fault, response))) return;
     const site = sites[host];
