@@ -76,9 +76,10 @@ function load(folder: string, name: string): Issued | undefined {
   try {
     const certificate = readFileSync(join(folder, `${name}.pem`), 'utf8');
     const key = createPrivateKey(readFileSync(join(folder, `${name}.key`)));
-    return Date.parse(new X509Certificate(certificate).validTo) > Date.now() + 30 * DAY
-      ? { certificate, key }
-      : undefined;
+    const read = new X509Certificate(certificate);
+    // Who was killed between the two files left a pair that doesn't match.
+    const usable = read.checkPrivateKey(key) && Date.parse(read.validTo) > Date.now() + 30 * DAY;
+    return usable ? { certificate, key } : undefined;
   } catch {
     return undefined;
   }
@@ -94,9 +95,10 @@ function keep(folder: string, name: string, issued: Issued): Issued {
 export function serverCertificate(folder: string, hosts: readonly string[]): ServerCertificate {
   const known = load(folder, 'authority');
   const authority = known ?? keep(folder, 'authority', issue(AUTHORITY, 3650, []));
-  const loaded = known && load(folder, 'server');
-  const fits = loaded && hosts.every((host) => new X509Certificate(loaded.certificate).checkHost(host));
-  const server = fits ? loaded : keep(folder, 'server', issue(hosts[0] ?? '', 365, hosts, authority));
+  const loaded = load(folder, 'server');
+  const read = loaded && new X509Certificate(loaded.certificate);
+  const fits = read?.verify(createPublicKey(authority.key)) && hosts.every((host) => read.checkHost(host));
+  const server = loaded && fits ? loaded : keep(folder, 'server', issue(hosts[0] ?? '', 365, hosts, authority));
   return {
     certificate: server.certificate + authority.certificate,
     key: server.key.export({ type: 'pkcs8', format: 'pem' }).toString(),

@@ -1,0 +1,24 @@
+import assert from 'node:assert/strict';
+import { createPrivateKey, X509Certificate } from 'node:crypto';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { serverCertificate } from './certificates.ts';
+
+test('whichever files a killed writer had replaced, the next start serves what clients trust', (t) => {
+  const folders = [0, 1].map(() => mkdtempSync(join(tmpdir(), 'certificates-'))) as [string, string];
+  t.after(() => folders.forEach((folder) => void rmSync(folder, { recursive: true })));
+  const [folder, other] = folders;
+  const make = (at: string) => serverCertificate(at, ['shop.example']);
+  for (const replaced of [['authority.key'], ['authority.key', 'authority.pem'], ['server.key']]) {
+    const before = make(folder);
+    assert.deepEqual(make(folder), before);
+    make(other);
+    for (const name of replaced) copyFileSync(join(other, name), join(folder, name));
+    const { certificate, key, authority } = make(folder);
+    const served = new X509Certificate(certificate);
+    assert.ok(served.checkPrivateKey(createPrivateKey(key)), `${replaced}`);
+    assert.ok(served.verify(new X509Certificate(authority).publicKey), `${replaced}`);
+  }
+});
