@@ -35,6 +35,9 @@ export const openChat: OpenEndpoint = (database) => {
     return `g:${createHash('sha256').update(`guest:${guestKey}`).digest('hex').slice(0, 32)}`;
   }
 
+  const appOf = ({ client }: Fields) =>
+    isRecord(client) && typeof client.instance === 'string' ? client.instance : '';
+
   function sync(connection: Connection, { rooms, contexts }: Fields): void {
     const proofs = isRecord(contexts) ? contexts : {};
     const wanted = new Set(
@@ -144,7 +147,7 @@ export const openChat: OpenEndpoint = (database) => {
       if (request.method !== 'POST' || !isRecord(fields)) throw new Refused('Ungültige Anfrage.');
       let connection = connections.find(String(fields.session));
       if (fields.action === 'hello') {
-        connection = connections.open(personOf(request, fields));
+        connection = connections.open(personOf(request, fields), appOf(fields));
         connections.tell(connection, { type: 'welcome', id: connection.sender });
       }
       if (!connection) throw new Refused('Die Verbindung ist abgelaufen.', 410);

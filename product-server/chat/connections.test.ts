@@ -24,6 +24,19 @@ test('many long histories come in replies that a client takes, each once', (t) =
   assert.deepEqual(heard, rooms);
 });
 
+test('an app that comes again without having left counts once, a person with two apps twice', (t) => {
+  const connections = createConnections();
+  t.after(connections.close);
+  for (const [app, count] of [
+    ['laptop', 1],
+    ['laptop', 1],
+    ['tower', 2],
+  ] as const) {
+    connections.join(connections.open('g:mira', app), 'room');
+    assert.equal(connections.members('room').length, count);
+  }
+});
+
 test('who leaves too much unheard has to come again', (t) => {
   const connections = createConnections();
   t.after(connections.close);

@@ -13,6 +13,8 @@ export interface Connection {
   readonly session: string;
   readonly sender: string;
   readonly person: string;
+  /** Tells one run of an app from every other; empty when the client doesn't say. */
+  readonly app: string;
   name: string;
   readonly rooms: Set<string>;
   lastHeard: number;
@@ -25,7 +27,7 @@ export interface Connection {
 }
 
 export interface Connections {
-  open(person: string | undefined): Connection;
+  open(person: string | undefined, app?: string): Connection;
   find(session: string): Connection | undefined;
   tell(connection: Connection, message: ServerMessage): void;
   /** To everybody in the room. */
@@ -70,12 +72,15 @@ export function createConnections(clock: () => number = Date.now): Connections {
   }, 2000).unref();
 
   return {
-    open(person) {
+    open(person, app = '') {
+      // An app has one connection: who comes again lost the one before, and would count twice until its silence tells.
+      for (const before of sessions.values()) if (app && before.app === app && before.person === person) end(before);
       const sender = person?.startsWith('g:') ? person.slice(2) : hex();
       const connection: Connection = {
         session: hex(),
         sender,
         person: person ?? `g:${sender}`,
+        app,
         name: 'Gast',
         rooms: new Set(),
         lastHeard: clock(),
