@@ -24,7 +24,7 @@ const hosts = join(DATA, 'hosts.json');
 writeFileSync(hosts, JSON.stringify(server.mapping));
 const app = spawn(process.execPath, ['app/desktop/main.ts', ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: { ...process.env, TIVORA_HOSTS: process.env.TIVORA_HOSTS ?? hosts },
+  env: { ...process.env, TIVORA_HOSTS: process.env.TIVORA_HOSTS ?? hosts, TIVORA_STARTER: process.argv[1] },
 });
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => void server.close().then(() => process.exit(code ?? 1)));
