@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import type { AppState, BrowserGroup, BrowserTabRow } from '../../../shared/app-state.ts';
-import { listedGroups, moved, oneRowPerAddress } from './list-model.ts';
+import { filtered, listedGroups, moved, oneRowPerAddress } from './list-model.ts';
 import { paneAddress } from './pane-buttons.ts';
 
 const SHOES = 'https://shop.example/schuhe';
@@ -46,13 +46,13 @@ test('tabs at one address share a row, and the one in front speaks for them', ()
 
 test('groups stand in the user’s order; a filter looks into folded ones and drops the rest', () => {
   const browsers = [group('manual', [row(1, SHOES)]), group('Brave', [row(2, SHOES)], { collapsed: true })];
-  const ids = (state: AppState, filter = '') => listedGroups(state, filter).map(({ id }) => id);
+  const ids = (state: AppState, filter = '') => filtered(listedGroups(state), filter).map(({ id }) => id);
   assert.deepEqual(ids(withList(browsers)), ['workspace-favorites', 'Brave', 'manual']);
   const order = ['manual', 'gone', 'workspace-favorites'];
   const ordered = withList(browsers, { browserView: { order, collapsed: {} } });
   assert.deepEqual(ids(ordered), ['manual', 'workspace-favorites', 'Brave']);
   assert.deepEqual(
-    listedGroups(withList(browsers), 'tab 2').map(({ id, collapsed }) => [id, collapsed]),
+    filtered(listedGroups(withList(browsers)), 'tab 2').map(({ id, collapsed }) => [id, collapsed]),
     [['Brave', false]],
   );
   assert.deepEqual(ids(withList(browsers), 'backtag'), ['workspace-favorites']);
@@ -121,6 +121,15 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.page.click('.fold:has-text("Brave")');
   assert.deepEqual(asked('browser-view').at(-1), { id: 'Brave', collapsed: true });
   await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
+});
+
+test('a group moves among all groups, also while a filter hides some', async () => {
+  const { page } = alone;
+  await alone.push(withList([group('Brave', [row(7, SHOES)]), group('Edge', [row(8, `${SHOES}/neu`)])]));
+  await page.fill('#search', 'tab 7');
+  await page.click('[aria-label="Brave nach unten verschieben"]');
+  assert.deepEqual(asked('browser-view').at(-1), { order: ['workspace-favorites', 'Edge', 'Brave'] });
+  await page.fill('#search', '');
 });
 
 test('nothing moves under a pressed pointer', async () => {

@@ -8,7 +8,7 @@ import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { appState } from '../state.ts';
 import { favouriteRow } from './favourite-row.ts';
-import { type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
+import { filtered, type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';
@@ -145,8 +145,10 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
       };
       const list = () => {
         drawnFilter = filter;
-        const groups = listedGroups(state, filter.trim().toLowerCase());
-        const ids = groups.map(({ id }) => id);
+        const all = listedGroups(state);
+        // Also of those that the filter hides: an order names every group.
+        const ids = all.map(({ id }) => id);
+        const groups = filtered(all, filter.trim().toLowerCase());
         if (!groups.length) {
           return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
         }

@@ -56,7 +56,7 @@ export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[
 }
 
 const passes = (filter: string) => (entry: { readonly url?: string; readonly title?: string }) =>
-  `${entry.title} ${entry.url}`.toLowerCase().includes(filter);
+  `${entry.title ?? ''} ${entry.url}`.toLowerCase().includes(filter);
 
 const address = (favourite: Favourite) => home.favoriteAddress(favourite);
 
@@ -70,8 +70,7 @@ export function listedFavourites({ workspaceFavorites }: Pick<AppState, 'workspa
 /** Groups that nobody has ordered stand behind those that somebody has. */
 const UNORDERED = 100;
 
-/** A filter hides groups without a match, and looks into folded ones. */
-export function listedGroups(state: AppState, filter: string): ListedGroup[] {
+export function listedGroups(state: AppState): ListedGroup[] {
   const { browsers, browserView } = state;
   const favourites = listedFavourites(state);
   const groups: ListedGroup[] = [
@@ -94,9 +93,13 @@ export function listedGroups(state: AppState, filter: string): ListedGroup[] {
   ];
   const order = browserView?.order ?? [];
   const rank = ({ id }: ListedGroup) => (order.includes(id) ? order.indexOf(id) : UNORDERED);
-  const ordered = order.includes(FAVOURITES) ? groups.toSorted((one, other) => rank(one) - rank(other)) : groups;
-  if (!filter) return ordered;
-  return ordered
+  return order.includes(FAVOURITES) ? groups.toSorted((one, other) => rank(one) - rank(other)) : groups;
+}
+
+/** A filter hides groups without a match, and looks into folded ones. */
+export function filtered(groups: readonly ListedGroup[], filter: string): readonly ListedGroup[] {
+  if (!filter) return groups;
+  return groups
     .map((group) => ({
       ...group,
       collapsed: false,
