@@ -43,6 +43,7 @@ async function boot(): Promise<void> {
       TivoraFrame: frame.published,
       TivoraDock: {
         update: dock.update,
+        layout: dock.layout,
         minimize: dock.minimize,
         restore: dock.restore,
         isMinimized: dock.panes.isMinimized,

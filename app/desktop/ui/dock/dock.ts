@@ -29,6 +29,8 @@ export interface Dock {
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
+  /** Draws the panes anew, for changes that no snapshot brings. */
+  layout(): void;
   update(state: AppState): void;
   draw(state: AppState): TemplateResult;
   settle(): void;
@@ -44,7 +46,8 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
   let reported = '';
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
-    panes.restore(kind);
+    // When it already stands there, no snapshot follows that would draw it.
+    restore(kind);
     void workspaceCall({ place: kind, position });
   }
   function minimize(kind: PaneKind): void {
@@ -120,6 +123,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     place,
     minimize,
     restore,
+    layout: redraw,
     update(state) {
       panes.update(state);
       chat.take(state);

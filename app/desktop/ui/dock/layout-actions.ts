@@ -30,6 +30,7 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
 
   async function standard(): Promise<void> {
     dock.panes.clear();
+    dock.layout();
     if (await workspaceCall({ restoreDefault: true, page: state.selectedPage })) dock.split.reset();
   }
   const swap = t('Linke und rechte Ansicht tauschen');

@@ -43,6 +43,17 @@ test('each state has its own words', async () => {
   }
 });
 
+test('a minimised pane comes back even when nothing else changes', async () => {
+  const { page } = alone;
+  await alone.push(someState());
+  for (const back of ['.workspace-placeholder button', '#workspace-reset']) {
+    await page.click('#chat-workspace [data-pane=websites] [title="Webseiten-Chat minimieren"]');
+    assert.equal(await shown('#chat-title'), undefined);
+    await page.click(back);
+    assert.ok(await shown('#chat-title'), back);
+  }
+});
+
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());
