@@ -70,6 +70,16 @@ test('a dialogue closes by a click beside it, but not by a press that began insi
   assert.equal(await open(), undefined);
 });
 
+test('a message outlives the dialogue that it was said in', async () => {
+  const { page } = alone;
+  await page.click('#pair');
+  await page.click('#copy-code');
+  await page.getByText('Kopplungscode kopiert.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#pair-dialog', { state: 'hidden' });
+  assert.equal(await shown('#toast'), 'Kopplungscode kopiert.');
+});
+
 test('a refused address stays in its field, a refused design changes nothing', async () => {
   const { page, answers } = alone;
   answers['add-page'] = () => ({ ok: false, error: 'Diese Domain existiert nicht. Bitte die Adresse prüfen.' });
