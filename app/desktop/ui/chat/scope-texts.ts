@@ -1,6 +1,7 @@
 // What a page's two rooms say of themselves.
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { t } from '../i18n/runtime.ts';
+import { count } from '../kit/count.ts';
 
 export interface ShownChat {
   /** The room whose messages stand there, and the page's two rooms. */
@@ -32,11 +33,11 @@ export function describe({ room, page, site }: ShownChat, connected: boolean): s
   if (others === 1) return t('Gerade niemand sonst auf dieser Unterseite. Im Gesamtchat ist eine weitere Person.');
   if (others > 1) {
     return t('Gerade niemand sonst auf dieser Unterseite. Im Gesamtchat sind {count} weitere Personen.', {
-      count: others,
+      count: count(others),
     });
   }
   return t('Hier chattest du nur mit Besuchern dieser Unterseite. Im Gesamtchat kommen alle Unterseiten zusammen.');
 }
 
 export const sourceLine = ({ sources, tabs }: ListedRoom): string =>
-  [...sources, tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: tabs })].join(' · ');
+  [...sources, tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) })].join(' · ');
