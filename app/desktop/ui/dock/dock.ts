@@ -160,4 +160,5 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
   };
 }
 
-const talk = () => workIn('messages');
+/** The user turns to the personal side. */
+export const talk = (): void => workIn('messages');

@@ -3,7 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
-import { createDock, type Dock } from '../dock/dock.ts';
+import { createDock, type Dock, talk } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { showSavedDrafts } from '../drafts/saved-drafts.ts';
 import { createFrame, type Frame } from '../frame/frame.ts';
@@ -45,7 +45,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
       <form id="page-address-form" class="address" hidden></form>
       <main class="sheet">
         ${dock.draw(state)}
-        <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')}>
+        <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')} @pointerdown=${talk}>
           <header class="ruled">
             <div class="grow">
               <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
