@@ -1,6 +1,6 @@
 // What a page's two rooms say of themselves.
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 
 export interface ShownChat {
@@ -40,4 +40,6 @@ export function describe({ room, page, site }: ShownChat, connected: boolean): s
 }
 
 export const sourceLine = ({ sources, tabs }: ListedRoom): string =>
-  [...sources, tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) })].join(' · ');
+  [...sources.map((source) => tAny(source)), tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) })].join(
+    ' · ',
+  );
