@@ -14,7 +14,7 @@ export interface Frame {
   apply(): void;
   show(pane: Pane, shown: boolean): void;
   handles(): TemplateResult[];
-  hideButton(pane: Pane): TemplateResult;
+  hideButton(pane: Pane): TemplateResult | undefined;
   /** `TivoraFrame`. */
   readonly published: {
     mountLauncher(host: Element | null | undefined): void;
@@ -23,7 +23,8 @@ export interface Frame {
   };
 }
 
-export function createFrame(preferences: Preferences): Frame {
+/** Without a view menu nothing may be hidden: it could never be brought back. */
+export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
   const layout = createFrameLayout(preferences, () => ({ width: innerWidth, height: innerHeight }));
 
   function apply(): void {
@@ -31,7 +32,7 @@ export function createFrame(preferences: Preferences): Frame {
     const { classList, dataset } = document.body;
     for (const pane of PANES) {
       style.setProperty(`--frame-${pane}`, `${layout.size(pane)}px`);
-      classList.toggle(`hide-${pane}`, layout.isHidden(pane));
+      classList.toggle(`hide-${pane}`, hasMenu && layout.isHidden(pane));
       document.querySelector(`.frame-resizer-${pane}`)?.setAttribute('aria-valuenow', String(layout.size(pane)));
     }
     classList.toggle('compact-frame', layout.compact);
@@ -108,6 +109,7 @@ export function createFrame(preferences: Preferences): Frame {
     show,
     handles: () => handles,
     hideButton(pane) {
+      if (!hasMenu) return undefined;
       const name = t('{pane} ausblenden', { pane: paneName(pane) });
       return html`<button type="button" class="btn icon small frame-close on-hover" title=${name} aria-label=${name}
         @click=${() => show(pane, false)}>${icon('minus')}</button>`;

@@ -135,3 +135,14 @@ test('saved texts can be read, copied and deleted', async () => {
   await page.getByText('Keine gesicherten Entwürfe.').waitFor();
   assert.deepEqual(asked.at(-1), ['save-draft', { key: 'chat:two', value: null, profile: 'guest' }]);
 });
+
+test('a window of its own shows the list that could not be brought back there', async () => {
+  const { page, answers } = alone;
+  const layout = JSON.stringify({ hidden: { right: true, top: true } });
+  answers.state = () => someState({ rendererPrefs: { 'tivora-frame-v1': layout } });
+  await page.goto(`${page.url()}?surface=inbox`);
+  await page.waitForSelector('html[data-ready]');
+  assert.ok(await shown('#personal-chats'));
+  assert.ok(await shown('#pause'));
+  assert.equal(await page.locator('.frame-close').count(), 0);
+});

@@ -27,7 +27,7 @@ export interface MainWindow {
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
-  const frame = createFrame(preferences);
+  const frame = createFrame(preferences, surface === 'main');
   const dock = createDock(surface, preferences, draw);
   const list = createBrowserList(dock, draw);
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
