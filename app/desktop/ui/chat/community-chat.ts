@@ -23,12 +23,12 @@ export interface CommunityChat {
 }
 
 /** Opens the chat, and tells how much is new in it. */
-export function communityButton({ globalChat: { unread } }: AppState): TemplateResult {
+export function communityButton({ globalChat: { unread } }: AppState, open: () => void): TemplateResult {
   const news = unread ? t('{count} neu', { count: count(unread) }) : '';
   const name = [t('Alle Chats'), news].filter(Boolean).join(' · ');
   return html`<button type="button" class="btn small community-chat ${unread ? 'unread-mark' : ''}" aria-label=${name}
     title=${t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste')}
-    @click=${() => request('open-community', true)}>${icon('chat', 's')}${t('Alle Chats')}${news ? html`<em> · ${news}</em>` : ''}</button>`;
+    @click=${open}>${icon('chat', 's')}${t('Alle Chats')}${news ? html`<em> · ${news}</em>` : ''}</button>`;
 }
 
 export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {

@@ -52,6 +52,11 @@ test('a minimised pane comes back even when nothing else changes', async () => {
     await page.click(back);
     assert.ok(await shown('#chat-title'), back);
   }
+  const globalChat = { open: true, messages: [], unread: 0, count: 1 };
+  await alone.push(someState({ globalChat, workspace: { ...someState().workspace, slots: ['inbox', null] } }));
+  await page.click('#chat-workspace [data-pane=inbox] [title="Persönlich & Gruppen minimieren"]');
+  await page.click('.community-chat');
+  assert.ok(await page.isVisible('#community-message'));
 });
 
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {

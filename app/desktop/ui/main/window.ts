@@ -1,6 +1,7 @@
 // The whole window, drawn from the latest snapshot.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { request } from '../bridge.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
 import { createDock, type Dock, talk } from '../dock/dock.ts';
@@ -39,6 +40,12 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     dock.settle();
   }
 
+  function openCommunity(): void {
+    // It may be open already, and only minimised.
+    dock.restore('inbox');
+    void request('open-community', true);
+  }
+
   function page(state: AppState): TemplateResult {
     return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, areas(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw)}
@@ -54,7 +61,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             <span class="ends">${frame.hideButton('right')}</span>
           </header>
           <div class="conversations"></div>
-          <footer class="inbox-footer">${communityButton(state)}</footer>
+          <footer class="inbox-footer">${communityButton(state, openCommunity)}</footer>
         </aside>
       </main>
       <section id="community-dashboard" class="dashboard" aria-label=${t('Community & Statistik')}>
