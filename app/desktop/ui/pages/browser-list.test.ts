@@ -123,6 +123,11 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
 });
 
+test('an empty list says what to do', async () => {
+  await alone.push(withList([], { workspaceFavorites: [] }));
+  assert.equal(await alone.page.innerText('#rooms'), 'Verbinde deinen Browser, um loszulegen.');
+});
+
 test('a group moves among all groups, also while a filter hides some', async () => {
   const { page } = alone;
   await alone.push(withList([group('Brave', [row(7, SHOES)]), group('Edge', [row(8, `${SHOES}/neu`)])]));

@@ -8,7 +8,7 @@ import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { appState } from '../state.ts';
 import { favouriteRow } from './favourite-row.ts';
-import { filtered, type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
+import { FAVOURITES, filtered, type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';
@@ -130,7 +130,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
           (tab) => tabRow(group, tab, state, stats, panes),
         )
       : group.favourites.map((favourite) => favouriteRow(favourite, state, panes));
-    const nothing = group.tabs.length + group.favourites.length === 0;
+    const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
     return html`<section class="group" @dragover=${over} @drop=${drop}>
       ${header(group, ids, open)}
       ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : rows}</ul>` : ''}
@@ -149,7 +149,8 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         // Also of those that the filter hides: an order names every group.
         const ids = all.map(({ id }) => id);
         const groups = filtered(all, filter.trim().toLowerCase());
-        if (!groups.length) {
+        // The favourites always have their group, even while there are none.
+        if (!groups.some(({ id, favourites }) => id !== FAVOURITES || favourites.length)) {
           return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
         }
         return repeat(
