@@ -91,7 +91,9 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
     };
     const start = (event: DragEvent) => {
       dragged = group.id;
-      event.dataTransfer?.setData('text/plain', group.id);
+      if (!event.dataTransfer) return;
+      event.dataTransfer.setData('text/plain', group.id);
+      event.dataTransfer.effectAllowed = 'move';
     };
     const end = () => {
       dragged = '';
