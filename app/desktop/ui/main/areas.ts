@@ -29,13 +29,17 @@ function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
 }
 
 export function areas(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
-  /** A click on a tab brings its minimised pane back. The open tab's own action isn't needed then. */
+  /**
+   * A click on a tab brings its minimised pane back. The open tab's own action isn't needed then,
+   * unless another pane has taken the place meanwhile.
+   */
   const restore = (kind: PaneKind) => ({
     capture: true,
     handleEvent(event: Event) {
       const tab = (event.target as Element).closest('.layer-tab');
       if (!tab?.firstElementChild?.contains(event.target as Element) || !dock.restore(kind)) return;
-      if (tab.classList.contains('active')) event.stopPropagation();
+      const docked = dock.panes.view(state).slots.includes(kind);
+      if (docked && tab.classList.contains('active')) event.stopPropagation();
     },
   });
 

@@ -59,6 +59,27 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   assert.ok(await page.isVisible('#community-message'));
 });
 
+test('the open tab of a minimised chat opens it anew only when its place is taken', async () => {
+  const { page, asked } = alone;
+  const chatTabs = [{ id: 'one:one', room: 'one', page: 'one', title: '', scope: 'page', unread: 0 }] as const;
+  const { workspace } = someState();
+  for (const [slot, opened] of [
+    ['websites', false],
+    ['inbox', true],
+  ] as const) {
+    await alone.push(someState({ chatTabs }));
+    await page.click('#chat-workspace [data-pane=websites] [title="Webseiten-Chat minimieren"]');
+    await alone.push(someState({ chatTabs, workspace: { ...workspace, slots: [slot, null] } }));
+    asked.length = 0;
+    await page.click('.website-chat-tab.active > button');
+    assert.equal(
+      asked.some(([name]) => name === 'chat-tab'),
+      opened,
+      slot,
+    );
+  }
+});
+
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());
