@@ -26,25 +26,29 @@ export type WriteStatus = (value: Status, tabCount?: number) => Promise<void>;
 export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
   // One after another, or a slow "connected" could overwrite the pause that came after it.
   let queue = Promise.resolve();
+  const next = (task: () => Promise<void>): Promise<void> => {
+    // The next event writes it again.
+    queue = queue.then(task).catch(() => undefined);
+    return queue;
+  };
+
+  async function show(value: Status, tabCount: number): Promise<void> {
+    await Promise.all([
+      api.action.setBadgeText({ text: '' }),
+      api.action.setBadgeBackgroundColor({ color: value === 'paused' ? '#526d80' : '#633783' }),
+      api.action.setTitle({ title: i18n.t(TITLES[value] ?? 'actionTitle', tabCount) }),
+    ]);
+  }
 
   const write: WriteStatus = (value, tabCount = 0) => {
     const { generation } = link;
     const moved = () => generation !== link.generation;
-    queue = queue
-      .then(async () => {
-        await i18n.ready;
-        if (moved()) return;
-        await api.storage.local.set({ status: value, tabCount });
-        if (moved()) return;
-        await Promise.all([
-          api.action.setBadgeText({ text: '' }),
-          api.action.setBadgeBackgroundColor({ color: value === 'paused' ? '#526d80' : '#633783' }),
-          api.action.setTitle({ title: i18n.t(TITLES[value] ?? 'actionTitle', tabCount) }),
-        ]);
-      })
-      // The next event writes it again.
-      .catch(() => undefined);
-    return queue;
+    return next(async () => {
+      await i18n.ready;
+      if (moved()) return;
+      await api.storage.local.set({ status: value, tabCount });
+      if (!moved()) await show(value, tabCount);
+    });
   };
 
   async function stored(): Promise<readonly [Status, number]> {
@@ -52,12 +56,8 @@ export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
     return [STATUSES.find((known) => known === status) ?? 'unpaired', typeof tabCount === 'number' ? tabCount : 0];
   }
 
-  i18n.onChange(() => {
-    void queue.then(stored).then(
-      ([value, count]) => write(value, count),
-      () => undefined,
-    );
-  });
+  // Only the title is in another language. Storing again what was read would bring back a status that has just ended.
+  i18n.onChange(() => void next(async () => show(...(await stored()))));
 
   return {
     write,

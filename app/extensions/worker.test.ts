@@ -288,6 +288,16 @@ test('a tab stays hidden when the browser replaces it while the worker sleeps', 
   );
 });
 
+test('another language doesn’t bring back a connection that has just ended', async () => {
+  const it = browser({ ...PAIRED });
+  await it.start();
+  await it.connect();
+  it.events.changed.tell({ uiLanguage: { newValue: 'fr' } }, 'local');
+  it.sockets.at(-1)?.end(1006);
+  await it.settle();
+  assert.equal(it.stored.status, 'offline');
+});
+
 test('the first 500 tabs are sent, and fewer when their addresses are too long for one message', async () => {
   for (const [length, least, most] of [
     [1, 500, 500],
