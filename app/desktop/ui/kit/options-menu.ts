@@ -11,12 +11,18 @@ export interface MenuEntry {
 const MARGIN = 8;
 const GAP = 4;
 
-let open: HTMLElement | undefined;
+let open: { readonly menu: HTMLElement; readonly button: HTMLElement } | undefined;
+
+function close(): void {
+  open?.menu.remove();
+  if (open) open.button.ariaExpanded = 'false';
+  open = undefined;
+}
 
 export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): void {
-  open?.remove();
+  close();
   const menu = document.createElement('div');
-  open = menu;
+  open = { menu, button };
   menu.className = 'menu options-menu';
   menu.setAttribute('role', 'menu');
   menu.popover = 'auto';
@@ -44,11 +50,8 @@ export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): vo
     items.at(next % items.length)?.focus();
   });
   menu.addEventListener('toggle', (event) => {
-    if ((event as ToggleEvent).newState !== 'closed') return;
-    menu.remove();
-    if (open !== menu) return;
-    open = undefined;
-    button.ariaExpanded = 'false';
+    // It comes late: the next menu may be open by now.
+    if ((event as ToggleEvent).newState === 'closed' && open?.menu === menu) close();
   });
   document.body.append(menu);
   menu.showPopover();

@@ -98,6 +98,18 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   assert.deepEqual(asked('hide-page'), [{ url: SHOES, hidden: true }]);
 });
 
+test('one menu is open at a time, and only its button says so', async () => {
+  const { page } = alone;
+  await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));
+  for (const id of [7, 8]) {
+    await page.hover(`[data-tab="${id}"]`);
+    await page.click(`[data-tab="${id}"] [aria-haspopup=menu]`);
+  }
+  assert.equal(await page.locator('[role=menu]').count(), 1);
+  assert.equal(await page.locator('[aria-haspopup=menu][aria-expanded=true]').count(), 1);
+  await page.keyboard.press('Escape');
+});
+
 test('nothing of a protected tab can be pressed', async () => {
   const tab = row(9, 'https://bank.example/', {
     privacyRestricted: true,
