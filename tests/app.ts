@@ -54,10 +54,9 @@ export async function runApp(options: StartOptions): Promise<{ child: ChildProce
   if (mapping) writeFileSync(hosts, JSON.stringify(mapping));
   const how = options.screen ? [] : ['--headless'];
   // Several apps run beside each other here, and maybe one that somebody uses.
-  const ports = [
-    '--remote-debugging-port=0',
-    ...(args.some((arg) => arg.startsWith('--bridge-port=')) ? [] : ['--bridge-port=0']),
-  ];
+  const ports = ['remote-debugging-port', 'bridge-port', 'relay-port']
+    .filter((name) => !args.some((arg) => arg.startsWith(`--${name}=`)))
+    .map((name) => `--${name}=0`);
   const child = spawn(process.execPath, ['app/desktop/main.ts', ...how, ...ports, ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {

@@ -28,7 +28,8 @@ for (const [name, serverUrl] of [
       await server.close();
       profiles.forEach(removeProfile);
     });
-    const apps = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping: server.mapping })));
+    const args = [`--relay-port=${new URL(LOCAL_RELAY).port}`];
+    const apps = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping: server.mapping, args })));
     t.after(() => Promise.all(apps.map((app) => app.quit())));
     const [mira, jonas] = apps.map(({ page }) => page) as [Page, Page];
 

@@ -308,8 +308,9 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   log('connections-started');
 
   async function startRelay(): Promise<void> {
+    const port = preview ? 0 : options.relayPort;
     try {
-      const relay = await createRelay(preview ? { port: 0 } : {});
+      const relay = await createRelay(port === undefined ? {} : { port });
       shutdown.add('relay', relay.close);
     } catch (error) {
       // Another app's relay serves this one as well.

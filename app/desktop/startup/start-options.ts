@@ -11,6 +11,8 @@ export interface StartOptions {
   readonly debuggingPort: number | undefined;
   /** For tests: where the app listens for browsers; 0 takes any free port. */
   readonly bridgePort: number | undefined;
+  /** For tests: where the local relay listens; the chat knows only the usual one. */
+  readonly relayPort: number | undefined;
 }
 
 export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
@@ -41,5 +43,6 @@ export function startOptions(given: readonly string[], environment: NodeJS.Proce
     headless: headless || !hasScreen(environment),
     debuggingPort: numberOf('remote-debugging-port'),
     bridgePort: numberOf('bridge-port'),
+    relayPort: numberOf('relay-port'),
   };
 }
