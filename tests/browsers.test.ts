@@ -121,7 +121,7 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   for (const topic of ['schuhe', 'socken', 'jacken']) {
     const url = (id: number) => `https://shop.example/${topic}/${id}`;
     const many = Array.from({ length: 500 }, (_, id) => ({ id, url: url(id), title: `${topic} ${id}` }));
-    const drawn = page.waitForSelector(`[data-tab="499"] >> text=${topic} 499`, { state: 'attached' });
+    const drawn = page.waitForFunction(() => document.querySelectorAll('#rooms [data-tab]').length === 500);
     const started = performance.now();
     browser.report(many);
     await drawn;
@@ -129,10 +129,12 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     assert.equal((await rooms()).length, 500);
     browser.report([SHOES]);
     await page.waitForSelector('[data-tab="499"]', { state: 'detached' });
+    // Reports that follow each other closely wait a little, on purpose.
+    await page.waitForTimeout(400);
   }
   t.diagnostic(`500 tabs stood in the sidebar after ${times.join(', ')} ms`);
   // Without graphics and beside other tests it takes longer than for anybody who waits for it.
-  assert.ok(Math.min(...times) < 900);
+  assert.ok(Math.min(...times) < 600);
 
   await call('replace-pairing-token');
   assert.equal(await browser.closed, '1008 Pairing changed');
