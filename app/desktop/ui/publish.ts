@@ -4,6 +4,7 @@ import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
 import { showSavedDrafts } from './drafts/saved-drafts.ts';
 import { loadFeature } from './features.ts';
+import { TivoraAppMessages } from './i18n/catalog.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { openHoverMenu } from './kit/hover-menu.ts';
 import { requireAccount } from './kit/sign-in-prompt.ts';
@@ -22,6 +23,7 @@ export const withdraw = (name: string): void => void delete page[name];
 const { ready, get, getFresh, set, remove, flush } = drafts;
 
 publish({
+  TivoraAppMessages,
   TivoraAppI18n,
   TivoraSitePresentation: sitePresentation,
   TivoraLoadFeature: loadFeature,

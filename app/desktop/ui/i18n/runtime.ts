@@ -1,6 +1,6 @@
 // The texts of a page: `t` for the modules, `TivoraAppI18n` for scripts outside this app.
 import { TivoraAppMessages } from './catalog.ts';
-import { fill, LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from './language.ts';
+import { LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from './language.ts';
 import type { Text, Values } from './sources.ts';
 
 export interface PreferenceStore {
@@ -32,7 +32,6 @@ export const locale = (): Language => language;
 
 export const TivoraAppI18n = Object.freeze({
   t: tAny,
-  fill,
   locale,
   preferenceKey: LANGUAGE_PREFERENCE,
 
