@@ -68,9 +68,9 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     onChange: save,
     onClosed(surface, redock) {
       config.workspace.detached[surface] = false;
-      // A drop has already chosen the side.
-      if (redock) place(config.workspace, surface);
-      else surfaces.close(surface);
+      if (!redock) surfaces.close(surface);
+      // A drop has already chosen the side. While chats are off, theirs may stay empty.
+      else if (surface !== 'websites' || !config.chatDisabled) place(config.workspace, surface);
       save();
       push();
     },
