@@ -44,6 +44,8 @@ test('an old extension only tells which tabs are active', () => {
   assert.equal(follow.observe('a', active(SHOES, SOCKS), true)?.url, SOCKS, 'in a second window');
   follow.clear();
   assert.equal(follow.observe('a', active(SHOES, SOCKS), true), null);
+  const mail = { id: 7, url: 'https://mail.example/', title: '', active: true, publicHomeProjection: true };
+  assert.equal(follow.observe('a', { tabs: [mail] }, true), null, 'the home that stands for a private tab');
 });
 
 test('our own web app is never followed into itself', () => {

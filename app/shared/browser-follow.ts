@@ -77,7 +77,9 @@ export function createBrowserFollow(): BrowserFollow {
       }
       if (before?.allowed && before.signature === signature) return target;
       const { id, url, title } = chosen ?? {};
-      const shown = chosen && chosen.visible !== false && !chosen.incognito && !chosen.privacyRestricted;
+      // A public home that stands for a private tab is nothing that the user turned to.
+      const isPrivate = chosen?.incognito || chosen?.privacyRestricted || chosen?.publicHomeProjection;
+      const shown = chosen && chosen.visible !== false && !isPrivate;
       const named = typeof id === 'number' || typeof id === 'string';
       if (!shown || !named || typeof url !== 'string' || !followable(url)) return target;
       if (focus?.at !== undefined) {
