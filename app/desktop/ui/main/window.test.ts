@@ -172,3 +172,14 @@ test('a window of its own shows the list that could not be brought back there', 
   assert.ok(await shown('#pause'));
   assert.equal(await page.locator('.frame-close').count(), 0);
 });
+
+test('a refused domain is named in the language of the page', async () => {
+  const { page, answers } = alone;
+  const french = someState({ rendererPrefs: { 'tivora-app-language-v1': 'fr' } });
+  answers.state = () => french;
+  answers['save-settings'] = () => ({ ok: false, error: 'Ungültige ausgeschlossene Domain: intranet' });
+  await page.goto(page.url().replace(/\?.*/, ''));
+  await page.click('#settings');
+  await page.click('#settings-dialog .main');
+  await page.getByText('Ce domaine exclu n’est pas valide : intranet').waitFor();
+});

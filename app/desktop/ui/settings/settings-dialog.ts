@@ -46,6 +46,14 @@ export function openSettings(): void {
   dialog().showModal();
 }
 
+const DOMAIN = 'Ungültige ausgeschlossene Domain: ';
+
+/** The one refusal that names what was typed can't be looked up whole. */
+const refusal = (error: string): string =>
+  error.startsWith(DOMAIN)
+    ? t('Ungültige ausgeschlossene Domain: {domain}', { domain: error.slice(DOMAIN.length) })
+    : tAny(error);
+
 async function save(view: View, event: SubmitEvent): Promise<void> {
   event.preventDefault();
   const form = new FormData(event.target as HTMLFormElement);
@@ -65,7 +73,7 @@ async function save(view: View, event: SubmitEvent): Promise<void> {
     updateSound: config.updateSound,
     notificationSound: text('tone'),
   }).catch((error: Error) => ({ ok: false, error: error.message }) as const);
-  if (!reply.ok) return show({ saving: false, failed: true, error: tAny(reply.error ?? '') });
+  if (!reply.ok) return show({ saving: false, failed: true, error: refusal(reply.error ?? '') });
   const language = text('language');
   if (language !== locale()) {
     const problem = await switchLanguage(language);
