@@ -101,7 +101,8 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
 test('one menu is open at a time, and only its button says so', async () => {
   const { page } = alone;
   await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));
-  for (const id of [7, 8]) {
+  // A menu covers the row below its own.
+  for (const id of [8, 7]) {
     await page.hover(`[data-tab="${id}"]`);
     await page.click(`[data-tab="${id}"] [aria-haspopup=menu]`);
   }
