@@ -23,9 +23,9 @@ export function t<T extends Text>(source: T, ...[values]: Values<T>): string {
   return translate(source, language, () => TivoraAppMessages, values);
 }
 
-/** For texts that come with data, such as a reply's error: unknown ones stay as they are. */
+/** For texts that come with data, such as a reply's error: unknown ones, and what is no text, stay as they are. */
 export function tAny(source: string, values?: Readonly<Record<string, unknown>>): string {
-  return translate(source, language, () => TivoraAppMessages, values);
+  return typeof source === 'string' ? translate(source, language, () => TivoraAppMessages, values) : source;
 }
 
 export const locale = (): Language => language;
