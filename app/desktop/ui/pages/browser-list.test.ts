@@ -134,6 +134,29 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.page.click('.fold:has-text("Brave")');
   assert.deepEqual(asked('browser-view').at(-1), { id: 'Brave', collapsed: true });
   await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
+  assert.equal(await alone.page.locator('.group.new').count(), 1);
+});
+
+test('the row with a new message comes into sight, also when two tabs share it', async () => {
+  const tabs = Array.from({ length: 40 }, (_, id) => row(id, `${SHOES}/${id}`, { pageId: null, siteId: null }));
+  const shared = [row(50, SHOES), row(51, `${SHOES}#rot`)];
+  // The other browser counts its tabs alike.
+  const browsers = [
+    group('Edge', [row(50, `${SHOES}/neu`, { pageId: null, siteId: null })]),
+    group('Brave', [...tabs, ...shared]),
+  ];
+  const rooms = (unread: number) =>
+    someState().rooms.map((room) => ({ ...room, unread: room.id === 'one' ? unread : 0 }));
+  await alone.push(withList(browsers, { rooms: rooms(0) }));
+  await alone.push(withList(browsers, { rooms: rooms(1) }));
+  await alone.page.waitForFunction(
+    () => {
+      const box = document.querySelector('[data-group="Brave"] [data-tab="50"]')?.getBoundingClientRect();
+      return box && box.bottom < (document.querySelector('#rooms')?.getBoundingClientRect().bottom ?? 0);
+    },
+    undefined,
+    { timeout: 3000 },
+  );
 });
 
 test('an empty list says what to do', async () => {

@@ -1,14 +1,14 @@
 // The sidebar's list, in groups that fold, move, and open by themselves when somebody writes there.
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { AppState } from '../../../shared/app-state.ts';
+import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { appState } from '../state.ts';
 import { favouriteRow } from './favourite-row.ts';
-import { FAVOURITES, filtered, type ListedGroup, listedGroups, moved, unreadOf } from './list-model.ts';
+import { FAVOURITES, filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';
@@ -31,7 +31,9 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
   let scroll: ReturnType<typeof setTimeout> | undefined;
   /** Folded groups that new messages have opened. */
   const attentive = new Set<string>();
-  const lastUnread = new Map<string, number>();
+  const unreadGroups = new Set<string>();
+  let lastUnread: ReadonlyMap<string, number> = new Map();
+  let noticed: AppState | undefined;
 
   const release = () => {
     if (!pressed) return;
@@ -57,24 +59,34 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
   const mayWait = ({ browsers }: AppState, filter: string) =>
     typing !== undefined && filter === drawnFilter && browsers.reduce((sum, { count: tabs }) => sum + tabs, 0) > LONG;
 
-  function notice({ browsers, rooms }: AppState): void {
-    for (const { id, tabs, collapsed } of browsers) {
+  function notice(state: AppState): void {
+    if (state === noticed) return;
+    noticed = state;
+    const counts = new Map<string, number>();
+    unreadGroups.clear();
+    for (const { id, tabs, collapsed } of state.browsers) {
+      const grown = new Set<BrowserTabRow>();
       for (const tab of tabs) {
         const key = `${id}:${tab.id}`;
-        const before = lastUnread.get(key);
-        const unread = unreadOf(tab, rooms);
-        lastUnread.set(key, unread);
-        if (before === undefined || unread <= before) continue;
-        if (collapsed) attentive.add(id);
-        clearTimeout(scroll);
-        scroll = setTimeout(reveal, SCROLL, tab.id);
+        const unread = unreadOf(tab, state.rooms);
+        counts.set(key, unread);
+        if (unread > 0) unreadGroups.add(id);
+        if (unread > (lastUnread.get(key) ?? unread)) grown.add(tab);
       }
+      if (!grown.size) continue;
+      if (collapsed) attentive.add(id);
+      // Of tabs at one address, only one has a row.
+      const row = rowsOf(id, tabs).findLast((tab) => grown.has(tab));
+      clearTimeout(scroll);
+      if (row) scroll = setTimeout(reveal, SCROLL, id, row.id);
     }
+    lastUnread = counts;
   }
 
-  function reveal(tab: string | number): void {
+  function reveal(group: string, tab: string | number): void {
     const list = document.getElementById('rooms');
-    const row = list?.querySelector(`[data-tab="${CSS.escape(String(tab))}"]`);
+    // Two browsers may count their tabs alike.
+    const row = list?.querySelector(`[data-group="${CSS.escape(group)}"] [data-tab="${CSS.escape(String(tab))}"]`);
     if (pressed || !list || !row) return;
     const [box, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
     if (place.top < box.top || place.bottom > box.bottom) row.scrollIntoView({ block: 'center' });
@@ -133,7 +145,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         )
       : group.favourites.map((favourite) => favouriteRow(favourite, state, panes));
     const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
-    return html`<section class="group" @dragover=${over} @drop=${drop}>
+    return html`<section class="group ${unreadGroups.has(group.id) ? 'new' : ''}" data-group=${group.id} @dragover=${over} @drop=${drop}>
       ${header(group, ids, open)}
       ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : rows}</ul>` : ''}
     </section>`;

@@ -55,6 +55,10 @@ export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[
   return rows;
 }
 
+/** Pages that were added by hand all keep their rows. */
+export const rowsOf = (group: string, tabs: readonly BrowserTabRow[]): readonly BrowserTabRow[] =>
+  group === MANUAL ? tabs : oneRowPerAddress(tabs);
+
 const passes = (filter: string) => (entry: { readonly url?: string; readonly title?: string }) =>
   `${entry.title ?? ''} ${entry.url}`.toLowerCase().includes(filter);
 
@@ -88,7 +92,7 @@ export function listedGroups(state: AppState): ListedGroup[] {
       .map((group) => ({
         ...group,
         favourites: [],
-        tabs: group.id === MANUAL ? group.tabs : oneRowPerAddress(group.tabs),
+        tabs: rowsOf(group.id, group.tabs),
       })),
   ];
   const order = browserView?.order ?? [];
