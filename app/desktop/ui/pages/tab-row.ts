@@ -26,16 +26,23 @@ function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
   return roomOf(state.rooms, tab.pageId) ? undefined : t('Chat nicht geöffnet');
 }
 
-function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
-  const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
+const known = (value: number | undefined, missing = '–') => (value === undefined ? missing : count(value));
+
+/** The figures in words, for the tooltip. */
+function explanation(tab: BrowserTabRow, state: AppState, stats: PageFigures): string {
+  if (isPrivate(tab)) return t('Keine privaten URLs, Titel oder Community-Anwesenheit werden verwendet.');
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
-  const known = (value: number | undefined, missing = '–') => (value === undefined ? missing : count(value));
-  const title = t('Chat: {chat} online · Second Layer: {layer} angemeldete Konten sichtbar · {posts} Beiträge', {
-    chat,
+  return t('Chat: {chat} online · Second Layer: {layer} angemeldete Konten sichtbar · {posts} Beiträge', {
+    chat: count(roomOf(state.rooms, tab.pageId)?.count ?? 0),
     layer: known(online, t('noch nicht geladen')),
     posts: known(posts),
   });
-  return html`<span class="figures" title=${title}
+}
+
+function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
+  const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
+  const { online, posts } = stats[tab.layerId ?? ''] ?? {};
+  return html`<span class="figures"
     ><span><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
     ><span><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${known(online)}</span
     ><span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${known(posts)}</span
@@ -125,13 +132,13 @@ export function tabRow(
     ? t(
         'Persönliche Konto-, Mail- und Bankbereiche bleiben immer deaktiviert. Nur die öffentliche Hauptseite wird angezeigt.',
       )
-    : '';
-  return html`<li class="room placed ${here ? 'here' : ''} ${shown ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id} title=${hint}>
+    : fullAddress;
+  return html`<li class="room placed ${here ? 'here' : ''} ${shown ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id}>
     <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
-    <button type="button" class="go" title=${fullAddress} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
+    <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, state)}>
       <span class="name cut">${name}</span>
-      <span class="line2"><span class="cut">${status ?? address}</span>${status === undefined ? figures(tab, state, stats) : ''}</span>
+      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut">${status ?? address}</span>${status === undefined ? figures(tab, state, stats) : ''}</span>
     </button>
     <button type="button" class="unread" ?hidden=${!unread} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>
