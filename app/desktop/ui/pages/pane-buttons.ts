@@ -55,8 +55,11 @@ export interface PaneButtons {
 export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
   const pending = new Set<Mode>();
   /** Opening an address may lead to another: the row still owns the pane. */
-  const redirects = new Map<Mode, { readonly from: string; readonly to: string }>();
-  let owner = '';
+  const redirects = new Map<Mode, { readonly owner: string; readonly from: string; readonly to: string }>();
+  const ownerNow = () => {
+    const state = getState();
+    return state ? ownerOf(state) : '';
+  };
 
   function pane(mode: Mode): { readonly address: string; readonly docked: boolean; readonly visible: boolean } {
     const state = getState();
@@ -72,7 +75,9 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
 
   const matches = (mode: Mode, source: string, address: string) => {
     const redirect = redirects.get(mode);
-    return source !== '' && (source === address || (redirect?.from === source && redirect.to === address));
+    if (source === '') return false;
+    const led = redirect?.from === source && redirect.to === address && redirect.owner === ownerNow();
+    return source === address || led;
   };
 
   async function press(mode: Mode, source: PaneSource): Promise<void> {
@@ -85,17 +90,17 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
       else dock.restore(kind);
       return;
     }
-    const asked = owner;
+    const owner = ownerNow();
     const { url, title, browserId, tabId } = source;
     const row = browserId === undefined ? {} : { browserId, tabId };
     pending.add(mode);
     redraw();
     const reply = await ask('open-page', { url, title, ...row, mode, preservePanes: true, fromSidebar: true });
     pending.delete(mode);
-    if (reply && asked === owner) {
+    if (reply && owner === ownerNow()) {
       const to = paneAddress(reply.url ?? url, mode);
       if (to === from) redirects.delete(mode);
-      else redirects.set(mode, { from, to });
+      else redirects.set(mode, { owner, from, to });
       dock.restore(kind);
     }
     redraw();
@@ -103,10 +108,6 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
 
   return {
     draw(source) {
-      const state = getState();
-      const next = state ? ownerOf(state) : '';
-      if (next !== owner) redirects.clear();
-      owner = next;
       const { name, disabled } = source;
       return html`${(['layer', 'chat'] as const).map((mode) => {
         const surface = mode === 'layer' ? t('Second Layer') : t('Webseiten-Chat');
