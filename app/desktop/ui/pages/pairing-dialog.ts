@@ -41,6 +41,8 @@ export async function openPairing(): Promise<void> {
   view = own;
   draw();
   dialog().showModal();
+  // The web app has no code to show, nor to fail with.
+  if (isWeb(appState())) return;
   try {
     const { code } = await request('pairing-code');
     own.code = code;
