@@ -8,7 +8,11 @@ import { label } from '../kit/label.ts';
 const dialog = () => document.getElementById('add-dialog') as HTMLDialogElement;
 const field = () => document.getElementById('url-input') as HTMLInputElement;
 
+/** Grows with each opening: an answer belongs to the one in which it was asked for. */
+let opening = 0;
+
 export function openAddWebsite(): void {
+  opening++;
   draw('');
   dialog().showModal();
   field().focus();
@@ -16,9 +20,11 @@ export function openAddWebsite(): void {
 
 async function submit(event: Event): Promise<void> {
   event.preventDefault();
+  const own = opening;
   draw('', true);
   // A request that fails as a whole leaves the dialogue as it is.
   const reply = await request('add-page', field().value).catch(() => undefined);
+  if (own !== opening) return;
   if (reply?.ok) {
     dialog().close();
     field().value = '';
