@@ -6,6 +6,8 @@ export interface Favourite {
   readonly id?: string;
   readonly url?: string;
   readonly title?: string;
+  /** What was marked, where the favourite says so: the Second Layer, or one of the chats. */
+  readonly kind?: string;
 }
 
 const url = `https://${PRODUCT_HOST}/`;

@@ -8,11 +8,18 @@ import { displayOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
 
+function kindOf({ kind }: Favourite): string {
+  if (kind === 'layer') return t('Second Layer');
+  if (kind === 'page') return t('Unterseiten-Chat');
+  return kind === 'site' ? t('Gesamtchat') : '';
+}
+
 export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneButtons): TemplateResult {
   const { name, address, fullAddress } = displayOf(favourite);
   const { url = '', title = '', id } = favourite;
   const host = URL.parse(url)?.hostname ?? '';
   const here = state.rooms.some((room) => room.id === state.selectedPage && room.url === url);
+  const scope = favourite.kind === 'site' ? { scope: 'site' } : {};
   const remove = async (event: Event) => {
     const button = event.currentTarget as HTMLButtonElement;
     button.disabled = true;
@@ -21,8 +28,8 @@ export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneB
   };
   return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>
     ${mark(host, here ? 'here' : '')}
-    <button type="button" class="go" title=${fullAddress} @click=${() => ask('open-page', { url, title })}>
-      <span class="name cut">${name}</span><span class="line2"><span class="cut">${address}</span></span>
+    <button type="button" class="go" title=${fullAddress} @click=${() => ask('open-page', { url, title, ...scope })}>
+      <span class="name cut">${name}</span><span class="line2"><span class="cut">${address}</span>${kindOf(favourite)}</span>
     </button>
     <span class="acts">
       ${panes.draw({ url, title, name, disabled: false })}
