@@ -67,7 +67,7 @@ async function start(api: BrowserApi): Promise<void> {
   const build = buildOf(api);
   const popup: Popup = { api, build, i18n, metadata, feedback, render };
   let newest = 0;
-  let sharing = false;
+  let sharing = !build.asksFirst;
   let shownStatus = '';
   const showGrants = createGrants(popup);
   const showTab = createEye(popup);
@@ -76,9 +76,11 @@ async function start(api: BrowserApi): Promise<void> {
   async function render(): Promise<void> {
     const mine = ++newest;
     const stored = await api.storage.local.get(READ);
-    const [active] = await api.tabs.query({ active: true, lastFocusedWindow: true }).catch(() => []);
+    const allowed = isSharing(build, stored);
+    // Without the user's leave we don't even look.
+    const [active] = allowed ? await api.tabs.query({ active: true, lastFocusedWindow: true }).catch(() => []) : [];
     if (mine !== newest) return;
-    sharing = isSharing(build, stored);
+    sharing = allowed;
     const native = !build.asksFirst || stored.nativeEnabled !== false;
     const status = typeof stored.status === 'string' ? stored.status : '';
     const connected = sharing && native && status === 'connected';
@@ -94,7 +96,7 @@ async function start(api: BrowserApi): Promise<void> {
     else if (aboutConnection && status !== shownStatus && status !== 'connecting') feedback('');
     shownStatus = status;
     const hidden = Array.isArray(stored.hiddenTabIds) && stored.hiddenTabIds.includes(active?.id);
-    showTab(sharing && active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
+    showTab(active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
   }
   const refresh = () => void render().catch(() => feedback('reopen'));
 
