@@ -5,6 +5,7 @@ import { TivoraAppI18n } from './i18n/runtime.ts';
 import { closeByBackdrop } from './kit/dismissal.ts';
 import { sounds } from './kit/sounds.ts';
 import { openWindow } from './main/window.ts';
+import { previewStatus } from './pages/preview-status.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
 import { appState, followState, onState, takeState } from './state.ts';
@@ -37,7 +38,7 @@ async function boot(): Promise<void> {
     TivoraWorkspaceReady: new Promise<boolean>((done) => (opened = done)),
   });
   try {
-    const { dock, frame } = openWindow(preferences, surface);
+    const { dock, frame, list } = openWindow(preferences, surface);
     publish({
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
@@ -48,6 +49,7 @@ async function boot(): Promise<void> {
         restore: dock.restore,
         isMinimized: dock.panes.isMinimized,
       },
+      TivoraBrowserList: { render: takeState, previewStatus, setStats: list.setStats },
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
     opened(true);

@@ -11,18 +11,18 @@ import { label } from '../kit/label.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';
+import { isBrowser, previewStatus } from '../pages/preview-status.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 const sum = (groups: AppState['browsers']) => groups.reduce((total, group) => total + group.count, 0);
 
-/** Pages added by hand and the home page are no browsers. */
-const isBrowser = ({ id }: AppState['browsers'][number]) => id !== 'manual' && id !== 'tivora-home';
-
-function browserCard({ browsers, paused }: AppState): TemplateResult {
+function browserCard(state: AppState): TemplateResult {
+  const { browsers, paused } = state;
   const connected = browsers.filter(isBrowser);
   if (!connected.length) {
-    return html`<b id="browser-count">${t('Noch kein Browser-Plugin verbunden')}</b>
-      <small id="browser-detail">${t('Webseiten manuell hinzufügen oder Browser-Plugin verbinden.')}</small>`;
+    const preview = previewStatus(state);
+    return html`<b id="browser-count">${preview?.count ?? t('Noch kein Browser-Plugin verbunden')}</b>
+      <small id="browser-detail">${preview?.detail ?? t('Webseiten manuell hinzufügen oder Browser-Plugin verbinden.')}</small>`;
   }
   const tabs = count(sum(connected));
   return html`<b id="browser-count">${connected.map(({ name }) => name).join(' + ')}</b>

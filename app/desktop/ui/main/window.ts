@@ -11,7 +11,7 @@ import { createFrame, type Frame } from '../frame/frame.ts';
 import { t } from '../i18n/runtime.ts';
 import { showTheme } from '../kit/theme.ts';
 import { showTooltips } from '../kit/tooltips.ts';
-import { createBrowserList } from '../pages/browser-list.ts';
+import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
@@ -23,6 +23,7 @@ import { toolBar, topBar } from './top-bar.ts';
 export interface MainWindow {
   readonly dock: Dock;
   readonly frame: Frame;
+  readonly list: BrowserList;
 }
 
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
@@ -96,5 +97,5 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   if (side) showTooltips(side);
   onState(take);
   if (surface === 'main') followBrowser();
-  return { dock, frame };
+  return { dock, frame, list };
 }
