@@ -38,8 +38,17 @@ export function createI18n(api?: BrowserApi): I18n {
     choice = languageIn(value) ?? 'auto';
     const before = language;
     language = choice === 'auto' ? browserLanguage() : choice;
-    if (language !== before) for (const listener of listeners) listener(language);
+    if (language !== before) listeners.forEach(tell);
     return language;
+  }
+
+  /** One that fails doesn't keep the others in the old language. */
+  function tell(listener: (language: Language) => void): void {
+    try {
+      listener(language);
+    } catch (error) {
+      reportError(error);
+    }
   }
 
   api?.storage.onChanged.addListener((changes, area) => {
