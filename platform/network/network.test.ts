@@ -15,6 +15,8 @@ const server = http.createServer((request, response) => {
   switch (request.url) {
     case '/moved':
       return response.writeHead(302, { Location: '/elsewhere' }).end('gone');
+    case '/unescaped':
+      return response.writeHead(302, { Location: Buffer.from('/straße').toString('latin1') }).end();
     case '/other-protocol':
       response.writeHead(101, { Connection: 'Upgrade', Upgrade: 'x' });
       return response.end();
@@ -81,5 +83,7 @@ test('a probe asks the given address under the page’s name, and never reads th
   const endless = seen.at(-1);
   await new Promise((resolve) => setTimeout(resolve, 100));
   assert.deepEqual([endless?.method, endless?.closed], ['GET', true], 'hung up after the head');
+  const { location } = await probeURL(new URL('http://shop.example/unescaped'), target, signal);
+  assert.equal(location, '/stra%C3%9Fe', 'as a browser would follow it');
   await assert.rejects(probeURL(new URL('http://shop.example/other-protocol'), target, signal), /No answer/);
 });

@@ -27,6 +27,13 @@ const HEADERS = {
 };
 
 /**
+ * Servers may write "/straße" as it is. Headers are read as one character a byte, and browsers take the bytes
+ * as they came: otherwise a redirect would lead to a page with another name.
+ */
+const escaped = (location: string) =>
+  location.replace(/[\u0080-\u00ff]/g, (byte) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`);
+
+/**
  * Connects to exactly the given address: the name was looked up and vetted before, and a second
  * look-up could lead elsewhere. `Host` header and certificate stay those of the name.
  */
@@ -51,7 +58,7 @@ export const probeURL: Probe = (url, { address, port, authority }, signal) =>
         const { location } = answer.headers;
         resolve({
           status: answer.statusCode ?? 0,
-          ...(location === undefined ? {} : { location }),
+          ...(location === undefined ? {} : { location: escaped(location) }),
           challenge: answer.headers['cf-mitigated'] === 'challenge',
         });
         request.destroy();
