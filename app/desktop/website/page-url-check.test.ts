@@ -136,6 +136,7 @@ test('what is public but unconfirmed may be opened, unless something speaks agai
   const cases: [string, Answers, string | undefined][] = [
     ['nobody answers', {}, page],
     ['the page is missing', { [page]: 404 }, undefined],
+    ['it leads back to itself', { [page]: page }, page],
     ['it leads to a host that nobody knows', { [page]: 'https://weg.de/' }, undefined],
   ];
   for (const [name, answers, expected] of cases) {

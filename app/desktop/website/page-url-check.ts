@@ -136,7 +136,11 @@ class PageCheck {
     let url = variant;
     for (let hop = 0; hop < MOST_HOPS; hop++) {
       if (budget.spent) return new Answer(failure('timeout'));
-      if (visited.has(url.href)) return failure('redirect_limit');
+      if (visited.has(url.href)) {
+        // It was looked up when the chain first came by.
+        this.#unverified.delete(url.href);
+        return failure('redirect_limit');
+      }
       visited.add(url.href);
       const quick = hop === 0 && !isRetry;
       const limit =
