@@ -38,7 +38,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   const chat = createChat({
     config,
     browsers: { tabs: () => [], pageAllowed: () => true },
-    layers: { roomIDs: () => [], refresh: nothing, isReading: () => false, unread: () => 0 },
+    layers: { roomIDs: () => [], roomContexts: () => ({}), refresh: nothing, isReading: () => false, unread: () => 0 },
     isQuitting: () => false,
     websitesWindow: () => main,
     inboxWindow: () => main,

@@ -15,7 +15,12 @@ import { type ChatRooms, createRooms, type RoomParts } from './rooms.ts';
 export interface ChatParts {
   readonly config: AppSettings;
   readonly browsers: RoomParts['browsers'];
-  readonly layers: RoomParts['layers'] & { isReading(room: string): boolean; unread(): number };
+  readonly layers: RoomParts['layers'] & {
+    /** The addresses that prove their rooms: a layer's page may be in no browser. */
+    roomContexts(): Readonly<Record<string, { readonly url: string }>>;
+    isReading(room: string): boolean;
+    unread(): number;
+  };
   isQuitting(): boolean;
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
@@ -113,8 +118,11 @@ export function createChat(parts: ChatParts): Chat {
       if (config.chatDisabled) return { ids: [], contexts: {} };
       const others = [...new Set([...rooms.catalogue.keys(), ...layers.roomIDs()])].sort();
       const first = [rooms.selected, rooms.selectedPage, config.paused ? null : GLOBAL_ROOM];
-      const contexts = Object.fromEntries([...rooms.catalogue].map(([id, { url }]) => [id, { url }]));
-      return { ids: [...new Set([...first.filter((id) => id !== null), ...others])], contexts };
+      const listed = Object.fromEntries([...rooms.catalogue].map(([id, { url }]) => [id, { url }]));
+      return {
+        ids: [...new Set([...first.filter((id) => id !== null), ...others])],
+        contexts: { ...layers.roomContexts(), ...listed },
+      };
     },
     contextOf(room) {
       const known = rooms.catalogue.get(room);

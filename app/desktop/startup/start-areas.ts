@@ -97,7 +97,13 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   const showMain = () => void desk.show();
   const revealForMessage = () => void (config.maximizeOnMessage && desk.attend());
   const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
-  const noLayers = { roomIDs: () => [], refresh: () => {}, isReading: () => false, unread: () => 0 };
+  const noLayers = {
+    roomIDs: () => [],
+    roomContexts: () => ({}),
+    refresh: () => {},
+    isReading: () => false,
+    unread: () => 0,
+  };
   const chat = createChat({
     config,
     isQuitting,
