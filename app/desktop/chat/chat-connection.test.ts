@@ -113,6 +113,18 @@ test('a refused list of rooms is sent again, and rooms count as joined only when
   );
 });
 
+test('a room that was given up and is wanted again at once is joined anew, history and all', async () => {
+  const { link, sockets } = open();
+  sockets[0]?.emit('open');
+  await settled();
+  link.forget(ROOM);
+  link.sync(false);
+  await settled();
+  link.sync(false);
+  const lists = sockets[0]?.sent.filter(({ type }) => type === 'sync').map(({ rooms }) => rooms);
+  assert.deepEqual(lists, [[ROOM], [], [ROOM]]);
+});
+
 test('a replaced connection has nothing to say any more', async () => {
   const { link, sockets, store } = open();
   sockets[0]?.emit('open');

@@ -2,7 +2,7 @@
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { syncPayload } from '../../shared/sync-contexts.ts';
+import { type SyncPayload, syncPayload } from '../../shared/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
 import { NAME_LENGTH } from '../settings/app-settings.ts';
@@ -43,6 +43,8 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   let selfId = '';
   let joined = new Set<string>();
   let lastSync = '';
+  /** Rooms that were given up, until the server has taken a list without them. */
+  const forgotten = new Set<string>();
   /** Of the next connection, or, while connected, of the next list of rooms. */
   let cancelRetry = () => {};
   const counts = new Map<string, number>();
@@ -77,6 +79,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     selfId = '';
     joined = new Set();
     lastSync = '';
+    forgotten.clear();
     counts.clear();
     historyAsked.clear();
   }
@@ -163,7 +166,13 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   function sync(force: boolean): void {
     if (!connected) return;
     const { ids, contexts } = rooms.wanted();
-    const message = syncPayload(ids, contexts);
+    // Only who joins a room hears its history and who is there: one that is wanted again at once is left first.
+    const others = ids.filter((id) => !forgotten.has(id));
+    if (others.length < ids.length) submit(syncPayload(others, contexts), false);
+    submit(syncPayload(ids, contexts), force);
+  }
+
+  function submit(message: SyncPayload, force: boolean): void {
     const text = JSON.stringify(message);
     if (!force && text === lastSync) return;
     lastSync = text;
@@ -172,6 +181,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       () => {
         if (socket !== own) return;
         joined = new Set(message.rooms);
+        for (const room of forgotten) if (!joined.has(room)) forgotten.delete(room);
         rooms.onSynced();
       },
       whileOpen((reason) => {
@@ -198,7 +208,10 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     connect,
     sync,
     isJoined: (room) => joined.has(room),
-    forget: (room) => void counts.delete(room),
+    forget(room) {
+      counts.delete(room);
+      forgotten.add(room);
+    },
     loadHistory(room) {
       const now = performance.now();
       if (!connected || !joined.has(room) || !rooms.isTracked(room)) return;
