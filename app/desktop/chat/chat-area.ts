@@ -100,12 +100,11 @@ export function createChat(parts: ChatParts): Chat {
     push();
   };
   const isReading = (room: string) => {
-    if (room === GLOBAL_ROOM) {
-      return rooms.communityOpen && config.workspace.privateMode !== 'hidden' && parts.inboxWindow()?.focused === true;
-    }
+    const { workspace } = config;
+    const shown = (pane: 'websites' | 'inbox') => workspace.detached[pane] || slots(workspace).includes(pane);
+    if (room === GLOBAL_ROOM) return rooms.communityOpen && shown('inbox') && parts.inboxWindow()?.focused === true;
     if (layers.isReading(room)) return true;
-    const shown = config.workspace.detached.websites || slots(config.workspace).includes('websites');
-    return room === rooms.selected && shown && parts.websitesWindow()?.focused === true;
+    return room === rooms.selected && shown('websites') && parts.websitesWindow()?.focused === true;
   };
   const isTracked = (room: string) =>
     room === GLOBAL_ROOM || rooms.catalogue.has(room) || layers.roomIDs().includes(room);
@@ -163,6 +162,9 @@ export function createChat(parts: ChatParts): Chat {
     reconnect() {
       store.clear();
       rooms.rebuild();
+      // Where the chats are off now, no accepted list of rooms will tell the dashboard and the layers of it.
+      layers.refresh();
+      dashboardRevision++;
       link.connect();
     },
     profileChanged() {
