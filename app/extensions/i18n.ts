@@ -47,7 +47,10 @@ export function createI18n(api?: BrowserApi): I18n {
     try {
       listener(language);
     } catch (error) {
-      reportError(error);
+      // The browser shows it among the extension's errors.
+      queueMicrotask(() => {
+        throw error;
+      });
     }
   }
 
