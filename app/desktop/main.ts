@@ -2,10 +2,12 @@
 import { createBox } from '../../platform/shell/box.ts';
 import { findBrowser } from '../../platform/shell/find-browser.ts';
 import { openSystem, withoutDesktop } from '../../platform/system/open-system.ts';
+import { relaunch } from '../../platform/system/relaunch.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
 import { start } from './startup/start.ts';
 import { startOptions } from './startup/start-options.ts';
+import { recover } from './updates/startup-recovery.ts';
 
 const options = startOptions(process.argv.slice(2));
 const desktop = await openSystem();
@@ -40,7 +42,13 @@ else if (profile.kind === 'repair') {
   // Other starts may call before this one is done.
   const early: (readonly string[])[] = [];
   let receive = (args: readonly string[]): void => void early.push(args);
-  const first = await system.firstInstance(dataDir, options.args, (args) => receive(args));
+  const first = await system
+    .firstInstance(dataDir, options.args, (args) => receive(args))
+    .catch(async (error) => {
+      // The folder can't be used, such as one on a network drive that is away.
+      console.error(error);
+      await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
+    });
   if (!first) process.exit(0);
   const app = await start({ options, system, systemLanguage, dataDir, preview, showBox });
   receive = app.secondStart;
