@@ -1,7 +1,7 @@
 // Starts, second starts, and starts after the worst: a browser that dies, an app that dies, a new interface.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -37,6 +37,17 @@ test('a start that fails says so, and resets nothing', async (t) => {
   assert.equal(await app.ended, 1);
   assert.equal(readFileSync(settings, 'utf8'), '{"name":');
   assert.match(readFileSync(join(dataDir, 'update-lifecycle.jsonl'), 'utf8'), /"startup-recovery"/);
+});
+
+test('settings that can’t be written keep nobody out', async (t) => {
+  const dataDir = newProfile();
+  t.after(() => removeProfile(dataDir));
+  // Nothing can be put in this one's place, as on a full disk.
+  mkdirSync(join(dataDir, 'settings.json.last-good/taken'), { recursive: true });
+  writeFileSync(join(dataDir, 'settings.json'), '{}');
+  const app = await startApp({ dataDir });
+  t.after(() => app.quit());
+  await app.page.waitForSelector('#welcome');
 });
 
 test('a browser that dies comes back with its window; an app that dies leaves none behind', async (t) => {

@@ -8,6 +8,7 @@ import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
 import { createRelay } from '../../server/relay.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { BRIDGE_PORT } from '../browsers/bridge.ts';
 import { createBrowsers } from '../browsers/browsers-area.ts';
 import { register } from '../browsers/native-registration.ts';
@@ -83,7 +84,13 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     markSession: () => markSessionWorkspace(config.workspace, chat.rooms.sessionPages, chat.rooms.manualPages),
     snapshot: profiles.snapshot,
     write: (value) => write(settings.file, value),
-    report: (error) => chat.setError(error instanceof Error ? error.message : String(error)),
+    report(error) {
+      console.error(error);
+      const unknown = t(
+        'Die Einstellungen konnten nicht gespeichert werden. Bitte prüfen, ob auf dem Laufwerk noch Platz ist.',
+      );
+      chat.setError(error instanceof UserError ? error.message : unknown);
+    },
   });
   const entries = createDesktopEntries(system, PROGRAM.installed && !preview, (what) => log(`${what}-failed`));
   const setLoginItem = () => entries.startWithSystem(config.autoStart);
@@ -287,7 +294,8 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
 
   setLoginItem();
   entries.takeLinks();
-  save();
+  // A full disk is no reason to stay away.
+  save.quietly();
   if (!preview) {
     const failed = () => log('browser-bootstrap-unavailable');
     registerQuietly(() => register(PROGRAM, dataDir, system.identities), failed);
