@@ -228,7 +228,6 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   copyFolder(PROGRAM.extensions, extensions).catch(() => log('extension-copy-failed'));
 
   const quit = async () => {
-    log('shutdown');
     await shutdown.run();
     process.exit(0);
   };
@@ -282,6 +281,7 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     quit: () => void quit(),
   });
 
+  shutdown.add('settings', () => log('shutdown'));
   shutdown.add('settings', save);
   shutdown.add('tray', notices.tray.destroy);
   shutdown.add('windows', workspace.windows.destroy);
