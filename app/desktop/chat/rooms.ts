@@ -54,6 +54,8 @@ export interface ChatRooms {
   /** For when the chats are off: they stand at this page once they are on again. */
   selectPage(page: string): void;
   rememberChats(): void;
+  /** Another page takes its place. */
+  dropTab(id: string): void;
   closeWebsiteChat(): void;
   pruneSession(): void;
   openGlobal(automatic: boolean): void;
@@ -163,8 +165,9 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   }
 
   function pruneSession(): void {
-    const targets = config.workspace.layerWindows ?? [];
-    if (pruneSessionPages(sessionPages, config.workspace, tabs.all(), targets)) rebuild();
+    const { layerWindows = [], chatTabs } = config.workspace;
+    // The saved tabs count as well: during a pause none is open, and afterwards they come back with their pages.
+    if (pruneSessionPages(sessionPages, config.workspace, [...tabs.all(), ...chatTabs], layerWindows)) rebuild();
   }
 
   function openGlobal(automatic: boolean): void {
@@ -223,6 +226,13 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       push();
     },
     rememberChats,
+    dropTab(id) {
+      const wasShown = id === `${selected}:${selectedPage}`;
+      const next = tabs.close(id);
+      if (wasShown && next) ({ room: selected, page: selectedPage } = next);
+      // Saved as open, it would be back with the next rebuild.
+      rememberChats();
+    },
     closeWebsiteChat() {
       tabs.clear();
       selected = null;

@@ -72,7 +72,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     const planned = plannedSlots(value, next, replacement.workspace);
 
     // From here on nothing is refused any more.
-    replacement.apply((id) => rooms.tabs.close(id), parts.closeView);
+    replacement.apply(rooms.dropTab, parts.closeView);
     if (planned) workspace.slots = planned;
     if (next.openChat) rooms.tabs.open(room, page.id);
     rememberPage(next);

@@ -52,13 +52,25 @@ test('the conversations open with none of them chosen, also over the community c
   assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'inbox'], false]);
 });
 
+test('the website view moved on: the page it left keeps no chat tab', async () => {
+  const { chat, call } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  await call('open-page', { url: SOCKS, replaceURL: SHOES, preservePanes: true }, 'main');
+  assert.deepEqual(
+    chat.rooms.tabs.all().map(({ page }) => page),
+    [roomFor(SOCKS)?.id],
+  );
+});
+
 test('a page for this run gives way when nothing shows it any more', async () => {
   const { chat, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SOCKS }, 'main');
   const socks = roomFor(SOCKS)?.id ?? '';
   assert.deepEqual(chat.rooms.catalogue.get(socks)?.sources, ['Diese Sitzung']);
+  await call('toggle-pause', undefined, 'main');
   await act({ close: 'layer' });
-  assert.ok(chat.rooms.sessionPages.has(socks));
+  await call('toggle-pause', undefined, 'main');
+  assert.equal(chat.rooms.selected, socks, 'its chat is back after the pause');
   await act({ close: 'websites' });
   assert.equal(chat.rooms.sessionPages.size, 0);
 });
