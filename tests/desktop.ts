@@ -42,7 +42,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     isQuitting: () => false,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
-    showMain: nothing,
+    showInbox: nothing,
     revealForMessage: nothing,
     onCommunityMessage,
     openExternal: nothing,

@@ -25,7 +25,8 @@ export interface ChatParts {
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
   inboxWindow(): ShellWindow | undefined;
-  showMain(): void;
+  /** Brings the latter forward. */
+  showInbox(): void;
   revealForMessage(): void;
   /** Somebody else wrote in the community chat. */
   onCommunityMessage(): void;

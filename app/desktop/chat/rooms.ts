@@ -31,7 +31,8 @@ export interface RoomParts {
     forget(room: string): void;
   };
   isReading(room: string): boolean;
-  showMain(): void;
+  /** Brings the window with the conversations forward. */
+  showInbox(): void;
   /** A new message brings the window forward, when the user wants that. */
   revealForMessage(): void;
   save(): void;
@@ -186,7 +187,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     mainView = automatic ? 'websites' : 'messages';
     if (!automatic) {
       link.loadHistory(GLOBAL_ROOM);
-      parts.showMain();
+      parts.showInbox();
       markRead();
     }
     push();
