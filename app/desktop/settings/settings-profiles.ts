@@ -96,8 +96,9 @@ export function createProfiles(
       write(value) {
         if (!isRecord(value) || value.profile !== current) return false;
         if (value.key === 'migration-complete') record.rendererMigrated = true;
-        else if (isPreference(value.key, value.value)) record.rendererPrefs[String(value.key)] = value.value;
-        else return false;
+        else if (isPreference(value.key, value.value)) {
+          record.rendererPrefs = { ...record.rendererPrefs, [String(value.key)]: value.value };
+        } else return false;
         snapshot();
         return true;
       },

@@ -53,8 +53,15 @@ export function createSettingsRequests(
     'set-preference': {
       check: unchecked as never,
       run(value) {
+        const { rendererPrefs } = config;
         if (!profiles.write(value)) return { ok: false };
-        save();
+        try {
+          save();
+        } catch (error) {
+          // The page stays as it was, and so must the others, the next start and the app's own texts.
+          config.rendererPrefs = rendererPrefs;
+          throw error;
+        }
         push();
         return { ok: true };
       },

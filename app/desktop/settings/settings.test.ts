@@ -213,6 +213,9 @@ test('settings that can’t be stored say so, and the chat follows them all the 
     );
   await assert.rejects(async () => attempt(), /No space left/);
   assert.equal(reconnected, 1);
+  const dark = { profile: profiles.key(), key: 'color-theme', value: 'dark' };
+  assert.throws(() => requests['set-preference'].run(dark, 'main'), /No space left/);
+  assert.deepEqual(config.rendererPrefs, {}, 'a design that is said to be refused doesn’t come later');
   full = false;
   assert.equal((await attempt()).ok, true);
 });
