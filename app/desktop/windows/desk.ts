@@ -48,6 +48,8 @@ export function createDesk(parts: DeskParts): Desk {
   let main: ShellWindow | undefined;
 
   async function open(): Promise<void> {
+    // From now on, not from when the browser is up: meanwhile nobody is there to take a link, and it may hang.
+    parts.pageChanged();
     const started = await parts.startShell();
     shell = started;
     parts.prepare(started);
@@ -61,7 +63,6 @@ export function createDesk(parts: DeskParts): Desk {
       else void open().then(() => (visible ? show() : undefined), parts.failed);
     });
     const saved = parts.savedBounds();
-    parts.pageChanged();
     main = await started.open({
       path: parts.mainPath(),
       show: false,

@@ -85,7 +85,9 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   const state: WindowState = 'normal';
   window().bounds = { normal: { x: 50, y: 60, width: 900, height: 650 }, state };
   window().fire('moved');
+  const before = seen.length;
   shells[0]?.crash();
+  assert.deepEqual(seen.slice(before), ['page'], 'links wait at once, for nobody is there to take them');
   await settled();
   await settled();
   assert.equal(shells.length, 2);
