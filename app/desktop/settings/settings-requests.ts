@@ -53,13 +53,13 @@ export function createSettingsRequests(
     'set-preference': {
       check: unchecked as never,
       run(value) {
-        const { rendererPrefs } = config;
+        const { rendererPrefs, rendererMigrated } = config;
         if (!profiles.write(value)) return { ok: false };
         try {
           save();
         } catch (error) {
           // The page stays as it was, and so must the others, the next start and the app's own texts.
-          config.rendererPrefs = rendererPrefs;
+          Object.assign(config, { rendererPrefs, rendererMigrated });
           throw error;
         }
         push();
