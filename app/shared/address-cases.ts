@@ -66,6 +66,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'http://[::1]/', reason: 'non-public-host', url: null },
   { raw: 'http://0x7f.1/', reason: 'non-public-host', url: null },
   { raw: 'http://100.100.0.1/', reason: 'non-public-host', url: null },
+  { raw: 'https://www../login', reason: 'non-public-host', url: null },
   // Private: only the site's home is left
   { raw: 'https://login.ionos.de/start', reason: 'sensitive-host', url: 'https://www.ionos.de/' },
   { raw: 'https://oauth.example.org/x', reason: 'sensitive-host', url: home },

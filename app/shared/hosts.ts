@@ -13,6 +13,8 @@ export const withoutWww = (host: string): string => (host.startsWith('www.') ? h
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;
+  // With an empty label no name server knows it, and its site may have no name at all.
+  if (/^\.|\.\.|\.$/.test(host)) return false;
   if (/(?:^|\.)localhost$|\.(?:local|internal)$/.test(host)) return false;
   if (!isDottedIPv4(host)) return true;
   const [a = 0, b = 0] = host.split('.').map(Number);
