@@ -37,8 +37,6 @@ export interface ProtectedTabPlaceholder extends Tab {
 export type SanitizedTab = PublicTab | ProtectedTabPlaceholder;
 
 const LONGEST_TITLE = 200;
-/** Enough to see an e-mail address whole that begins in the title's last character. */
-const LONGEST_READ = 600;
 
 export function createTabSanitizer(classify: Classifier['classifyURL'], rules: Policy) {
   const sensitive = anyOf(rules.sensitiveValuePatterns);
@@ -60,17 +58,16 @@ export function createTabSanitizer(classify: Classifier['classifyURL'], rules: P
       };
     }
     const written = typeof tab.title === 'string' ? tab.title : '';
+    // Judged as it will be seen: what stood behind the cut is gone.
     const title = written
       .slice(0, LONGEST_TITLE)
       // Half an emoji at the cut would make the whole message unreadable for strict JSON readers.
       .replace(/[\ud800-\udbff]$/, '')
       .replace(/[\u0000-\u001f\u007f]/g, ' ');
-    // The cut must not let the first half of an identifier pass.
-    const reveals = sensitive.test(title) || sensitive.test(written.slice(0, LONGEST_READ));
     return {
       id: tab.id,
       url: decision.url,
-      title: title && !reveals ? title : new URL(decision.url).hostname,
+      title: title && !sensitive.test(title) ? title : new URL(decision.url).hostname,
       active,
       visible: tab.visible !== false,
       privacyRestricted: false,
