@@ -1,6 +1,6 @@
 // The extension's Chromium build in a real browser, with the whole app or a scripted one on the other side.
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
@@ -18,6 +18,11 @@ import { accessible } from './pictures.ts';
 async function browse(t: TestContext, port: number) {
   const folder = mkdtempSync(join(tmpdir(), 'extension-'));
   const path = join(await buildExtension(join(folder, 'built'), port), 'chromium');
+  // As in the oldest browser that the manifest admits.
+  for (const script of ['background.js', 'popup.js']) {
+    const file = join(path, script);
+    writeFileSync(file, `delete URL.parse;\n${readFileSync(file, 'utf8')}`);
+  }
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findBrowser(),
     args: [

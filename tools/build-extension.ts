@@ -21,6 +21,7 @@ export async function buildExtension(target = 'build/extensions', bridgePort = 4
       popup: join(SOURCE, 'popup/popup.ts'),
       'popup-style': join(SOURCE, 'popup/popup.css'),
     },
+    inject: [join(SOURCE, 'older-browsers.ts')],
     outdir: first,
     bundle: true,
     format: 'iife',
