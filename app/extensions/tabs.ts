@@ -12,6 +12,8 @@ import type { WriteStatus } from './status.ts';
 const MOST_TABS = 500;
 const REMEMBERED_REMOVALS = 1000;
 const GATHERING = 150;
+/** A title that never rests must not use up what the app lets a browser say: five messages a second. */
+const BETWEEN_SNAPSHOTS = 250;
 /** The app ends a connection that sends more at once; some room is left for what stands beside the tabs. */
 const LONGEST_FRAME = 2 * 1024 * 1024 - 8192;
 
@@ -29,6 +31,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
   const removed = new Set<number>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
+  let takenAt = Number.NEGATIVE_INFINITY;
   let stopPending: (() => void) | undefined;
   let visibilityQueue: Promise<unknown> = Promise.resolve();
   let focusKey = '';
@@ -63,6 +66,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     const mine = ++sequence;
     const socket = liveSocket(link);
     if (!link.enabled || !socket) return;
+    takenAt = world.now();
     const [listed, window] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
@@ -105,7 +109,8 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
 
   function schedule(): void {
     if (stopPending || !link.enabled || !link.authenticated) return;
-    stopPending = world.after(GATHERING, () => {
+    const soon = Math.abs(world.now() - takenAt) < BETWEEN_SNAPSHOTS;
+    stopPending = world.after(soon ? BETWEEN_SNAPSHOTS : GATHERING, () => {
       stopPending = undefined;
       void snapshot();
     });

@@ -288,6 +288,19 @@ test('a tab stays hidden when the browser replaces it while the worker sleeps', 
   );
 });
 
+test('a title that never rests doesn’t make the app end the connection', async () => {
+  const it = browser({ ...PAIRED }, { tabs: [tab(1, 'https://shop.example/')] });
+  await it.start();
+  const { sent } = await it.connect();
+  const before = sent.length;
+  for (let time = 0; time < 30_000; time += 50) {
+    it.events.updated.tell(1, { title: `${time}` });
+    await it.pass(50);
+  }
+  const perSecond = (sent.length - before) / 30;
+  assert.ok(perSecond > 2 && perSecond < 5, `${perSecond} messages a second`);
+});
+
 test('another language doesn’t bring back a connection that has just ended', async () => {
   const it = browser({ ...PAIRED });
   await it.start();
