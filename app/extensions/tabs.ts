@@ -75,15 +75,13 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (!listed || mine !== sequence || socket !== liveSocket(link)) return;
 
     const tabs = listed.filter(({ id }) => isAvailable(id));
+    const first = tabs.slice(0, MOST_TABS);
     const seen = window?.focused
       ? tabs.find((tab) => tab.active && tab.windowId === window.id && !tab.incognito)
       : undefined;
     look(seen);
     const allTabs = fitting(
-      tabs
-        .slice(0, MOST_TABS)
-        .map((tab) => sanitizeTab({ ...tab, visible: !hidden.has(tab.id) }))
-        .filter((tab) => tab !== null),
+      first.map((tab) => sanitizeTab({ ...tab, visible: !hidden.has(tab.id) })).filter((tab) => tab !== null),
     );
     const shown = allTabs.filter(isShown);
     socket.send(
@@ -103,7 +101,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         allTabs,
       }),
     );
-    for (const { id } of tabs) void clearBadge(id);
+    for (const { id } of first) void clearBadge(id);
     await status('connected', shown.length);
   }
 
