@@ -166,7 +166,11 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         .then(() => change(id, visible))
         .then(
           () => true,
-          () => false,
+          () => {
+            // A report that was under way is dropped, or told what couldn't be stored.
+            schedule();
+            return false;
+          },
         );
       visibilityQueue = done;
       return done;
