@@ -1,4 +1,5 @@
 import { browserApi } from './browser-api.ts';
+import { publish } from './publish.ts';
 import { createWorker } from './worker.ts';
 
 /** Set by the build. */
@@ -6,6 +7,7 @@ declare const BRIDGE: string;
 
 const api = browserApi();
 if (api) {
-  const { resume } = createWorker(api, `${BRIDGE}/browser`);
+  const { resume, protocol } = createWorker(api, `${BRIDGE}/browser`);
+  publish(protocol);
   addEventListener('online', resume);
 }

@@ -1,10 +1,15 @@
 // The app's own rules for addresses, in their stricter form: what a browser holds is judged as it stands,
 // and a private page never stands for its site's public home.
+import { MAKER_BARE_HOST, MAKER_HOST } from '../shared/build-settings.ts';
 import { createLayerFor } from '../shared/second-layer.ts';
+import * as links from '../shared/share-target.ts';
 import { createTabSanitizer } from '../shared/tab-sanitizer.ts';
 import { createClassifier } from '../shared/url-classifier.ts';
 import { policy } from '../shared/url-privacy.ts';
 import { createAddressRules } from '../shared/urls.ts';
+
+export { MODULES } from '../shared/second-layer.ts';
+export { validServer } from '../shared/urls.ts';
 
 const none = () => undefined;
 
@@ -13,3 +18,17 @@ export const sanitizeTab = createTabSanitizer(classifyURL, policy);
 const rules = createAddressRules(classifyURL, () => false, none);
 export const { canonicalize, roomFor, chatsFor, manualURL } = rules;
 export const layerFor = createLayerFor(rules);
+
+/** Links to layers and conversations alone, and on the web only those of the maker's own site. */
+export function parseTarget(raw: unknown): links.ShareTarget | null {
+  const target = links.parseTarget(raw);
+  if (!target || target.type === 'public-share') return null;
+  const { protocol, hostname } = new URL(String(raw));
+  return protocol === 'tivora:' || hostname === MAKER_HOST || hostname === MAKER_BARE_HOST ? target : null;
+}
+
+export function shareTarget(target: unknown): string {
+  const link = new URL(links.shareTarget(target));
+  link.hostname = MAKER_HOST;
+  return link.href;
+}

@@ -6,7 +6,7 @@ import { ADDRESS_CASES } from '../shared/address-cases.ts';
 import type { BrowserApi, BrowserTab, Changes } from './browser-api.ts';
 import { FIREFOX_ID } from './manifest.ts';
 import { createProtocol } from './protocol.ts';
-import { canonicalize, classifyURL, layerFor } from './site-keys.ts';
+import { canonicalize, classifyURL, layerFor, parseTarget, shareTarget } from './site-keys.ts';
 import { createWorker } from './worker.ts';
 
 type Stored = Record<string, unknown>;
@@ -353,6 +353,25 @@ test('addresses are judged as in the app, more strictly where the app is kind', 
     if (page !== undefined) assert.equal(canonicalize(raw), reason === 'public' ? page : null, raw);
   }
   assert.equal(layerFor('https://www.paypal.com/'), null);
+});
+
+test('of the links into the app it takes layers and conversations, on the web only the maker’s', () => {
+  const id = 'ab12'.repeat(8);
+  const target = { type: 'messages', id, item: id };
+  const link = `https://www.ostrilo.example/open.html#messages=${id}&item=${id}`;
+  assert.equal(shareTarget(target), link);
+  assert.throws(() => shareTarget({ type: 'messages', id: 'short' }), { message: 'Ungültiger Link.' });
+  for (const [raw, found] of [
+    [link, target],
+    [link.replace('www.', ''), target],
+    [`tivora://messages/${id}?item=${id}`, target],
+    [link.replace('www.ostrilo', 'tivora'), null],
+    [`tivora://share/user?id=${id}`, null],
+    [`https://www.ostrilo.example/public-share.php?type=user&id=${id}`, null],
+    [`https://www.ostrilo.example/app/#share=user&id=${id}`, null],
+  ] as const) {
+    assert.deepEqual(parseTarget(raw), found, raw);
+  }
 });
 
 test('the app admits this extension in Firefox', () => {

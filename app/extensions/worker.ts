@@ -83,5 +83,5 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
 
   const corrected = correct().catch(() => undefined);
   void connection.connect();
-  return { resume: connection.resume };
+  return { resume: connection.resume, protocol };
 }

@@ -5,6 +5,7 @@ import { buildOf, isSharing } from '../builds.ts';
 import { createI18n } from '../i18n.ts';
 import { isBrave } from '../identity.ts';
 import { createProtocol } from '../protocol.ts';
+import { publish } from '../publish.ts';
 import { sanitizeTab } from '../site-keys.ts';
 import { createEye } from './eye.ts';
 import { createGrants, GRANTS } from './grants.ts';
@@ -26,7 +27,9 @@ const LONGEST_WAKE = 1500;
 
 const api = browserApi();
 const i18n = createI18n(api);
-const { metadata } = createProtocol(i18n.t);
+const protocol = createProtocol(i18n.t);
+const { metadata } = protocol;
+publish(protocol);
 let said = '';
 
 function feedback(key: string): void {
