@@ -82,6 +82,22 @@ test('a failed write waits for the next one, and never covers newer text', async
   ]);
 });
 
+test('a listing while a text is being written never brings the older one back', async () => {
+  const { cache, store } = open([['a', 'old']]);
+  await cache.ready;
+  store.write = async ({ key, value }) => {
+    await settled();
+    store.items = [[key, value]];
+    return { ok: true };
+  };
+  cache.set('a', 'new');
+  const flushed = cache.flush();
+  await new Promise((done) => process.nextTick(done));
+  await cache.list();
+  await flushed;
+  assert.equal(cache.get('a'), 'new');
+});
+
 test('when the drafts could not be listed, the next flush lists them and loses nothing', async () => {
   const { cache, store, written } = open([['b', 'from before']], '');
   await cache.ready;

@@ -57,7 +57,6 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
   let queue = new Map<string, unknown>();
   let profile = '';
   let lastError = '';
-  let last: Promise<unknown> = Promise.resolve();
   let cancelTimer = () => {};
   let waitingSince: number | undefined;
 
@@ -86,34 +85,35 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     cancelTimer = time.after(Math.min(delay, latest), () => void flush());
   }
 
-  function flush(): Promise<Flushed> {
-    const next = last.then(write);
+  /** Writes and listings take turns: a listing from before a write would bring the older text back. */
+  function inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
+    const next = last.then(step);
     last = next;
     return next;
   }
+  const flush = () => inTurn(write);
 
   async function write(): Promise<Flushed> {
     cancelTimer();
     waitingSince = undefined;
-    await ready;
     if (!profile) await list();
     if (!profile) return { ok: false, error: lastError };
-    const owner = profile;
     const taken = queue;
     queue = new Map();
     let failed = false;
     for (const [key, value] of taken) {
-      const { ok } = await store.write({ key, value, profile: owner }).catch(() => ({ ok: false }));
+      const { ok } = await store.write({ key, value, profile }).catch(() => ({ ok: false }));
       if (ok) continue;
       failed = true;
-      // What was typed meanwhile is newer; another profile's text stays out of this one.
-      if (profile === owner && !queue.has(key)) queue.set(key, value);
+      // What was typed meanwhile is newer.
+      if (!queue.has(key)) queue.set(key, value);
     }
     lastError = failed ? t('Ein Entwurf konnte nicht gesichert werden.') : '';
     return { ok: !failed, error: lastError };
   }
 
   const ready = list();
+  let last: Promise<unknown> = ready;
   return {
     ready,
     get lastError() {
@@ -121,9 +121,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     },
     get: (key) => entries.get(key),
     async getFresh(key) {
-      await ready;
-      await last;
-      await list();
+      await inTurn(list);
       return entries.get(key);
     },
     set(key, value) {
@@ -135,7 +133,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
       change(key, null, AFTER_REMOVE);
     },
     flush,
-    list,
+    list: () => inTurn(list),
     entries: () => [...entries],
   };
 }
