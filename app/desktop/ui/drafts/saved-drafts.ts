@@ -46,6 +46,8 @@ export async function showSavedDrafts(): Promise<void> {
   });
   await Promise.allSettled([...frames, drafts.flush()]);
   await drafts.list();
+  // A double click asks twice.
+  if (document.querySelector('dialog.saved-drafts')) return;
 
   let status = drafts.lastError;
   const say = (dialog: OpenDialog, text: string) => {
@@ -70,8 +72,8 @@ export async function showSavedDrafts(): Promise<void> {
     }
     drafts.remove(key);
     dialog.redraw();
-    const { error } = await drafts.flush();
-    if (error) say(dialog, error);
+    // An earlier complaint is settled when this went well.
+    say(dialog, (await drafts.flush()).error);
   }
 
   function entry(dialog: OpenDialog, key: string, value: unknown): TemplateResult {

@@ -154,7 +154,8 @@ test('saved texts can be read, copied and deleted', async () => {
   const items = [{ key: 'chat:two', value: { text: 'Noch nicht gesendet' }, at: 1 }];
   answers.drafts = () => ({ ok: true, profile: 'guest', items });
   await page.fill('#message', '');
-  await page.click('#recovered-drafts');
+  // A double click opens one dialogue.
+  await page.dblclick('#recovered-drafts');
   await page.waitForSelector('.saved-drafts section');
   assert.equal(await page.inputValue('.saved-drafts textarea'), 'Noch nicht gesendet');
   await page.getByText('Entwurf löschen').click();
