@@ -58,6 +58,47 @@ test('a refused text stays, with the reason', async () => {
   assert.equal(await field(), 'Hallo');
 });
 
+test('a chat that comes back brings its unsent words, or what a window of its own made of them', async () => {
+  const { page, answers, asked } = alone;
+  const { workspace } = someState();
+  const globalChat = { open: true, messages: [], unread: 0, count: 1 };
+  for (const [id, key, pane] of [
+    ['#message', 'chat:one', 'websites'],
+    ['#community-message', 'global', 'inbox'],
+  ] as const) {
+    const open = someState({ globalChat, workspace: { ...workspace, slots: [pane, null] } });
+    await alone.push(open);
+    asked.length = 0;
+    await page.fill(id, 'Hallo');
+    const stored = () =>
+      asked.some(([name, value]) => name === 'save-draft' && JSON.stringify(value).includes('Hallo'));
+    while (!stored()) await page.waitForTimeout(50);
+    for (const text of ['Hallo', 'Hallo zusammen', '']) {
+      const items = text ? [{ key, value: { text }, at: 1 }] : [];
+      answers.drafts = () => ({ ok: true, profile: 'guest', items });
+      await alone.push(someState({ globalChat, workspace: { ...workspace, slots: ['layer', null] } }));
+      await alone.push(open);
+      const there = ([selector, value]: string[]) =>
+        document.querySelector<HTMLTextAreaElement>(selector ?? '')?.value === value;
+      await page.waitForFunction(there, [id, text], { timeout: 2000 });
+    }
+  }
+});
+
+test('an empty field deletes nothing that another window has written', async () => {
+  const { page, answers, asked } = alone;
+  const items = [{ key: 'chat:one', value: { text: 'Im anderen Fenster' }, at: 1 }];
+  answers.drafts = () => ({ ok: true, profile: 'guest', items });
+  await page.click('#recovered-drafts');
+  await page.click('.saved-drafts .x');
+  asked.length = 0;
+  await page.evaluate(() => (globalThis as unknown as { TivoraPrepareRestart(): unknown }).TivoraPrepareRestart());
+  await page.evaluate(() => (document.documentElement.inert = false));
+  assert.deepEqual(asked, []);
+  await alone.push(someState());
+  assert.equal(await field(), 'Im anderen Fenster');
+});
+
 test('blank texts, new lines and half-composed words are not sent', async () => {
   const { page } = alone;
   await page.fill('#message', ' \n ');

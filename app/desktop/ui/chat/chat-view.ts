@@ -36,10 +36,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
   let entered = '';
 
   window.addEventListener('tivora-save-drafts', composer.save);
-  window.addEventListener('tivora-drafts-ready', () => {
-    composer.restore();
-    redraw();
-  });
+  window.addEventListener('tivora-drafts-ready', redraw);
 
   /** A narrow pane has room for the number only. */
   const online = (room: ListedRoom | undefined, connected: boolean) => {
@@ -152,6 +149,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         composer.enter(shownRoom);
         redraw();
       }
+      composer.settle();
       list.settle();
     },
     hasDrafts() {

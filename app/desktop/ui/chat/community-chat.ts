@@ -35,6 +35,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
   const list = createMessageList('community-messages', guests);
   let text = '';
   let sending = false;
+  let wasThere: boolean | undefined;
 
   const field = () => document.getElementById('community-message') as HTMLTextAreaElement | null;
   const write = (next: string) => {
@@ -45,6 +46,14 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
   const restore = () => {
     if (!text) write(textOf(drafts.get(DRAFT)));
   };
+  /** While the chat was away, a window of its own may have written on. */
+  async function comeBack(): Promise<void> {
+    const known = text;
+    const latest = textOf(await drafts.getFresh(DRAFT));
+    if (text !== known || latest === known) return;
+    write(latest);
+    redraw();
+  }
   const save = () => {
     // The title is stored data, and the same in every language.
     if (text) drafts.set(DRAFT, { text, title: 'Alle Chats' });
@@ -108,9 +117,12 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
         </form>`;
     },
     settle() {
-      if (!field()) return;
+      const before = wasThere;
+      wasThere = field() !== null;
+      if (!wasThere) return;
       restore();
       write(text);
+      if (before === false) void comeBack();
       list.settle();
     },
   };

@@ -7,7 +7,6 @@ import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
-import { appState } from '../state.ts';
 import type { RoomDrafts } from './room-drafts.ts';
 import type { ShownChat } from './scope-texts.ts';
 
@@ -15,15 +14,16 @@ export interface Composer {
   draw(chat: ShownChat, options: { readonly enabled: boolean; readonly first: boolean }): TemplateResult;
   /** Another room is shown: its own words take the field. */
   enter(room: string): void;
-  /** The drafts are here: an empty field takes its room's. */
-  restore(): void;
   save(): void;
+  /** After drawing: an empty field takes its room's draft as soon as that is known. */
+  settle(): void;
 }
 
 export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer {
   let room = '';
   let text = '';
   let sending = false;
+  let wasThere: boolean | undefined;
 
   const field = () => document.getElementById('message') as HTMLTextAreaElement | null;
   const write = (next: string) => {
@@ -48,6 +48,16 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
       toast(t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.'));
     }
     sending = false;
+    redraw();
+  }
+
+  /** The field is a new one, and while the chat was away, a window of its own may have written on. */
+  async function comeBack(): Promise<void> {
+    write(text);
+    const [known, here] = [text, room];
+    const latest = await drafts.latest(here);
+    if (room !== here || text !== known || latest === known) return;
+    write(latest);
     redraw();
   }
 
@@ -83,11 +93,19 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
       room = next;
       write(drafts.text(next));
     },
-    restore() {
-      if (room && !text) write(drafts.text(room));
-    },
     save() {
-      if (room && appState()) drafts.type(room, text);
+      // An empty field says nothing about what another window has written for this room.
+      if (room && text && field()) drafts.type(room, text);
+    },
+    settle() {
+      const before = wasThere;
+      wasThere = field() !== null;
+      if (!wasThere) return;
+      if (before === false) void comeBack();
+      if (!text && drafts.text(room)) {
+        write(drafts.text(room));
+        redraw();
+      }
     },
   };
 }

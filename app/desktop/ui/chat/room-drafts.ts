@@ -5,15 +5,18 @@ const keyOf = (room: string) => `chat:${room}`;
 
 export interface RoomDrafts {
   text(room: string): string;
+  /** Other windows' words included. */
+  latest(room: string): Promise<string>;
   /** What stands in the composer now. Emptied by the user, the draft is gone. */
   type(room: string, text: string): void;
   /** The server has this text. What was typed since then stays. */
   sent(room: string, text: string): void;
 }
 
-export const createRoomDrafts = (cache: Pick<DraftCache, 'get' | 'set' | 'remove'>): RoomDrafts => {
+export const createRoomDrafts = (cache: Pick<DraftCache, 'get' | 'getFresh' | 'set' | 'remove'>): RoomDrafts => {
   const drafts: RoomDrafts = {
     text: (room) => textOf(cache.get(keyOf(room))),
+    latest: async (room) => textOf(await cache.getFresh(keyOf(room))),
     type(room, text) {
       if (text === drafts.text(room)) return;
       // The title is stored data, and the same in every language.
