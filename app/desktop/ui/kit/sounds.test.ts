@@ -86,6 +86,9 @@ test('tones keep a pause between them, previews too, and obey the latest setting
   pass(500);
   assert.equal(await sounds.play('klar'), false, 'so soon after a preview');
   pass(900);
+  const both = [sounds.play('klar', false, 'private'), sounds.play('klar', false, 'global')];
+  assert.deepEqual(await Promise.all(both), [true, false], 'two at the same moment');
+  pass(900);
   assert.equal(await sounds.play('fanfare'), false);
   notes.length = 0;
   assert.equal(await sounds.play('klar', false, 'group'), true);

@@ -53,8 +53,9 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
     async play(wanted, preview = false, kind = 'message') {
       const chosen = state && !preview && kind !== 'update' ? settingOf(state, kind)?.tone : undefined;
       const tone = chosen || wanted;
-      const mayPlay = () => preview || isAllowed(state, kind);
-      if (!isTone(tone) || !mayPlay() || (!preview && now() - last < PAUSE)) return false;
+      // Asked again when the output is awake: another tone may have waited for it as well.
+      const mayPlay = () => preview || (isAllowed(state, kind) && now() - last >= PAUSE);
+      if (!isTone(tone) || !mayPlay()) return false;
       const asked = epoch;
       const audio = await ready();
       if (audio.state !== 'running' || !mayPlay() || (!preview && asked !== epoch)) return false;
