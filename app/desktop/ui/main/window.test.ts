@@ -149,6 +149,21 @@ test('the settings go out as they stand in the form; a failed change of language
   await page.fill('#message', 'Es geht noch');
 });
 
+test('a late answer leaves the settings alone that were opened meanwhile', async () => {
+  const { page, answers } = alone;
+  let answer = (_: unknown) => {};
+  answers['save-settings'] = () => new Promise((done) => (answer = done));
+  await page.click('#settings');
+  await page.click('#settings-dialog .main');
+  await page.keyboard.press('Escape');
+  await page.click('#settings');
+  answer({ ok: true });
+  await page.getByText('Einstellungen gespeichert.').waitFor();
+  assert.ok(await page.isVisible('#name-input'));
+  await page.keyboard.press('Escape');
+  delete answers['save-settings'];
+});
+
 test('saved texts can be read, copied and deleted', async () => {
   const { page, answers, asked } = alone;
   const items = [{ key: 'chat:two', value: { text: 'Noch nicht gesendet' }, at: 1 }];

@@ -35,6 +35,9 @@ interface View {
 
 const dialog = () => document.getElementById('settings-dialog') as HTMLDialogElement;
 
+/** A late answer to an earlier opening neither draws nor closes this one. */
+let current: View | undefined;
+
 export function openSettings(): void {
   const opened = appState();
   if (!opened) return;
@@ -42,6 +45,7 @@ export function openSettings(): void {
   const view: View = { opened, hidden: opened.config.hiddenPages, error: '', failed: true, language, saving: false };
   // What was typed and not saved is gone with the earlier form.
   render('', dialog());
+  current = view;
   draw(view);
   dialog().showModal();
 }
@@ -80,7 +84,7 @@ async function save(view: View, event: SubmitEvent): Promise<void> {
     return show({ saving: false, ...(problem ? { language: problem } : {}) });
   }
   show({ saving: false });
-  dialog().close();
+  if (view === current) dialog().close();
   toast(t('Einstellungen gespeichert.'));
 }
 
@@ -140,6 +144,7 @@ function hiddenPages(view: View): TemplateResult {
 }
 
 function draw(view: View): void {
+  if (view !== current) return;
   const { opened } = view;
   const { config, capabilities, account } = opened;
   const languages = LANGUAGES.map(
