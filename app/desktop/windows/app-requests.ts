@@ -66,8 +66,8 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       run(_, from) {
         const window = parts.windowOf(from);
         if (!window || parts.isQuitting()) return { ok: false };
-        // After the answer: the page that asked would never hear it.
-        setTimeout(() => void window.reload(), 20);
+        // After the answer: the page that asked would never hear it. Closed meanwhile, it needs no other language.
+        setTimeout(() => void window.reload().catch(() => {}), 20);
         return { ok: true };
       },
     },
