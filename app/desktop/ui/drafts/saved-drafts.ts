@@ -64,7 +64,7 @@ export async function showSavedDrafts(): Promise<void> {
   async function discard(dialog: OpenDialog, key: string, post?: Post): Promise<void> {
     if (post?.draftFiles?.length) {
       const files = post.draftFiles.map(({ file }) => file);
-      const order = { action: 'draft-media-discard', draft: post.draftId, files };
+      const order = { action: 'draft-media-discard', draftId: post.draftId, files };
       const reply = await request('layer-request', order).catch(() => undefined);
       if (!reply?.ok) {
         return say(dialog, tAny(reply?.error || t('Die Anhänge konnten noch nicht entfernt werden.')));
