@@ -65,6 +65,10 @@ async function boot(): Promise<void> {
   if (surface === 'main') await request('ui-ready');
 }
 
+// Before the page is ready: what waited for that comes at once.
+listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
+listen('open-account', () => document.getElementById('account-open')?.click());
+
 try {
   await boot();
 } catch (error) {
@@ -77,5 +81,3 @@ try {
 } finally {
   withdraw('TivoraBootState');
 }
-listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
-listen('open-account', () => document.getElementById('account-open')?.click());
