@@ -9,6 +9,7 @@ import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { Desk } from '../windows/desk.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
 import { SURFACES } from '../workspace/workspace-windows.ts';
 import { createCommunityNotice } from './community-notice.ts';
@@ -44,7 +45,7 @@ export interface Notices {
 export function createNotices(parts: NoticeParts): Notices {
   const { config, desk, chat, workspace } = parts;
   const { rooms, store } = chat;
-  const showMain = () => void desk.show();
+  const showMain = () => unawaited(desk.show());
 
   /** A cue for a page that isn't there yet is dropped: nobody wants to hear it later. */
   function playSound(kind: string, preview = false, tone?: string): void {

@@ -32,6 +32,7 @@ import { pageBridge } from '../windows/page-bridge.ts';
 import { createPush } from '../windows/push.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createSnapshot } from '../windows/snapshot.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { createDraftRequests } from '../workspace/draft-requests.ts';
 import { createDraftVault } from '../workspace/draft-vault.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
@@ -101,8 +102,8 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     notices.tray.update();
     browsers.pushed();
   });
-  const showMain = () => void desk.show();
-  const revealForMessage = () => void (config.maximizeOnMessage && desk.attend());
+  const showMain = () => unawaited(desk.show());
+  const revealForMessage = () => void (config.maximizeOnMessage && unawaited(desk.attend()));
   const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
   const noLayers = {
     roomIDs: () => [],
@@ -115,7 +116,7 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     config,
     isQuitting,
     push,
-    showInbox: () => (config.workspace.detached.inbox ? void workspace.windows.open('inbox') : showMain()),
+    showInbox: () => (config.workspace.detached.inbox ? unawaited(workspace.windows.open('inbox')) : showMain()),
     openExternal,
     layers: noLayers,
     browsers: { tabs: () => browsers.tabs(), pageAllowed: (url) => browsers.pageAllowed(url) },

@@ -58,6 +58,8 @@ export async function start(given: StartGiven): Promise<Running> {
   try {
     return await startAreas(given, prepared);
   } catch (error) {
+    // Whoever ends the app while it starts takes away what the start waits for.
+    if (prepared.shutdown.quitting) return { secondStart() {} };
     console.error(error instanceof UserError ? prepared.t.any(error.message) : error);
     prepared.readiness.recover();
     // The recovery ends this run: there is nothing to bring forward.

@@ -3,6 +3,7 @@ import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import type { SavedBounds } from '../../shared/workspace.ts';
 import { windowBounds } from '../settings/window-bounds.ts';
+import { unawaited } from './unawaited.ts';
 
 export interface DeskParts {
   startShell(): Promise<Shell>;
@@ -85,11 +86,11 @@ export function createDesk(parts: DeskParts): Desk {
     window.on('failed', parts.failed);
     window.on('focus', parts.focused);
     window.on('minimised', () => {
-      if (parts.hasTray()) void window.hide().then(parts.push);
+      if (parts.hasTray()) unawaited(window.hide().then(parts.push));
     });
     window.onCloseRequest(() => {
       if (parts.isQuitting()) return true;
-      if (parts.hasTray()) void window.hide().then(parts.push);
+      if (parts.hasTray()) unawaited(window.hide().then(parts.push));
       // Without a tray a hidden window could not be reached again.
       else parts.quit();
       return false;

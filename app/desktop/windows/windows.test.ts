@@ -102,6 +102,14 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   assert.deepEqual([early.shells.length, early.seen.at(-1)], [1, 'failed']);
 });
 
+test('a browser that dies while a window hides takes nobody along', async () => {
+  const { window } = await openDesk({ hasTray: () => true });
+  window().hide = () => Promise.reject(new Error('The browser is gone'));
+  window().mayClose();
+  // A failure that nobody hears of would end the process, and with it this test.
+  await settled();
+});
+
 test('closing the window ends the app, unless a tray keeps it within reach', async () => {
   const without = await openDesk();
   assert.equal(without.window().mayClose(), false);

@@ -3,6 +3,7 @@ import type { PaneKind } from '../../shared/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { type Position, place, remove } from './dock-layout.ts';
 import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
 
@@ -41,7 +42,7 @@ export function createSurfaces(parts: {
     detach(surface) {
       config.workspace.detached[surface] = true;
       remove(config.workspace, surface);
-      void windows.open(surface);
+      unawaited(windows.open(surface));
     },
     dock(surface, position) {
       surfaces.redock(surface);

@@ -2,6 +2,7 @@
 import type { Point, Rect, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { unawaited } from '../windows/unawaited.ts';
 
 const LEAST = 80;
 const MOST_ZOOM = 5;
@@ -44,6 +45,6 @@ export function createWindowDocking(parts: {
       area = { x: left, y: top, width: wide, height: high };
       return true;
     },
-    attach: (window, key) => void window.on('dropped', () => void dropped(key)),
+    attach: (window, key) => void window.on('dropped', () => unawaited(dropped(key))),
   };
 }

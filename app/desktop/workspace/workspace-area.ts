@@ -9,6 +9,7 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { place, sync } from './dock-layout.ts';
 import { createFavouriteRequests } from './favourite-requests.ts';
 import { createOpenPage } from './open-page.ts';
@@ -156,7 +157,7 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     },
     keyOf: (window) => (window === parts.main() ? 'main' : windows.key(window)),
     restore() {
-      for (const surface of SURFACES) if (config.workspace.detached[surface]) void windows.open(surface);
+      for (const surface of SURFACES) if (config.workspace.detached[surface]) unawaited(windows.open(surface));
     },
   };
 }
