@@ -11,7 +11,6 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { Desk } from '../windows/desk.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
-import { SURFACES } from '../workspace/workspace-windows.ts';
 import { createCommunityNotice } from './community-notice.ts';
 import { notificationRoute } from './notification-route.ts';
 import { createTrayIcon, type TrayIcon } from './tray-icon.ts';
@@ -30,6 +29,7 @@ export interface NoticeParts {
   isReady(): boolean;
   isQuitting(): boolean;
   openUpdates(): void;
+  showAll(): void;
   push(): void;
   quit(): void;
 }
@@ -63,10 +63,6 @@ export function createNotices(parts: NoticeParts): Notices {
     unread: () => chat.state('main').unreadTotal,
     update: () => undefined,
     showMain,
-    async showAll() {
-      for (const surface of SURFACES) await workspace.windows.get(surface)?.restore();
-      showMain();
-    },
     openUnread() {
       // In the order in which they became unread.
       const [room] = store.unread.keys();

@@ -103,6 +103,10 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     browsers.pushed();
   });
   const showMain = () => unawaited(desk.show());
+  /** The main window last: it gets the focus. */
+  const showAll = () => {
+    if (!isQuitting()) unawaited(workspace.windows.comeForward().then(desk.show, desk.show));
+  };
   const revealForMessage = () => void (config.maximizeOnMessage && unawaited(desk.attend()));
   const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
   const noLayers = {
@@ -277,6 +281,7 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     workspace,
     push,
     openUpdates,
+    showAll,
     isQuitting,
     isReady: () => readiness.ready,
     quit: () => void quit(),
@@ -337,7 +342,7 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   return {
     secondStart(args) {
       if (args.includes('--quit-for-update')) void quit();
-      else if (linksIn(args).filter(links.activate).length === 0) showMain();
+      else if (linksIn(args).filter(links.activate).length === 0) showAll();
     },
   };
 }

@@ -28,6 +28,8 @@ export interface WorkspaceWindows {
   get(surface: Surface): ShellWindow | undefined;
   key(window: ShellWindow): Surface | undefined;
   close(surface: Surface, redock?: boolean): void;
+  /** All of them, also those that are hidden, minimised or behind others. */
+  comeForward(): Promise<void>;
   send<Name extends EventName>(event: Name, value: (surface: Surface) => Events[Name]): void;
   /** All at once, and none of them counts as closed by its user. */
   destroy(): Promise<void>;
@@ -87,6 +89,9 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
       if (!window) return;
       if (redock) redocking.add(surface);
       void window.close();
+    },
+    async comeForward() {
+      for (const window of windows.values()) await window.focus();
     },
     send(event, value) {
       for (const [surface, window] of windows) window.send(event, value(surface));
