@@ -189,6 +189,8 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     push,
   });
   const openUpdates = () => {
+    // Asked for in the tray or in another window, while this one may be hidden.
+    showMain();
     if (readiness.ready) desk.send('open-updates', undefined);
     else links.activate('tivora://notify/?type=updates');
   };
