@@ -1,7 +1,7 @@
 // Starts, second starts, and starts after the worst: a browser that dies, an app that dies, a new interface.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -26,6 +26,15 @@ test('one app for each profile: a second start ends at once and brings the first
   const second = await runApp({ dataDir, args: ['tivora://notify/?type=updates'] });
   assert.equal(await second.ended, 0);
   assert.equal(await app.page.title(), 'App Tivora · Gespräche zu jeder Seite');
+});
+
+test('an installer ends the app, also one that is only just starting', async (t) => {
+  const dataDir = newProfile();
+  t.after(() => removeProfile(dataDir));
+  const app = await runApp({ dataDir });
+  await until(() => existsSync(join(dataDir, 'update-lifecycle.jsonl')));
+  const installer = await runApp({ dataDir, args: ['--quit-for-update'] });
+  assert.deepEqual([await installer.ended, await app.ended], [0, 0]);
 });
 
 test('a start that fails says so, and resets nothing', async (t) => {

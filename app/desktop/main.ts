@@ -39,7 +39,7 @@ else if (profile.kind === 'repair') {
 } else {
   const { dataDir, preview } = profile;
   const system = options.headless ? withoutDesktop(desktop, dataDir) : desktop;
-  // Other starts may call before this one is done.
+  // Other starts may call before this one has got far enough to react.
   const early: (readonly string[])[] = [];
   let receive = (args: readonly string[]): void => void early.push(args);
   const first = await system
@@ -50,7 +50,9 @@ else if (profile.kind === 'repair') {
       await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
     });
   if (!first) process.exit(0);
-  const app = await start({ options, system, systemLanguage, dataDir, preview, showBox });
-  receive = app.secondStart;
-  for (const args of early) app.secondStart(args);
+  const onSecondStart = (react: typeof receive) => {
+    receive = react;
+    early.splice(0).forEach(react);
+  };
+  await start({ options, system, systemLanguage, dataDir, preview, showBox, onSecondStart });
 }

@@ -42,14 +42,14 @@ import { createDesktopEntries } from './desktop-entries.ts';
 import { laterBrowsers, laterConnection, laterRequests, laterState } from './later.ts';
 import { createLinks } from './links.ts';
 import { PROGRAM } from './program.ts';
-import type { Prepared, Running, StartGiven } from './start.ts';
+import type { Prepared, StartGiven } from './start.ts';
 import { linksIn } from './start-options.ts';
 import { timers } from './timers.ts';
 import { install, registerIdentity } from './windows-identity.ts';
 
 const SECURE_PROBE = 300_000;
 
-export async function startAreas(given: StartGiven, prepared: Prepared): Promise<Running> {
+export async function startAreas(given: StartGiven, prepared: Prepared): Promise<void> {
   const { options, system, dataDir, preview } = given;
   const { log, shutdown, bundles, language, t, readiness } = prepared;
   const { appData } = system.folders();
@@ -308,10 +308,18 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     const failed = () => log('browser-bootstrap-unavailable');
     registerQuietly(() => register(PROGRAM, dataDir, system.identities), failed);
   }
+  let hidden = options.hidden && !settings.browserSetupPending;
+  given.onSecondStart((args) => {
+    if (args.includes('--quit-for-update')) return void quit();
+    if (linksIn(args).filter(links.activate).length > 0) return;
+    // The window may not be there yet.
+    hidden = false;
+    showAll();
+  });
   await desk.open();
   if (!preview) void bundles.refresh(fetch);
   for (const link of options.links) links.activate(link);
-  if (!options.hidden || settings.browserSetupPending) await desk.show();
+  if (!hidden) await desk.show();
   chat.rooms.rebuild();
   log('window-ready');
 
@@ -340,13 +348,6 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
       chat.setError(t('Die lokale Verbindung konnte nicht gestartet werden. Bitte Tivora erneut öffnen.'));
     }
   }
-
-  return {
-    secondStart(args) {
-      if (args.includes('--quit-for-update')) void quit();
-      else if (linksIn(args).filter(links.activate).length === 0) showAll();
-    },
-  };
 }
 
 /** Without its name in the task bar, or unknown to the browsers, the app still works. The next start tries again. */

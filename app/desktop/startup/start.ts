@@ -15,11 +15,6 @@ import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
 import type { StartOptions } from './start-options.ts';
 
-export interface Running {
-  /** Somebody started the app again: its arguments come here. */
-  secondStart(args: readonly string[]): void;
-}
-
 export interface StartGiven {
   readonly options: StartOptions;
   readonly system: System;
@@ -27,6 +22,8 @@ export interface StartGiven {
   readonly dataDir: string;
   readonly preview: Preview | undefined;
   readonly showBox: ShowBox;
+  /** Says who reacts, from now on, when somebody starts the app again with these arguments. */
+  onSecondStart(react: (args: readonly string[]) => void): void;
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
@@ -53,16 +50,18 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven) {
 }
 export type Prepared = ReturnType<typeof prepare>;
 
-export async function start(given: StartGiven): Promise<Running> {
+export async function start(given: StartGiven): Promise<void> {
   const prepared = prepare(given);
   try {
-    return await startAreas(given, prepared);
+    await startAreas(given, prepared);
   } catch (error) {
     // Whoever ends the app while it starts takes away what the start waits for.
-    if (prepared.shutdown.quitting) return { secondStart() {} };
+    if (prepared.shutdown.quitting) return;
     console.error(error instanceof UserError ? prepared.t.any(error.message) : error);
     prepared.readiness.recover();
-    // The recovery ends this run: there is nothing to bring forward.
-    return { secondStart() {} };
+    // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
+    given.onSecondStart((args) => {
+      if (args.includes('--quit-for-update')) process.exit(0);
+    });
   }
 }
