@@ -6,7 +6,6 @@ export function createEye({ api, i18n, metadata, feedback, render }: Popup) {
   const eye = element('eye', HTMLButtonElement);
   let current: SanitizedTab | null = null;
   let busy = false;
-  let failed = false;
 
   async function toggle(): Promise<void> {
     if (busy || !current || current.privacyRestricted) return;
@@ -14,9 +13,8 @@ export function createEye({ api, i18n, metadata, feedback, render }: Popup) {
     eye.disabled = true;
     const request = { type: 'visibility', tabId: current.id, visible: !current.visible, ...metadata() };
     const reply = await api.runtime.sendMessage(request).catch(() => undefined);
-    const failedBefore = failed;
-    failed = (reply as { ok?: unknown } | undefined)?.ok !== true;
-    if (failed || failedBefore) feedback(failed ? 'visibilityFailed' : '');
+    // Whatever stood there spoke of the moment before.
+    feedback((reply as { ok?: unknown } | undefined)?.ok === true ? '' : 'visibilityFailed');
     busy = false;
     await render().catch(() => undefined);
   }
