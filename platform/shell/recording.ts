@@ -143,6 +143,7 @@ export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): Rec
     async open(options) {
       const window = new RecordedWindow(windows.length + 1, options, screens);
       windows.push(window);
+      setImmediate(() => window.fire('ready'));
       return window;
     },
     screens: async () => screens,

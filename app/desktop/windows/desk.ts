@@ -32,7 +32,7 @@ export interface DeskParts {
 export interface Desk {
   readonly shell: Shell | undefined;
   readonly main: ShellWindow | undefined;
-  /** Opens the main window, hidden. */
+  /** Opens the main window, hidden, and loads its page. */
   open(): Promise<void>;
   show(): Promise<void>;
   /** Brings a hidden or minimised window forward, as large as it gets. */
@@ -61,17 +61,21 @@ export function createDesk(parts: DeskParts): Desk {
       main = undefined;
       // A browser that dies under a working interface is replaced; before that, the start has failed.
       if (!parts.isReady()) parts.failed();
-      else void open().then(() => (visible ? show() : undefined), parts.failed);
+      else unawaited(open().then(() => (visible ? show() : undefined), parts.failed));
     });
     const saved = parts.savedBounds();
-    main = await started.open({
+    const window = await started.open({
       path: parts.mainPath(),
       show: false,
       minSize: SMALLEST,
       place: (screens) => windowBounds(saved, screens),
     });
-    wire(main);
-    if (saved?.maximized) await main.maximise();
+    main = window;
+    const loaded = new Promise<void>((done) => window.on('ready', done));
+    wire(window);
+    if (saved?.maximized) await window.maximise();
+    // Whoever shows it now shows the app, and no empty window.
+    await loaded;
     parts.opened();
   }
 
