@@ -63,6 +63,11 @@ export function createDesk(parts: DeskParts): Desk {
       if (!parts.isReady()) parts.failed();
       else unawaited(open().then(() => (visible ? show() : undefined), parts.failed));
     });
+    await openMain(started);
+    parts.opened();
+  }
+
+  async function openMain(started: Shell): Promise<void> {
     const saved = parts.savedBounds();
     const window = await started.open({
       path: parts.mainPath(),
@@ -73,10 +78,16 @@ export function createDesk(parts: DeskParts): Desk {
     main = window;
     const loaded = new Promise<void>((done) => window.on('ready', done));
     wire(window);
+    // A window that is closed while its page loads anew doesn't ask first.
+    window.on('closed', () => {
+      if (main !== window || parts.isQuitting()) return;
+      parts.pageChanged();
+      if (parts.hasTray()) openMain(started).catch(parts.failed);
+      else parts.quit();
+    });
     if (saved?.maximized) await window.maximise();
     // Whoever shows it now shows the app, and no empty window.
     await loaded;
-    parts.opened();
   }
 
   function wire(window: ShellWindow): void {

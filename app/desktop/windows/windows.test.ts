@@ -120,4 +120,13 @@ test('closing the window ends the app, unless a tray keeps it within reach', asy
   assert.equal(window().mayClose(), false);
   await settled();
   assert.deepEqual([window().visible, seen.includes('quit')], [false, false]);
+
+  // While its page loads anew, a window closes without a question.
+  without.seen.length = 0;
+  without.window().fire('closed');
+  assert.ok(without.seen.includes('quit'));
+  window().fire('closed');
+  await settled();
+  await desk.show();
+  assert.deepEqual([window().closed, window().visible, seen.includes('quit')], [false, true, false]);
 });
