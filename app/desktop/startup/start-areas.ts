@@ -218,6 +218,7 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     ...createAppRequests({
       state,
       isQuitting,
+      push,
       confirmPage,
       openUpdates,
       openExternal,

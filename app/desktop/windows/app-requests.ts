@@ -31,6 +31,7 @@ export interface AppRequestParts {
   confirmReady(): void;
   dismissError(): void;
   isQuitting(): boolean;
+  push(): void;
   confirmPage: ConfirmPage;
   playSound(kind: string, preview: boolean, tone: string): void;
   openUpdates(): void;
@@ -57,6 +58,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       check: nothing,
       async run(_, from) {
         await (parts.windowOf(from) ?? parts.windowOf('main'))?.hide();
+        parts.push();
         return undefined;
       },
     },

@@ -102,7 +102,9 @@ export function createDesk(parts: DeskParts): Desk {
     window.on('focus', parts.focused);
     window.on('minimised', () => {
       if (parts.hasTray()) unawaited(window.hide().then(parts.push));
+      else parts.push();
     });
+    window.on('restored', parts.push);
     window.onCloseRequest(() => {
       if (parts.isQuitting()) return true;
       if (parts.hasTray()) unawaited(window.hide().then(parts.push));
