@@ -16,8 +16,8 @@ const t = nativeTranslator(() => systemLanguage);
 const showBox = createBox(options.headless);
 
 /** Nothing else works yet, or any more: tells why, and ends. */
-async function giveUp(title: string, text: string): Promise<never> {
-  await showBox({ title, text, buttons: [t('Schließen')] });
+async function giveUp(title: string, text: string, detail = ''): Promise<never> {
+  await showBox({ title, text, detail, buttons: [t('Schließen')] });
   process.exit(1);
 }
 
@@ -35,6 +35,8 @@ else if (profile.kind === 'repair') {
   await giveUp(
     t('Tivora · Profil reparieren'),
     t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
+    // Whoever asked for the repair knows why.
+    options.repairProfile ? '' : t.any(profile.reason),
   );
 } else {
   const { dataDir, preview } = profile;
