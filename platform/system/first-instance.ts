@@ -7,6 +7,8 @@ import { ensureFolder } from '../files/folders.ts';
 
 const LONGEST = 65_536;
 const PATIENCE = 3000;
+/** A process that ends waits for its last name look-ups, and those for a network that may be gone. */
+const LONGEST_END = 15_000;
 
 export interface InstanceCalls {
   /** False when another process has it. */
@@ -30,7 +32,7 @@ export async function firstInstance(
   // The folder may have several names, the address has one.
   const folder = realpathSync.native(dataDir);
   const place = address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
-  for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
+  for (const end = Date.now() + LONGEST_END; Date.now() < end; ) {
     if (lock(folder)) {
       if (!place) return true;
       clear?.(place);
@@ -87,7 +89,11 @@ function readArguments(text: string): string[] | undefined {
 function handOver(place: string, args: readonly string[]): Promise<boolean> {
   return new Promise((done) => {
     const socket = net.connect(place, () => socket.write(`${JSON.stringify(args)}\n`));
-    socket.setTimeout(PATIENCE, () => socket.destroy());
+    socket.setTimeout(PATIENCE, () => {
+      // It is there, and reads them once it has time: said twice, they would count twice.
+      done(true);
+      socket.destroy();
+    });
     socket.on('data', () => done(true));
     socket.on('error', () => done(false));
     socket.on('close', () => done(false));
