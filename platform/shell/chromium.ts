@@ -277,8 +277,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       quitting = true;
       const ended = new Promise((resolve) => child.once('exit', resolve));
       if (child.exitCode !== null || child.signalCode !== null) return;
+      // It may hang, and then takes no orders.
+      const timer = setTimeout(() => child.kill('SIGKILL'), 2000);
       await devtools.send('Browser.close').catch(() => child.kill());
-      const timer = setTimeout(() => child.kill('SIGKILL'), 3000);
       await ended;
       clearTimeout(timer);
     },

@@ -1,4 +1,5 @@
 // The end of the app, as a list: each part says how it ends, and in which place.
+import { type Timers, timers } from './timers.ts';
 
 /** In this order, whatever the order in which the parts started. */
 const ORDER = [
@@ -16,16 +17,19 @@ const ORDER = [
 ] as const;
 type Place = (typeof ORDER)[number];
 
+/** For each part, in milliseconds: the windows of a browser that hangs never close. */
+const PATIENCE = 3000;
+
 export interface Shutdown {
   readonly quitting: boolean;
   /** From now on nothing new begins; the app is about to end. */
   begin(): void;
   add(place: Place, end: () => unknown): void;
-  /** Once, however often it is asked for. A part that fails doesn't keep the others. */
+  /** Once, however often it is asked for. A part that fails or hangs doesn't keep the others. */
   run(): Promise<void>;
 }
 
-export function createShutdown(report: (place: Place, error: unknown) => void): Shutdown {
+export function createShutdown(report: (place: Place, error: unknown) => void, clock: Timers = timers): Shutdown {
   const parts: { place: Place; end: () => unknown }[] = [];
   let quitting = false;
   let done: Promise<void> | undefined;
@@ -34,7 +38,7 @@ export function createShutdown(report: (place: Place, error: unknown) => void): 
     for (const place of ORDER) {
       for (const part of parts.filter((each) => each.place === place)) {
         try {
-          await part.end();
+          await Promise.race([part.end(), new Promise<void>((done) => clock.after(PATIENCE, done))]);
         } catch (error) {
           report(place, error);
         }

@@ -5,6 +5,7 @@ import { applyDeployment } from './deployment.ts';
 import { createLinks } from './links.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
+import type { Timers } from './timers.ts';
 
 const settled = () => new Promise((done) => setImmediate(done));
 
@@ -53,9 +54,17 @@ test('a page that never comes up is noticed after 45 seconds, once', () => {
   assert.equal(recoveries, 1);
 });
 
-test('the end runs once and in order, whatever fails on the way', async () => {
+test('the end runs once and in order, whatever fails or hangs on the way', async () => {
   const ended: string[] = [];
-  const shutdown = createShutdown((place) => ended.push(`${place} failed`));
+  const impatient: Timers = {
+    after(_, run) {
+      setTimeout(run, 50);
+      return () => {};
+    },
+    every: () => () => {},
+  };
+  const shutdown = createShutdown((place) => ended.push(`${place} failed`), impatient);
+  shutdown.add('windows', () => new Promise(() => {}));
   shutdown.add('shell', () => ended.push('shell'));
   shutdown.add('chat', () => Promise.reject(new Error('no answer')));
   shutdown.add('settings', async () => {
