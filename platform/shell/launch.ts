@@ -44,6 +44,9 @@ const PREFERENCES = {
 /** The browser refuses to run as root with its sandbox; our users aren't root. */
 export const rootFlags = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
+/** Only there can windows be hidden. A desktop may have Wayland alone: the browser finds that by itself. */
+const preferX11 = (): string[] => (process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []);
+
 export interface Browser {
   readonly devtools: DevTools;
   readonly process: ChildProcess;
@@ -62,7 +65,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       '--no-startup-window',
       ...QUIET,
       ...rootFlags(),
-      ...(headless ? ['--headless=new'] : process.platform === 'linux' ? ['--ozone-platform=x11'] : []),
+      ...(headless ? ['--headless=new'] : preferX11()),
       ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
       ...hostRules(mapping),
     ],
@@ -114,8 +117,7 @@ function hostRules(mapping?: HostMapping): string[] {
 export function openAppWindow(browser: string, folder: string, url: string): ChildProcess {
   // As root, the browser would show a yellow bar about its missing sandbox.
   const flags = rootFlags().length > 0 ? [...rootFlags(), '--test-type'] : [];
-  const platform = process.platform === 'linux' ? ['--ozone-platform=x11'] : [];
-  return spawn(browser, [`--user-data-dir=${folder}`, `--app=${url}`, ...flags, ...platform], {
+  return spawn(browser, [`--user-data-dir=${folder}`, `--app=${url}`, ...flags, ...preferX11()], {
     stdio: 'ignore',
     windowsHide: true,
   }).on('error', () => {});
