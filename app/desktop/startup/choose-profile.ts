@@ -1,4 +1,5 @@
 // The profile folder of this start, before anything else touches the disk.
+import { resolve } from 'node:path';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { configure, type Preview } from './preview-mode.ts';
@@ -24,7 +25,8 @@ export async function chooseProfile(
     return { kind: 'failed', reason: reasonOf(error) };
   }
   const explicit = preview?.dataDir ?? (environment.TIVORA_DATA_DIR || environment.BRENNQUIST_DATA_DIR);
-  if (explicit) return { kind: 'profile', dataDir: explicit, preview };
+  // Browsers and the desktop get this path too, and start from folders of their own.
+  if (explicit) return { kind: 'profile', dataDir: resolve(explicit), preview };
   if (repairProfile) return { kind: 'repair', reason: 'Die Reparatur wurde ausdrücklich geöffnet.' };
   try {
     const { directory } = runtimeDirectory(appData, await loadInspectProcess());
