@@ -76,11 +76,21 @@ export function createDesk(parts: DeskParts): Desk {
       place: (screens) => windowBounds(saved, screens),
     });
     main = window;
-    const loaded = new Promise<void>((done) => window.on('ready', done));
+    const loaded = new Promise<void>((done) => {
+      for (const event of ['ready', 'closed'] as const) window.on(event, done);
+    });
     wire(window);
-    // A window that is closed while its page loads anew doesn't ask first.
+    let broken = false;
+    for (const event of ['crashed', 'failed'] as const) {
+      window.on(event, () => {
+        broken = true;
+        parts.failed();
+      });
+    }
+    // A window that is closed while its page loads anew doesn't ask first. Beside a broken one stands the way out,
+    // which must not go with it.
     window.on('closed', () => {
-      if (main !== window || parts.isQuitting()) return;
+      if (main !== window || broken || parts.isQuitting()) return;
       parts.pageChanged();
       if (parts.hasTray()) openMain(started).catch(parts.failed);
       else parts.quit();
@@ -97,8 +107,6 @@ export function createDesk(parts: DeskParts): Desk {
     };
     for (const event of ['moved', 'resized', 'maximised', 'restored'] as const) window.on(event, remember);
     window.on('navigated', parts.pageChanged);
-    window.on('crashed', parts.failed);
-    window.on('failed', parts.failed);
     window.on('focus', parts.focused);
     window.on('minimised', () => {
       if (parts.hasTray()) unawaited(window.hide().then(parts.push));

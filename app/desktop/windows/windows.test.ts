@@ -129,4 +129,9 @@ test('closing the window ends the app, unless a tray keeps it within reach', asy
   await settled();
   await desk.show();
   assert.deepEqual([window().closed, window().visible, seen.includes('quit')], [false, true, false]);
+
+  const broken = await openDesk();
+  broken.window().fire('crashed');
+  broken.window().fire('closed');
+  assert.deepEqual(broken.seen.slice(-1), ['failed'], 'the way out stays');
 });
