@@ -68,7 +68,11 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
   await panesAre(page, 'right layer');
   const again = await app.window('websites');
   await again.getByText('Aus dem eigenen Fenster').waitFor();
-  await again.getByText('In die App').click();
+  // The window may be gone before the click has ended.
+  await again
+    .getByText('In die App')
+    .click()
+    .catch(() => {});
   await panesAre(page, 'left websites, right layer');
   assert.equal(await share(), '60');
   assert.equal(await page.locator('.website-chat-tab').count(), 2);

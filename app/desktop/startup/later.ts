@@ -1,6 +1,7 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
 import type { AppState } from '../../shared/app-state.ts';
 import type { BrowsersParts } from '../browsers/browsers-area.ts';
+import type { ChatParts } from '../chat/chat-area.ts';
 import type { ConnectionParts } from '../chat/chat-connection.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { laterHandlers } from '../windows/handlers.ts';
@@ -91,3 +92,12 @@ export const laterBrowsers = (config: AppSettings): Pick<BrowsersParts, 'webLogi
   webLogin: async () => ({ ok: false }),
   presenceVisible: () => config.accountToken === '' || config.accountServer !== config.serverUrl,
 });
+
+/** Open Second Layers keep rooms alive. */
+export const laterLayers: ChatParts['layers'] = {
+  roomIDs: () => [],
+  roomContexts: () => ({}),
+  refresh() {},
+  isReading: () => false,
+  unread: () => 0,
+};

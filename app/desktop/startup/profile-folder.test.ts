@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import fs from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { inspectLinuxProcess, type ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
@@ -88,7 +88,7 @@ test('a start opens what it was told to, and never the own profiles in place of 
   };
   assert.deepEqual(await choose({}), ['profile', join(appData, 'Tivora')]);
   assert.deepEqual(await choose({}, true), ['repair', 'Die Reparatur wurde ausdrücklich geöffnet.']);
-  assert.deepEqual(await choose({ BRENNQUIST_DATA_DIR: '/elsewhere' }, true), ['profile', '/elsewhere']);
+  assert.deepEqual(await choose({ BRENNQUIST_DATA_DIR: 'elsewhere' }, true), ['profile', resolve('elsewhere')]);
   const preview = { TIVORA_NATIVE_PREVIEW: '1', TIVORA_PREVIEW_ACCESS: join(appData, 'none') };
   assert.deepEqual(await choose(preview, true), ['failed', 'Ungültiger Vorschau-Zugang.']);
   write('Tivora/settings.json');

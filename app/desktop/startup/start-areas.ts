@@ -6,7 +6,6 @@ import { readHostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets } from '../../../platform/network/websocket.ts';
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
-import { createRelay } from '../../server/relay.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BRIDGE_PORT } from '../browsers/bridge.ts';
@@ -14,7 +13,6 @@ import { createBrowsers } from '../browsers/browsers-area.ts';
 import { register } from '../browsers/native-registration.ts';
 import { createChat } from '../chat/chat-area.ts';
 import { createChatConnection } from '../chat/chat-connection.ts';
-import { preferSecure } from '../chat/prefer-secure.ts';
 import { createNotices } from '../notices/notices-area.ts';
 import { openSettings } from '../settings/open-settings.ts';
 import { createSave } from '../settings/save-settings.ts';
@@ -38,16 +36,14 @@ import { createDraftVault } from '../workspace/draft-vault.ts';
 import { markSessionWorkspace } from '../workspace/session-pages.ts';
 import { createWorkspace } from '../workspace/workspace-area.ts';
 import { appFacts } from './app-facts.ts';
+import { connect } from './connect.ts';
 import { createDesktopEntries } from './desktop-entries.ts';
-import { laterBrowsers, laterConnection, laterRequests, laterState } from './later.ts';
+import { laterBrowsers, laterConnection, laterLayers, laterRequests, laterState } from './later.ts';
 import { createLinks } from './links.ts';
 import { PROGRAM } from './program.ts';
 import type { Prepared, StartGiven } from './start.ts';
 import { linksIn } from './start-options.ts';
-import { timers } from './timers.ts';
 import { install, registerIdentity } from './windows-identity.ts';
-
-const SECURE_PROBE = 300_000;
 
 export async function startAreas(given: StartGiven, prepared: Prepared): Promise<void> {
   const { options, system, dataDir, preview } = given;
@@ -109,20 +105,13 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   };
   const revealForMessage = () => void (config.maximizeOnMessage && unawaited(desk.attend()));
   const openExternal = (url: string) => void system.openExternal(url).catch(() => {});
-  const noLayers = {
-    roomIDs: () => [],
-    roomContexts: () => ({}),
-    refresh: () => {},
-    isReading: () => false,
-    unread: () => 0,
-  };
   const chat = createChat({
     config,
     isQuitting,
     push,
     showInbox: () => (config.workspace.detached.inbox ? unawaited(workspace.windows.open('inbox')) : showMain()),
     openExternal,
-    layers: noLayers,
+    layers: laterLayers,
     browsers: { tabs: () => browsers.tabs(), pageAllowed: (url) => browsers.pageAllowed(url) },
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
@@ -324,31 +313,9 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   chat.rooms.rebuild();
   log('window-ready');
 
-  await browsers.start();
-  await startRelay();
-  const secure = (reconnect: boolean) =>
-    preferSecure({ config, fetch, isQuitting, save: save.quietly, connect: chat.link.connect }, reconnect);
-  await secure(false);
-  chat.link.connect();
-  // The machine slept: the server may have let go of a connection that still looks fine from here.
-  shutdown.add('timers', system.onResume(chat.link.connect));
-  shutdown.add(
-    'timers',
-    timers.every(SECURE_PROBE, () => void secure(true)),
-  );
+  const relayPort = preview ? 0 : options.relayPort;
+  await connect({ config, browsers, chat, fetch, system, shutdown, t, relayPort, save: save.quietly });
   log('connections-started');
-
-  async function startRelay(): Promise<void> {
-    const port = preview ? 0 : options.relayPort;
-    try {
-      const relay = await createRelay(port === undefined ? {} : { port });
-      shutdown.add('relay', relay.close);
-    } catch (error) {
-      // Another app's relay serves this one as well.
-      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return;
-      chat.setError(t('Die lokale Verbindung konnte nicht gestartet werden. Bitte Tivora erneut öffnen.'));
-    }
-  }
 }
 
 /** Without its name in the task bar, or unknown to the browsers, the app still works. The next start tries again. */
