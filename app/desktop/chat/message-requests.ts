@@ -4,7 +4,7 @@ import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { answer, type HandlersOf, textOr } from '../windows/handlers.ts';
+import { answer, type HandlersOf, textOr, unchecked } from '../windows/handlers.ts';
 import type { ChatLink } from './chat-link.ts';
 import type { MessageStore } from './message-store.ts';
 import type { ChatRooms } from './rooms.ts';
@@ -35,7 +35,7 @@ export function createMessageRequests(
   const silent = () => config.paused || config.chatDisabled;
   return {
     'send-message': {
-      check: (value) => value as never,
+      check: unchecked,
       run: (value) =>
         answer(async () => {
           if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
@@ -51,7 +51,7 @@ export function createMessageRequests(
         }),
     },
     'send-community-message': {
-      check: (value) => value as never,
+      check: unchecked,
       run: (value) =>
         answer(async () => {
           if (silent()) {
@@ -77,7 +77,7 @@ export function createMessageRequests(
         }),
     },
     'guest-contact': {
-      check: (value) => value as never,
+      check: unchecked,
       run: (value) =>
         answer(async () => {
           if (silent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');

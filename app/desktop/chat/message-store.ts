@@ -1,12 +1,9 @@
 // The messages of every room the app is in, and what the user has not read of them.
-import type { ChatMessage } from '../../shared/chat-protocol.ts';
+import { type ChatMessage, isRoomId, isServerId } from '../../shared/chat-protocol.ts';
 
 /** What is kept for display, and how far back a repeated message is recognised. */
 const SHOWN = 300;
 const REMEMBERED = 4096;
-
-const ROOM_ID = /^[0-9a-f]{64}$/;
-const MESSAGE_ID = /^[0-9a-f]{32}$/;
 
 /** A set that forgets its oldest entries. */
 class RecentIds {
@@ -68,7 +65,7 @@ export class MessageStore {
 
   /** True when the message was there. Its id is remembered, so that a late copy isn't shown. */
   deleteMessage(room: string, id: string): boolean {
-    if (!ROOM_ID.test(room) || !MESSAGE_ID.test(id)) return false;
+    if (!isRoomId(room) || !isServerId(id)) return false;
     idsOf(this.#deleted, room).add(id);
     const list = this.messages.get(room) ?? [];
     const message = list.find((each) => each.id === id);

@@ -1,5 +1,7 @@
 // The Second Layers that stand in the main window: opened after their page was confirmed, one of them active.
 import { isDeepStrictEqual } from 'node:util';
+import { isServerId } from '../../shared/chat-protocol.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/second-layer.ts';
 import { roomFor } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -7,8 +9,7 @@ import type { LayerTarget } from '../../shared/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
-import type { HandlersOf } from '../windows/handlers.ts';
-import { isRecord, Refusal } from '../windows/handlers.ts';
+import { type HandlersOf, Refusal } from '../windows/handlers.ts';
 import { type Position, place, remove } from '../workspace/dock-layout.ts';
 import * as tabs from './layer-tabs.ts';
 
@@ -117,7 +118,7 @@ export function createEmbeddedLayers(parts: {
           const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
           const known = { url: String(url), title: String(title ?? '') };
           try {
-            if (typeof content === 'string' && /^[0-9a-f]{32}$/.test(content)) {
+            if (isServerId(content)) {
               return await openLayer({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
             }
             return await openLayer({ type: 'page', page: known });

@@ -24,7 +24,7 @@ export function createSettingsRequests(
   const { config, profiles, save, push } = parts;
   return {
     'save-settings': {
-      check: (value) => value as never,
+      check: unchecked,
       run: (value) =>
         answer(() => {
           const { serverChanged, connectionChanged } = applyConnectionSettings(config, value, parts.accountBusy());
@@ -51,7 +51,7 @@ export function createSettingsRequests(
       },
     },
     'set-preference': {
-      check: unchecked as never,
+      check: unchecked,
       run(value) {
         const { rendererPrefs, rendererMigrated } = config;
         if (!profiles.write(value)) return { ok: false };

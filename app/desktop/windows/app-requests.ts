@@ -81,7 +81,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       },
     },
     'check-page': {
-      check: unchecked as never,
+      check: unchecked,
       run: (value) => parts.confirmPage(isRecord(value) ? value.url : value),
     },
     'preview-tone': {

@@ -27,15 +27,13 @@ export type Failure = { readonly ok: false; readonly error?: string; readonly st
 /** For requests that carry nothing; whatever comes along is ignored. */
 export const nothing = (): undefined => undefined;
 
-/** For values that the handler's own module checks. */
-export const unchecked = (value: unknown): unknown => value;
+/** For values that `run` looks at itself, whatever its type says: its refusals carry a text of their own. */
+export const unchecked = <Value>(value: unknown): Value => value as Value;
 
 export const textOr =
   <Answer>(reply: Answer) =>
   (value: unknown): string | Refusal<Answer> =>
     typeof value === 'string' ? value : new Refusal(reply);
-
-export { isRecord } from '../../shared/is-record.ts';
 
 /** The reply for a failure that the user may read; anything else is a bug and goes on its way. */
 export function failure(error: unknown): Failure {

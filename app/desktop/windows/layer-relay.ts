@@ -1,9 +1,10 @@
 // The embedded Second Layer frame can't reach the gate: the main window passes its requests on.
 import type { AppState } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { LAYER_REQUESTS, type RequestName } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { CallHandler } from './gate.ts';
-import { failure, type HandlersOf, isRecord, unchecked } from './handlers.ts';
+import { failure, type HandlersOf, unchecked } from './handlers.ts';
 
 export function createLayerRelay(
   call: CallHandler,

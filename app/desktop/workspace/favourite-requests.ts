@@ -1,6 +1,7 @@
+import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { answer, type HandlersOf, isRecord } from '../windows/handlers.ts';
+import { answer, type HandlersOf } from '../windows/handlers.ts';
 
 const ID_LENGTH = 128;
 

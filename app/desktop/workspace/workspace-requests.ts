@@ -1,12 +1,13 @@
 // Every change that the user makes to the arrangement of the workspace.
 import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget, PaneKind } from '../../shared/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { answer, type HandlersOf, isRecord, Refusal } from '../windows/handlers.ts';
+import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
 import { kinds, type Position, place, remove, type Slots, slots, sync } from './dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 import type { Surfaces } from './surfaces.ts';
@@ -220,7 +221,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
         },
       },
       'dock-area': {
-        check: (value) => value as never,
+        check: unchecked,
         async run(rect, from) {
           const main = parts.main();
           if (from !== 'main' || !main) return { ok: false };
