@@ -6,10 +6,15 @@ export interface AccountSession {
   readonly token: string;
 }
 
-type SignedIn = Pick<AppSettings, 'accountToken' | 'accountServer' | 'serverUrl'>;
+type SignIn = Pick<AppSettings, 'accountToken' | 'accountServer' | 'serverUrl'>;
 
-export function captureAccount({ accountToken, accountServer, serverUrl }: SignedIn): AccountSession | undefined {
-  const usable = accountToken !== '' && accountServer === serverUrl && serverUrl.startsWith('https:');
+/** A sign-in at another server waits until that server is chosen again. */
+export const isSignedIn = ({ accountToken, accountServer, serverUrl }: SignIn): boolean =>
+  accountToken !== '' && accountServer === serverUrl;
+
+export function captureAccount(config: SignIn): AccountSession | undefined {
+  const { accountToken, serverUrl } = config;
+  const usable = isSignedIn(config) && serverUrl.startsWith('https:');
   return usable ? Object.freeze({ server: serverUrl, token: accountToken }) : undefined;
 }
 

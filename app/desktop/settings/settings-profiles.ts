@@ -5,17 +5,18 @@ import { isRecord } from '../../shared/is-record.ts';
 import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/starter-sites.ts';
 import { canonicalize } from '../../shared/urls.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace.ts';
+import { isSignedIn } from '../account/account-session.ts';
 import { restore as restoreLayerTabs } from '../layers/layer-tabs.ts';
 import { durableWorkspace } from '../workspace/session-pages.ts';
 import type { AppSettings, GlobalSettings } from './app-settings.ts';
 import { isPreference } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
 
+/** Node's own is several times as fast as ours for pages, and every tab's key may be asked for at once. */
 const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 
 export function profileKey(config: GlobalSettings): string {
-  const signedIn = config.accountToken !== '' && config.accountServer === config.serverUrl;
-  return digest(`${config.serverUrl}|${(signedIn && config.account?.id) || 'guest'}`);
+  return digest(`${config.serverUrl}|${(isSignedIn(config) && config.account?.id) || 'guest'}`);
 }
 
 /** Empty for an address that names no page. */

@@ -1,6 +1,7 @@
 // What the windows may see of the settings. Nothing secret is among it.
 import type { AppState } from '../../shared/app-state.ts';
 import { preferences } from '../../shared/chat-sounds.ts';
+import { isSignedIn } from '../account/account-session.ts';
 import { sync } from '../workspace/dock-layout.ts';
 import type { AppSettings } from './app-settings.ts';
 
@@ -21,7 +22,6 @@ type SettingsState = Pick<
 
 export function settingsState(config: AppSettings, profileKey: string, hiddenPages: readonly string[]): SettingsState {
   sync(config.workspace);
-  const signedIn = config.accountToken !== '' && config.accountServer === config.serverUrl;
   return {
     profileKey,
     rendererPrefs: config.rendererPrefs,
@@ -32,7 +32,7 @@ export function settingsState(config: AppSettings, profileKey: string, hiddenPag
     chatDisabled: config.chatDisabled,
     browserView: config.browserView,
     anonymous: config.anonymous,
-    account: signedIn ? config.account : null,
+    account: isSignedIn(config) ? config.account : null,
     config: {
       followBrowser: config.followBrowser !== false,
       name: config.name,

@@ -1,5 +1,6 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
 import type { AppState } from '../../shared/app-state.ts';
+import { isSignedIn } from '../account/account-session.ts';
 import type { BrowsersParts } from '../browsers/browsers-area.ts';
 import type { ChatParts } from '../chat/chat-area.ts';
 import type { ConnectionParts } from '../chat/chat-connection.ts';
@@ -90,7 +91,7 @@ export const laterConnection: Pick<ConnectionParts, 'signIn' | 'onConnected'> = 
 /** What browsers ask of accounts. Whether somebody who is signed in may be seen, only the account knows. */
 export const laterBrowsers = (config: AppSettings): Pick<BrowsersParts, 'webLogin' | 'presenceVisible'> => ({
   webLogin: async () => ({ ok: false }),
-  presenceVisible: () => config.accountToken === '' || config.accountServer !== config.serverUrl,
+  presenceVisible: () => !isSignedIn(config),
 });
 
 /** Open Second Layers keep rooms alive. */
