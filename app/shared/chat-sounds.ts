@@ -1,4 +1,5 @@
 // Which tone an event plays, if any.
+import { isRecord } from './is-record.ts';
 
 export const kinds = ['private', 'group', 'global'] as const;
 export const tones = ['klar', 'sanft', 'perle', 'impuls', 'welle'] as const;
@@ -11,8 +12,11 @@ export type ChatSoundPreferences = { [Kind in ChatKind]: { enabled: boolean; ton
 export const isTone = (value: unknown): value is Tone => tones.includes(value as Tone);
 const isKind = (value: unknown): value is ChatKind => kinds.includes(value as ChatKind);
 
-const entry = (value: unknown, kind: ChatKind): { enabled?: unknown; tone?: unknown } =>
-  ((value as Record<string, unknown> | null | undefined)?.[kind] as object | undefined) ?? {};
+/** What was stored for a kind, unchecked. */
+function entry(value: unknown, kind: ChatKind): { readonly enabled?: unknown; readonly tone?: unknown } {
+  const stored = isRecord(value) ? value[kind] : undefined;
+  return isRecord(stored) ? stored : {};
+}
 
 const forEachKind = (make: (kind: ChatKind) => { enabled: boolean; tone: Tone | '' }): ChatSoundPreferences => ({
   private: make('private'),

@@ -1,11 +1,11 @@
 // The one connection to the chat server: opened, kept, and turned into changes of rooms and messages.
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { type SyncPayload, syncPayload } from '../../shared/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
-import { NAME_LENGTH } from '../settings/app-settings.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
 import { type Timers, timers } from '../startup/timers.ts';
 import type { LinkParts } from './chat-area.ts';

@@ -1,4 +1,5 @@
 // What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
+import type { AccountRecord } from '../../shared/app-state.ts';
 import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { isRecord, recordIn } from '../../shared/is-record.ts';
@@ -7,16 +8,14 @@ import type { LinkParts } from './chat-area.ts';
 const MOST_PRESENT = 100_000;
 const ERROR_LENGTH = 300;
 
-export type WelcomeAccount = Readonly<Record<string, unknown>> & { readonly id: string; readonly username: string };
-
 export interface ServerMessageParts
   extends Pick<LinkParts, 'store' | 'isTracked' | 'isReading' | 'onCommunityMessage' | 'onError'> {
   readonly counts: Map<string, number>;
-  onWelcome(id: string, account: WelcomeAccount | undefined): void;
+  onWelcome(id: string, account: AccountRecord | undefined): void;
 }
 
-const accountOf = (value: unknown): WelcomeAccount | undefined =>
-  isRecord(value) && isServerId(value.id) && typeof value.username === 'string' ? (value as WelcomeAccount) : undefined;
+const accountOf = (value: unknown): AccountRecord | undefined =>
+  isRecord(value) && isServerId(value.id) && typeof value.username === 'string' ? (value as AccountRecord) : undefined;
 
 export function createServerMessages(parts: ServerMessageParts): (text: string) => void {
   const { store, counts } = parts;

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { AccountRecord } from '../../shared/app-state.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
+import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
 import { validServer } from '../../shared/urls.ts';
@@ -35,8 +36,6 @@ export interface GlobalSettings {
 
 /** The global fields, and those of the current profile beside them. */
 export type AppSettings = GlobalSettings & SettingsProfile;
-
-export const NAME_LENGTH = 24;
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const integer = (value: unknown): number => (Number.isSafeInteger(value) ? (value as number) : 0);

@@ -1,9 +1,10 @@
 // "Einstellungen speichern": everything is checked before anything changes.
+import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
 import { isTone } from '../../shared/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { validServer } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { type AppSettings, NAME_LENGTH } from './app-settings.ts';
+import type { AppSettings } from './app-settings.ts';
 import { excludedHosts } from './excluded-hosts.ts';
 
 const TOKEN_LENGTH = 512;

@@ -1,4 +1,5 @@
 // Domains that the user keeps out of Tivora: their pages, and those of their subdomains, give no chat.
+import { withoutWww } from '../../shared/hosts.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const MOST = 200;
@@ -20,6 +21,6 @@ export function excludedHosts(text: string): string[] {
 /** Pages are named without "www.", and a domain copied from the address bar must hold all the same. */
 export const isExcluded = (host: string, excluded: readonly string[]): boolean =>
   excluded.some((entry) => {
-    const domain = entry.replace(/^www\./, '');
+    const domain = withoutWww(entry);
     return host === domain || host.endsWith(`.${domain}`);
   });

@@ -1,6 +1,5 @@
 // Unsent texts, one sealed file each, so that windows that save at the same moment never cover each other's work.
 // Nothing is ever stored in the clear: without the system's secret storage there is no vault.
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { ensureFolder, entryAt, listFolder, removeFolder } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
@@ -8,6 +7,7 @@ import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { DraftItem } from '../../shared/requests.ts';
+import { sha256 } from '../../shared/sha256.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const KEY_LENGTH = 240;
@@ -23,11 +23,10 @@ export interface DraftVault {
   write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
 }
 
-const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 const isKey = (key: unknown): key is string => typeof key === 'string' && key.length > 0 && key.length <= KEY_LENGTH;
 
 export function createDraftVault(directory: string, crypto: Secrets, now: () => number = Date.now): DraftVault {
-  const folderOf = (owner: string) => join(directory, digest(owner));
+  const folderOf = (owner: string) => join(directory, sha256(owner));
 
   function list(owner: string): DraftItem[] {
     const folder = folderOf(owner);
@@ -60,7 +59,7 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
       if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');
       if (!isKey(key)) throw new UserError('Ungültiger Entwurf.');
       const folder = folderOf(owner);
-      const file = join(folder, `${digest(key)}.draft`);
+      const file = join(folder, `${sha256(key)}.draft`);
       if (value === null) {
         removeFolder(file);
         return;
