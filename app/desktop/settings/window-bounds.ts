@@ -6,7 +6,9 @@ interface Size {
   readonly height: number;
 }
 
-export const MAIN_WINDOW: Size = { width: 1440, height: 900 };
+export const SMALLEST_WINDOW: Size = { width: 640, height: 480 };
+const LARGEST: Size = { width: 2400, height: 1800 };
+const MAIN_WINDOW: Size = { width: 1440, height: 900 };
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
@@ -17,8 +19,12 @@ export function windowBounds(
   fallback: Size = MAIN_WINDOW,
 ): Rect {
   const { x, y } = saved ?? {};
-  let width = clamp(finite(saved?.width) && saved.width ? saved.width : fallback.width, 640, 2400);
-  let height = clamp(finite(saved?.height) && saved.height ? saved.height : fallback.height, 480, 1800);
+  const size = (side: keyof Size) => {
+    const wanted = saved?.[side];
+    return clamp(finite(wanted) && wanted ? wanted : fallback[side], SMALLEST_WINDOW[side], LARGEST[side]);
+  };
+  let width = size('width');
+  let height = size('height');
   /** Enough of the window's title lies there to take hold of it. */
   const holds = ({ work }: Screen) =>
     finite(x) &&

@@ -2,7 +2,8 @@
 import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import type { SavedBounds } from '../../shared/workspace.ts';
-import { windowBounds } from '../settings/window-bounds.ts';
+import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
+import { onNewBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';
 
 export interface DeskParts {
@@ -42,8 +43,6 @@ export interface Desk {
   quit(): Promise<void>;
 }
 
-const SMALLEST = { width: 640, height: 480 };
-
 export function createDesk(parts: DeskParts): Desk {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
@@ -72,7 +71,7 @@ export function createDesk(parts: DeskParts): Desk {
     const window = await started.open({
       path: parts.mainPath(),
       show: false,
-      minSize: SMALLEST,
+      minSize: SMALLEST_WINDOW,
       place: (screens) => windowBounds(saved, screens),
     });
     main = window;
@@ -101,11 +100,7 @@ export function createDesk(parts: DeskParts): Desk {
   }
 
   function wire(window: ShellWindow): void {
-    const remember = () => {
-      const { normal, state } = window.bounds;
-      parts.saveBounds({ ...normal, maximized: state === 'maximised' });
-    };
-    for (const event of ['moved', 'resized', 'maximised', 'restored'] as const) window.on(event, remember);
+    onNewBounds(window, parts.saveBounds);
     window.on('navigated', parts.pageChanged);
     window.on('focus', parts.focused);
     window.on('minimised', () => {

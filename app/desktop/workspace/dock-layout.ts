@@ -10,7 +10,7 @@ export type Position = 'auto' | 'full' | 'left' | 'right';
 
 export const kinds: ReadonlySet<PaneKind> = new Set<PaneKind>(['website', 'websites', 'layer', 'inbox']);
 
-const isKind = (value: unknown): value is PaneKind => kinds.has(value as PaneKind);
+export const isKind = (value: unknown): value is PaneKind => kinds.has(value as PaneKind);
 
 export function slots(workspace: WorkspaceRecord): Slots {
   const stored: readonly unknown[] = Array.isArray(workspace.slots) ? workspace.slots : olderSlots(workspace);

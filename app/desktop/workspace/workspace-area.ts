@@ -17,7 +17,13 @@ import { createPinRequest } from './pin-page.ts';
 import { createSurfaces } from './surfaces.ts';
 import { createWindowDocking } from './window-docking.ts';
 import { createWorkspaceRequests } from './workspace-requests.ts';
-import { createWorkspaceWindows, SURFACES, type Surface, type WorkspaceWindows } from './workspace-windows.ts';
+import {
+  createWorkspaceWindows,
+  isSurface,
+  SURFACES,
+  type Surface,
+  type WorkspaceWindows,
+} from './workspace-windows.ts';
 
 export interface WorkspaceParts {
   readonly config: AppSettings;
@@ -95,10 +101,9 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
   const docking = createWindowDocking({
     main: parts.main,
     pointer: parts.pointer,
-    onDock(key: WindowKey, side) {
-      const surface = SURFACES.find((known) => known === key);
-      if (!surface) return;
-      surfaces.dock(surface, side);
+    onDock(key, side) {
+      if (!isSurface(key)) return;
+      surfaces.dock(key, side);
       save();
       parts.showMain();
       push();
@@ -151,9 +156,9 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
       sync(config.workspace);
       return { workspace: config.workspace, layerWindows: list(config.workspace) };
     },
-    windowOf: (key) => {
-      const surface = SURFACES.find((known) => known === key);
-      return surface ? windows.get(surface) : key === 'main' ? parts.main() : undefined;
+    windowOf(key) {
+      if (isSurface(key)) return windows.get(key);
+      return key === 'main' ? parts.main() : undefined;
     },
     keyOf: (window) => (window === parts.main() ? 'main' : windows.key(window)),
     restore() {

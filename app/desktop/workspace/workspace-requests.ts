@@ -8,12 +8,12 @@ import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
-import { kinds, type Position, place, remove, type Slots, slots, sync } from './dock-layout.ts';
+import { isKind, type Position, place, remove, type Slots, slots, sync } from './dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 import type { Surfaces } from './surfaces.ts';
 import type { WindowDocking } from './window-docking.ts';
 import { restoreDefault } from './workspace-default.ts';
-import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
+import { isSurface, type WorkspaceWindows } from './workspace-windows.ts';
 
 export interface WorkspaceRequestParts {
   readonly config: AppSettings;
@@ -44,9 +44,6 @@ const POSITIONS: readonly unknown[] = ['left', 'right', 'full', 'auto'];
 const SIDES = ['left', 'right'];
 const CONVERSATION = 128;
 const CHOOSE_PAGE = 'Wähle zuerst eine Webseite.';
-
-const isSurface = (value: unknown): value is Surface => value === 'websites' || value === 'inbox';
-const isKind = (value: unknown): value is PaneKind => kinds.has(value as PaneKind);
 
 export interface WorkspaceActions {
   readonly requests: HandlersOf<'workspace' | 'open-inbox' | 'dock-area'>;

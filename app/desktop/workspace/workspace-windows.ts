@@ -2,14 +2,15 @@
 import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { SavedBounds, WorkspaceRecord } from '../../shared/workspace.ts';
-import { windowBounds } from '../settings/window-bounds.ts';
+import type { WorkspaceRecord } from '../../shared/workspace.ts';
+import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
+import { onNewBounds } from '../windows/on-new-bounds.ts';
 
 export type Surface = 'websites' | 'inbox';
 export const SURFACES: readonly Surface[] = ['websites', 'inbox'];
+export const isSurface = (value: unknown): value is Surface => SURFACES.includes(value as Surface);
 
 const SIZE = { width: 1000, height: 760 };
-const SMALLEST = { width: 640, height: 480 };
 
 export interface WorkspaceWindowParts {
   create(options: WindowOptions): Promise<ShellWindow>;
@@ -47,18 +48,15 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
     const window = await parts.create({
       path: parts.pathOf(surface),
       show: false,
-      minSize: SMALLEST,
+      minSize: SMALLEST_WINDOW,
       place: (screens) => windowBounds(saved, screens, SIZE),
     });
     windows.set(surface, window);
     parts.onCreated(window, surface);
-    const remember = () => {
-      const { normal, state } = window.bounds;
-      const bounds: SavedBounds = { ...normal, maximized: state === 'maximised' };
+    onNewBounds(window, (bounds) => {
       parts.workspace().windows[surface] = bounds;
       parts.onChange();
-    };
-    for (const event of ['moved', 'resized', 'maximised', 'restored'] as const) window.on(event, remember);
+    });
     window.on('focus', () => parts.onFocus(surface));
     window.on('closed', () => {
       if (windows.get(surface) !== window) return;
@@ -72,7 +70,7 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
 
   return {
     async open(surface) {
-      if (!SURFACES.includes(surface)) throw new UserError('Unbekannte Ansicht.');
+      if (!isSurface(surface)) throw new UserError('Unbekannte Ansicht.');
       const there = windows.get(surface);
       if (there) {
         await there.focus();
