@@ -5,6 +5,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
+import { reachableFrames } from '../kit/reachable-frames.ts';
 import { type Flushed, textOf } from './draft-cache.ts';
 import { drafts } from './drafts.ts';
 
@@ -27,19 +28,9 @@ function titleOf(key: string, value: unknown): string {
   return title || (postOf(value) ? t('Beitrag ohne Titel') : t('Entwurf'));
 }
 
-/** Frames of this page keep their own drafts; those of other origins can't be reached. */
-export function reachableFrames(): (Window & typeof globalThis)[] {
-  return [...document.querySelectorAll('iframe')].flatMap(({ contentWindow }) => {
-    try {
-      return contentWindow?.document ? [contentWindow as Window & typeof globalThis] : [];
-    } catch {
-      return [];
-    }
-  });
-}
-
 export async function showSavedDrafts(): Promise<void> {
   await drafts.ready;
+  // Frames of this page keep their own drafts.
   const frames = reachableFrames().map((frame) => {
     const there = (frame as unknown as { TivoraDrafts?: { flush(): Promise<Flushed> } }).TivoraDrafts;
     return there?.flush();

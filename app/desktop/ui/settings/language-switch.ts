@@ -2,8 +2,8 @@
 // then the page loads anew; what fails leaves the page as it was.
 import { request } from '../bridge.ts';
 import type { Flushed } from '../drafts/draft-cache.ts';
-import { reachableFrames } from '../drafts/saved-drafts.ts';
 import { TivoraAppI18n, t } from '../i18n/runtime.ts';
+import { reachableFrames } from '../kit/reachable-frames.ts';
 import { appState } from '../state.ts';
 
 type Prepared = Window & { readonly TivoraPrepareRestart?: () => Promise<Flushed> };
