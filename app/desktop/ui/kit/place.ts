@@ -2,15 +2,14 @@
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { withoutWww } from '../../../shared/hosts.ts';
 
 /** None near red, amber, teal or violet: those speak of other things. */
 const HUES = [60, 100, 135, 165, 225, 248, 272, 342];
 const HOME_HUE = 309;
 
-const bare = (host: string) => host.replace(/^www\./, '');
-
-export function hue(host: string): number {
-  const name = bare(host);
+function hue(host: string): number {
+  const name = withoutWww(host);
   if (name === PRODUCT_HOST) return HOME_HUE;
   let hash = 0x811c9dc5;
   for (let index = 0; index < name.length; index++) {
@@ -38,7 +37,7 @@ export const placed = directive(Placed);
 /** As people say it: without the scheme, "www." and the last slash. */
 export const bareAddress = (address: string): string => address.replace(/^https?:\/\/(www\.)?|\/$/g, '');
 
-export const letter = (host: string): string => (Array.from(bare(host))[0] ?? '').toUpperCase();
+export const letter = (host: string): string => (Array.from(withoutWww(host))[0] ?? '').toUpperCase();
 
 /** The square of a place. `kind` takes the classes of look and size: here, whole, s, l, to. */
 export const mark = (host: string, kind = ''): TemplateResult =>

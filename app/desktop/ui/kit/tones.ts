@@ -1,4 +1,5 @@
 // The five tones. No sound files: each is two or three sine notes, softly struck.
+import type { Tone } from '../../../shared/chat-sounds.ts';
 
 export const TONES = {
   klar: [
@@ -23,10 +24,7 @@ export const TONES = {
     [554, 0.15, 0.25],
     [659, 0.3, 0.4],
   ],
-} as const satisfies Readonly<Record<string, readonly (readonly [hertz: number, start: number, length: number])[]>>;
-
-export type ToneName = keyof typeof TONES;
-export const isTone = (name: string): name is ToneName => Object.hasOwn(TONES, name);
+} as const satisfies Readonly<Record<Tone, readonly (readonly [hertz: number, start: number, length: number])[]>>;
 
 const LOUD = 0.12;
 const SILENT = 0.001;
@@ -34,7 +32,7 @@ const RISE = 0.015;
 const REST = 0.02;
 
 /** Gives the notes, each of which leaves nothing behind when it has ended. */
-export function strike(context: BaseAudioContext, tone: ToneName): OscillatorNode[] {
+export function strike(context: BaseAudioContext, tone: Tone): OscillatorNode[] {
   return TONES[tone].map(([hertz, after, length]) => {
     const note = context.createOscillator();
     const volume = context.createGain();

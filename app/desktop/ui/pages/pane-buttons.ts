@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
+import { withoutWww } from '../../../shared/hosts.ts';
 import { remember } from '../../../shared/remember.ts';
 import type { PaneKind } from '../../../shared/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
@@ -29,10 +30,10 @@ function addressIn(mode: Mode, url: string): string {
   const address = new URL(fullAddress);
   if (mode === 'layer' || !address.port) {
     address.protocol = 'https:';
-    address.hostname = address.hostname.replace(/^www\./, '');
+    address.hostname = withoutWww(address.hostname);
   }
   if (mode === 'chat') {
-    const own = [MAKER_HOST, MAKER_PLATFORM_HOST].some((host) => host.replace(/^www\./, '') === address.hostname);
+    const own = [MAKER_HOST, MAKER_PLATFORM_HOST].some((host) => withoutWww(host) === address.hostname);
     if (own && address.pathname === '/index.html') address.pathname = '/';
     address.search = '';
     address.hash = '';
