@@ -3,6 +3,7 @@ import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { closeByBackdrop } from './kit/dismissal.ts';
+import { keepFocus } from './kit/keep-focus.ts';
 import { sounds } from './kit/sounds.ts';
 import { openWindow } from './main/window.ts';
 import { previewStatus } from './pages/preview-status.ts';
@@ -27,6 +28,7 @@ async function boot(): Promise<void> {
   TivoraAppI18n.apply();
   document.body.dataset.windowSurface = surface;
   closeByBackdrop();
+  keepFocus();
   sounds.update(first);
   onState(sounds.update);
   keepDraftsSafe();

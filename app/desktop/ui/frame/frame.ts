@@ -45,9 +45,13 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     apply();
   }
 
+  /** Who was in the pane goes on where it can be brought back. */
+  const leave = () => document.getElementById('workspace-view')?.focus();
   const closeDrawer = () => {
+    const within = document.activeElement?.closest('.sidebar, .personal');
     layout.closeDrawer();
     apply();
+    if (within) leave();
   };
   window.addEventListener('resize', apply);
   // The veil around an open drawer belongs to the page itself.
@@ -111,8 +115,12 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     hideButton(pane) {
       if (!hasMenu) return undefined;
       const name = t('{pane} ausblenden', { pane: paneName(pane) });
+      const hide = () => {
+        show(pane, false);
+        leave();
+      };
       return html`<button type="button" class="btn icon small frame-close on-hover" title=${name} aria-label=${name}
-        @click=${() => show(pane, false)}>${icon('minus')}</button>`;
+        @click=${hide}>${icon('minus')}</button>`;
     },
     published: {
       mountLauncher(host) {

@@ -1,0 +1,60 @@
+// What has the focus may vanish under it: a closed tab, a folded pane, a button that rests while it works.
+// Without this the focus would fall to the page, and the keyboard and the screen reader with it.
+
+/** A button that rests longer than this has nothing more to do. */
+const PATIENCE = 1000;
+const CONTROLS = 'button, a[href], input, select, textarea, [role=log][tabindex="0"]';
+
+const usable = (element: Element) =>
+  element.isConnected && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true });
+
+const firstIn = (place: Element) =>
+  [place, ...place.querySelectorAll(CONTROLS)].find((element) => element.matches(CONTROLS) && usable(element));
+
+/** What stands near an element, the nearest first. */
+function around(element: Element): Element[] {
+  const places: Element[] = [];
+  for (let at: Element | null = element; at && !at.matches('body, dialog, [popover]'); at = at.parentElement) {
+    for (const place of [at.nextElementSibling, at.previousElementSibling, at.parentElement]) {
+      if (place && place !== document.body) places.push(place);
+    }
+  }
+  return places;
+}
+
+const enabled = (element: Element, patience?: number) =>
+  new Promise<void>((done) => {
+    const observer = new MutationObserver(end);
+    observer.observe(element, { attributeFilter: ['disabled'] });
+    if (patience) setTimeout(end, patience);
+    function end(): void {
+      observer.disconnect();
+      done();
+    }
+  });
+
+export function keepFocus(): void {
+  /** A press on an empty place takes the focus away on purpose. */
+  let pressing = false;
+  const press = () => {
+    pressing = true;
+    setTimeout(() => (pressing = false));
+  };
+  document.addEventListener('mousedown', press, true);
+  document.addEventListener('focusout', async ({ target, relatedTarget }) => {
+    if (relatedTarget || pressing || !(target instanceof HTMLElement)) return;
+    // Also what is just being removed still stands in its place.
+    const places = around(target);
+    await new Promise((done) => setTimeout(done));
+    const resting = target.isConnected && target.matches(':disabled');
+    // Who writes goes on writing there, or nowhere: a button would take the next space for a press.
+    const writing = target.matches('input, textarea');
+    if (writing && !resting) return;
+    if (resting) await enabled(target, writing ? undefined : PATIENCE);
+    if (document.activeElement !== document.body) return;
+    const next = usable(target) ? target : places.map(firstIn).find((found) => found !== undefined);
+    if (next instanceof HTMLElement) next.focus();
+    // Some buttons show only while their row has the focus.
+    if (next !== target && usable(target)) target.focus();
+  });
+}
