@@ -8,6 +8,7 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 import { bareAddress, mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
+import { notices } from '../main/notices.ts';
 import { appState } from '../state.ts';
 import { createComposer } from './composer.ts';
 import type { Guests } from './guests.ts';
@@ -29,7 +30,7 @@ export interface ChatView {
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
   const roomDrafts = createRoomDrafts(drafts);
   const composer = createComposer(roomDrafts, redraw);
-  const list = createMessageList('messages', guests);
+  const list = createMessageList('messages', () => t('Chat-Nachrichten'), guests);
   /** Rooms in which the user has already said something. */
   const greeted = new Set<string>();
   let shownRoom = '';
@@ -134,9 +135,8 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${shown.length || restricted ? '' : empty(room)}
-        <div id="messages" class="log" role="log" tabindex="0" aria-label=${t('Chat-Nachrichten')}
-          ?hidden=${!shown.length}><ol>${list.draw({ room: room.id, messages: shown, selfId })}</ol></div>
+        ${notices(state)} ${shown.length || restricted ? '' : empty(room)}
+        ${list.draw({ room: room.id, messages: shown, selfId })}
         ${composer.draw(chat, {
           enabled: connected && !chatDisabled && !restricted,
           first: !greeted.has(room.id) && connected,

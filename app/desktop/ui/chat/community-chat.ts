@@ -32,7 +32,7 @@ export function communityButton({ globalChat: { unread } }: AppState, open: () =
 }
 
 export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {
-  const list = createMessageList('community-messages', guests);
+  const list = createMessageList('community-messages', () => t('Alle Chats'), guests);
   let text = '';
   let sending = false;
   let wasThere: boolean | undefined;
@@ -69,6 +69,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     event.preventDefault();
     if (sending || !text.trim()) return;
     const [sent, profile] = [text, appState()?.profileKey];
+    field()?.focus();
     sending = true;
     redraw();
     const reply = await request('send-community-message', sent).catch(() => undefined);
@@ -104,8 +105,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
         <div class="empty start" ?hidden=${messages.length > 0}>
           ${icon('hello')}<p>${t('Sag Hallo – die ganze Community ist eingeladen.')}</p>
         </div>
-        <div id="community-messages" class="log" role="log" tabindex="0" aria-label=${t('Alle Chats')}
-          ?hidden=${!messages.length}><ol>${list.draw({ room: GLOBAL_ROOM, messages, selfId })}</ol></div>
+        ${list.draw({ room: GLOBAL_ROOM, messages, selfId })}
         <form class="composer" @submit=${send}>
           <div class="box">
             <span class="ava to crew" aria-hidden="true">${icon('chat', 's')}</span>

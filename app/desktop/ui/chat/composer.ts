@@ -36,6 +36,8 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
     event.preventDefault();
     if (sending || !text.trim() || !room) return;
     const [sent, to] = [text, room];
+    // The button rests now; the next words belong here.
+    field()?.focus();
     sending = true;
     redraw();
     try {

@@ -9,6 +9,8 @@ import type { Guests } from './guests.ts';
 
 /** Pixels from the end that still count as being there. */
 const AT_END = 100;
+/** More at once are read out by nobody: a room's history, or an hour of sleep. */
+const SPOKEN = 5;
 /** Within this time, one person's next message needs no new heading. */
 const SAME_BREATH = 300_000;
 
@@ -56,16 +58,18 @@ export interface ShownMessages {
 }
 
 export interface MessageList {
-  draw(shown: ShownMessages): unknown;
+  draw(shown: ShownMessages): TemplateResult;
   /** After the page is drawn: brings the end into view where the reader was there. */
   settle(): void;
 }
 
-/** `log` is the id of the element that scrolls. */
-export function createMessageList(log: string, guests: Guests): MessageList {
+/** `log` is the id of the element that scrolls, `name` what it is called. */
+export function createMessageList(log: string, name: () => string, guests: Guests): MessageList {
   let signature = '';
   let room = '';
   let follow = false;
+  let spoken = false;
+  let known: ReadonlySet<string> = new Set();
   return {
     draw({ room: shown, messages, selfId }) {
       const next = JSON.stringify([shown, selfId, guests.revision, messages]);
@@ -74,10 +78,12 @@ export function createMessageList(log: string, guests: Guests): MessageList {
         const own = messages.at(-1)?.sender === selfId;
         // The list runs from its end upwards: its scroll position there is 0, above it negative.
         follow = room !== shown || own || (element?.scrollTop ?? 0) > -AT_END;
+        spoken = room === shown && messages.filter(({ id }) => !known.has(id)).length <= SPOKEN;
+        known = new Set(messages.map(({ id }) => id));
         room = shown;
         signature = next;
       }
-      return guard([signature], () => {
+      const rows = guard([signature], () => {
         const seen = messages.filter((message) => !guests.hidden(message));
         return repeat(
           seen,
@@ -85,6 +91,10 @@ export function createMessageList(log: string, guests: Guests): MessageList {
           (message, index) => row(message, seen[index - 1], selfId, guests),
         );
       });
+      // Also an empty one stays: the first message is heard only in a log that is there before it.
+      const blank = !messages.length;
+      return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
+        aria-label=${name()} aria-live=${spoken ? 'polite' : 'off'}><ol>${rows}</ol></div>`;
     },
     settle() {
       const element = document.getElementById(log);
