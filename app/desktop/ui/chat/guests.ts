@@ -77,14 +77,20 @@ export function createGuests(changed: () => void): Guests {
   function openCard(anchor: HTMLElement, peer: string, name: string, pinned: boolean): void {
     if (!isPeer(peer) || !anchor.isConnected) return;
     if (card?.node.isConnected && card.anchor === anchor) {
-      if (pinned) card.node.dataset.pinned = 'true';
+      if (pinned) {
+        card.node.dataset.pinned = 'true';
+        card.node.focus();
+      }
       return;
     }
     card?.node.remove();
     const node = document.createElement('div');
     node.className = 'contact-card menu';
     node.popover = 'auto';
-    node.setAttribute('aria-label', name);
+    node.tabIndex = -1;
+    node.role = 'dialog';
+    node.ariaLabel = name;
+    const list = anchor.closest<HTMLElement>('.log');
     card = { anchor, node };
     let status = t('Kontakt wird geladen …');
     let actions: readonly { readonly label: string; run(): Promise<void> }[] = [];
@@ -95,7 +101,9 @@ export function createGuests(changed: () => void): Guests {
         draw();
         try {
           await run();
-          node.remove();
+          node.hidePopover();
+          // A blocked guest's name has left the page, and the focus can't go back to it.
+          if (!anchor.isConnected) list?.focus();
         } catch (error) {
           status = (error as Error).message;
           busy = false;
@@ -115,6 +123,7 @@ export function createGuests(changed: () => void): Guests {
     node.style.left = `${Math.max(8, Math.min(left, innerWidth - CARD.width))}px`;
     node.style.top = `${Math.max(8, Math.min(bottom + 6, innerHeight - CARD.height))}px`;
     openHoverMenu(anchor, node, pinned);
+    if (pinned) node.focus();
     void load();
 
     async function load(): Promise<void> {
@@ -170,7 +179,7 @@ export function createGuests(changed: () => void): Guests {
         if (pinned) openCard(anchor, peer, name, true);
         else resting = setTimeout(openCard, REST, anchor, peer, name, false);
       };
-      return html`<button type="button" class="who-is" title=${title} @click=${open(true)} @pointerenter=${open(false)}
+      return html`<button type="button" class="who-is" title=${title} aria-haspopup="dialog" @click=${open(true)} @pointerenter=${open(false)}
         @pointerleave=${() => clearTimeout(resting)}>${name}</button>`;
     },
   };
