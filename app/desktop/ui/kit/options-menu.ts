@@ -42,6 +42,8 @@ export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): vo
     menu,
   );
   menu.addEventListener('keydown', (event) => {
+    // The focus goes back to the button, and from there on.
+    if (event.key === 'Tab') return menu.hidePopover();
     const items = [...menu.querySelectorAll('button')];
     const at = items.indexOf(document.activeElement as HTMLButtonElement);
     const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
