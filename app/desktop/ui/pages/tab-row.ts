@@ -42,7 +42,9 @@ function explanation(tab: BrowserTabRow, state: AppState, stats: PageFigures): s
 function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
-  return html`<span class="figures"
+  // Bare figures tell nothing to who can't see their signs.
+  return html`<span class="sr">${online === undefined ? t('{count} online', { count: chat }) : explanation(tab, state, stats)}</span
+  ><span class="figures" aria-hidden="true"
     ><span><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
     ><span><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${known(online)}</span
     ><span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${known(posts)}</span
