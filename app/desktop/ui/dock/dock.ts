@@ -140,7 +140,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       const classes = `dock dock-layout ${view.split && visible.length ? 'dock-split' : 'one'} ${same ? 'same placed' : ''}`;
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}>
         ${pane('layer', view, layerHost, () => layerPane(state, !visible.includes('websites')))}
-        ${pane('websites', view, host, () => html`${notices(state)} ${shown ? chat.draw(state, shown) : welcome(state.paused)}`)}
+        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}
         ${pane('inbox', view, '', () => inbox(state))}
         ${split.divider(view.split && visible.length > 0)}
         ${visible.length ? '' : placeholder()}
