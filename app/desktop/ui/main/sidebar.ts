@@ -38,7 +38,7 @@ function connectionLine({ accountSessionExpired, local, connected, connectionTex
       ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
       : [t('Verbindung wird hergestellt …'), false];
   return html`<span id="connection" class="state" title=${tAny(connectionText)}
-    ><span class="dot ${on ? 'on' : ''}"></span>${text}</span>`;
+    ><span class="dot ${on ? 'on' : ''}"></span><span class="cut">${text}</span></span>`;
 }
 
 function accountLabel({ account, accountSessionExpired }: AppState): string {
