@@ -19,8 +19,10 @@ export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
 
   return (notice) =>
     new Promise((done) => {
-      const stdio = ['ignore', 'pipe', 'ignore'] as const;
-      const child = spawn('notify-send', argumentsOf(notice), { env: environment, stdio: [...stdio] });
+      const child: ChildProcess = spawn('notify-send', argumentsOf(notice), {
+        env: environment,
+        stdio: ['ignore', 'pipe', 'ignore'],
+      });
       child.unref();
       if (child.stdout instanceof Socket) child.stdout.unref();
       waiting.add(child);

@@ -31,8 +31,11 @@ export function callMethod(object: number | bigint, place: number, args: string,
   if (result < 0) throw new WindowsError(`COM method ${place}`, result >>> 0);
 }
 
+/** Windows' objects need it once in each thread. Said again, it does no harm. */
+export const useObjects = (): void => void initialise(null, SINGLE_THREAD);
+
 export function createObject(classId: string, interfaceId: string): number {
-  initialise(null, SINGLE_THREAD);
+  useObjects();
   const object = [0];
   const result = create(guid(classId), null, IN_PROCESS, guid(interfaceId), object);
   if (result < 0) throw new WindowsError('CoCreateInstance', result >>> 0);

@@ -1,5 +1,5 @@
 // Notices: as Windows' own toasts, else as a balloon at the tray's icon.
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import type { Notice } from '../system.ts';
 import type { WindowsTray } from './tray.ts';
@@ -14,8 +14,11 @@ export const UNWANTED = 3;
 function showToast(appId: string, xml: string): Promise<number | null> {
   return new Promise((done) => {
     const program = fileURLToPath(new URL('./toast.ts', import.meta.url));
-    const options = { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true, timeout: LONGEST } as const;
-    const child = spawn(process.execPath, [program], { ...options, stdio: [...options.stdio] });
+    const child: ChildProcess = spawn(process.execPath, [program], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      windowsHide: true,
+      timeout: LONGEST,
+    });
     child.unref();
     child.once('error', () => done(null));
     child.once('exit', done);

@@ -1,12 +1,11 @@
 // What Windows opens for the user: with the program that is meant for it, or in the Explorer.
 import koffi from 'koffi';
-import { guid } from './com.ts';
+import { guid, useObjects } from './com.ts';
 import { ole32, shell32, WindowsError } from './native.ts';
 
 const execute = shell32.func(
   'intptr __stdcall ShellExecuteW(intptr window, str16 verb, str16 file, str16 parameters, str16 folder, int show)',
 );
-const initialise = ole32.func('int32 __stdcall CoInitializeEx(void *reserved, uint32 how)');
 const itemAt = shell32.func('uintptr __stdcall ILCreateFromPathW(str16 path)');
 const freeItem = shell32.func('void __stdcall ILFree(uintptr item)');
 const select = shell32.func(
@@ -18,7 +17,6 @@ const knownFolder = shell32.func(
 const freeText = ole32.func('void __stdcall CoTaskMemFree(uintptr memory)');
 const NORMAL = 1;
 const WORKED = 32;
-const SINGLE_THREAD = 2;
 const DOWNLOADS = '374DE290-123F-4565-9164-39C4925E467B';
 
 export function open(target: string): void {
@@ -28,7 +26,7 @@ export function open(target: string): void {
 
 /** Opens the folder that it lies in, with the file marked. */
 export function showInFolder(path: string): void {
-  initialise(null, SINGLE_THREAD);
+  useObjects();
   const item = itemAt(path);
   if (!item) throw new WindowsError('ILCreateFromPathW', 0);
   const result = select(item, 0, null, 0);

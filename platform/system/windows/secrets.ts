@@ -3,8 +3,7 @@ import koffi from 'koffi';
 import type { Secrets } from '../system.ts';
 import { crypt32, kernel32, lastError, WindowsError } from './native.ts';
 
-const blob = koffi.struct('DATA_BLOB', { size: 'uint32', data: 'void *' });
-void blob;
+koffi.struct('DATA_BLOB', { size: 'uint32', data: 'void *' });
 const NO_DIALOG = 1;
 const protect = crypt32.func(
   'int __stdcall CryptProtectData(DATA_BLOB *input, str16 description, DATA_BLOB *entropy, void *reserved, void *prompt, uint32 flags, _Out_ DATA_BLOB *output)',

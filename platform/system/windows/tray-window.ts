@@ -2,10 +2,11 @@
 import { parentPort, receiveMessageOnPort } from 'node:worker_threads';
 import koffi from 'koffi';
 import { assertNever } from '../../../app/shared/assert-never.ts';
+import type { Point } from '../../shell/shell.ts';
 import { destroyIcon, iconFromPng } from './icon.ts';
 import { kernel32, user32 } from './native.ts';
 import { removeIcon, showBalloon, showIcon } from './notify-icon.ts';
-import type { FromTray, MenuEntry, Point, ToTray } from './tray.ts';
+import type { FromTray, MenuEntry, ToTray } from './tray.ts';
 
 const port = parentPort;
 if (!port) throw new Error('The icon needs a thread of its own');

@@ -1,6 +1,7 @@
 // The icon beside the clock. An open menu blocks the thread it belongs to, so the icon has a thread of its own.
 import { Worker } from 'node:worker_threads';
 import { assertNever } from '../../../app/shared/assert-never.ts';
+import type { Point } from '../../shell/shell.ts';
 import type { Tray, TrayMenuItem, TrayOptions } from '../system.ts';
 import { user32 } from './native.ts';
 import { removeIcon } from './notify-icon.ts';
@@ -18,11 +19,6 @@ export type FromTray =
   | { readonly kind: 'click' | 'double-click' | 'balloon-click' | 'woke' }
   | { readonly kind: 'menu-wanted'; readonly at: Point }
   | { readonly kind: 'chosen'; readonly index: number };
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
-}
 
 export interface MenuEntry {
   readonly label: string | undefined;

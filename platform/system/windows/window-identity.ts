@@ -2,9 +2,8 @@
 import type { WindowIdentity } from '../../shell/shell.ts';
 import { callMethod, guid, release } from './com.ts';
 import { shell32 } from './native.ts';
-import { APP_ID, setTextProperty } from './shortcut.ts';
+import { APP_ID, AS_PROPERTIES, setTextProperty } from './properties.ts';
 
-const AS_PROPERTIES = '886D8EEB-8CF2-4446-8D02-CDBA1DBDCF99';
 const RELAUNCH_COMMAND = 2;
 const RELAUNCH_ICON = 3;
 const RELAUNCH_NAME = 4;
