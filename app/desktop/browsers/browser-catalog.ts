@@ -1,5 +1,6 @@
 // The sidebar's groups: one for each browser with a row for each tab, and one for the pages that were added by hand.
 import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
+import { MANUAL } from '../../shared/browser-groups.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
@@ -7,9 +8,6 @@ import type { TabInput } from '../../shared/url-privacy.ts';
 import { chatsFor } from '../../shared/urls.ts';
 import { rowId } from './tab-visibility.ts';
 
-export const MANUAL = 'manual';
-/** The sidebar's favourites stand among the groups. */
-export const FAVOURITES = 'workspace-favorites';
 const MOST = 100;
 const LONGEST_ID = 160;
 

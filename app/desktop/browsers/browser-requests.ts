@@ -1,11 +1,12 @@
 // What the sidebar asks of its browsers: another order, a folded group, a tab hidden or shown.
+import { FAVOURITES, MANUAL } from '../../shared/browser-groups.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { tabRuleKey } from '../settings/settings-profiles.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
 import type { Bridge } from './bridge.ts';
-import { FAVOURITES, MANUAL, preferences } from './browser-catalog.ts';
+import { preferences } from './browser-catalog.ts';
 import type { ConnectedBrowsers } from './connected-browsers.ts';
 
 export interface BrowserRequestParts {

@@ -2,13 +2,14 @@
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { FAVOURITES } from '../../../shared/browser-groups.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { appState } from '../state.ts';
 import { favouriteRow } from './favourite-row.ts';
-import { FAVOURITES, filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
+import { filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
 import { type PageFigures, tabRow } from './tab-row.ts';

@@ -1,10 +1,8 @@
 // What the sidebar lists: favourites, each browser's tabs, and the pages that were added by hand.
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { FAVOURITES, MANUAL } from '../../../shared/browser-groups.ts';
 import { type Favourite, home } from '../../../shared/home.ts';
 import { format, type PageDisplay } from '../../../shared/site-presentation.ts';
-
-export const FAVOURITES = 'workspace-favorites';
-export const MANUAL = 'manual';
 
 export interface ListedGroup {
   readonly id: string;

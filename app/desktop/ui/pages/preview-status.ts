@@ -1,5 +1,6 @@
 // The web app's preview can't see the tabs of the browser it runs in: it says so, in place of "not connected".
 import type { AppState } from '../../../shared/app-state.ts';
+import { MANUAL } from '../../../shared/browser-groups.ts';
 import { t } from '../i18n/runtime.ts';
 
 export interface PreviewBrowserStatus {
@@ -10,7 +11,7 @@ export interface PreviewBrowserStatus {
 }
 
 /** Pages added by hand and the home page are no browsers. */
-export const isBrowser = ({ id }: AppState['browsers'][number]): boolean => id !== 'manual' && id !== 'tivora-home';
+export const isBrowser = ({ id }: AppState['browsers'][number]): boolean => id !== MANUAL && id !== 'tivora-home';
 
 export function previewStatus(state: AppState): PreviewBrowserStatus | undefined {
   const { capabilities, pluginConnected, bridgeReady, browsers } = state;

@@ -1,6 +1,7 @@
 // A browser's tab, or a page that was added by hand: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { MANUAL } from '../../../shared/browser-groups.ts';
 import { t } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
@@ -8,7 +9,7 @@ import { type MenuEntry, openMenu } from '../kit/options-menu.ts';
 import { letter, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
 import { whenTouched } from '../kit/when-touched.ts';
-import { displayOf, isPrivate, type ListedGroup, MANUAL, roomOf, unreadOf } from './list-model.ts';
+import { displayOf, isPrivate, type ListedGroup, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
 
@@ -39,6 +40,7 @@ function explanation(tab: BrowserTabRow, state: AppState, stats: PageFigures): s
   });
 }
 
+/** Its signs are written out: as parts of their own they would slow a list of 500 rows. */
 function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
