@@ -28,7 +28,7 @@ export interface ProtocolFailure extends ProtocolMetadata {
 }
 
 /** The texts of failures, by their codes. */
-export const FAILURES: ReadonlyMap<unknown, string> = new Map([
+const FAILURES: ReadonlyMap<unknown, string> = new Map([
   ['unsupported-protocol', 'protocolMismatch'],
   ['unsupported-route', 'unsupportedRoute'],
   ['public-target-required', 'publicTargetRequired'],

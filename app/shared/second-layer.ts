@@ -5,7 +5,6 @@ import { sha256 } from './sha256.ts';
 import { type AddressRules, addressRules } from './urls.ts';
 
 export const MODULES = ['posts', 'reviews', 'images', 'videos', 'chat', 'presence'] as const;
-export type ModuleKind = (typeof MODULES)[number];
 
 export interface LayerIdentity {
   readonly id: string;

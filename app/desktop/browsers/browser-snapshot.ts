@@ -39,7 +39,7 @@ const AHEAD = 120_000;
 
 export const isTabId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
-export function readFocus(value: unknown, now: number): TabFocus | null {
+function readFocus(value: unknown, now: number): TabFocus | null {
   if (!isRecord(value)) return null;
   const { id, revision, at, windowActive } = value;
   if (!Number.isSafeInteger(id) || !Number.isSafeInteger(revision)) return null;

@@ -17,7 +17,7 @@ export interface RecoveryLock {
   readonly phase: 'copying' | 'switching';
 }
 
-export function isIdentity(value: unknown): value is RecoveryLock['identity'] {
+function isIdentity(value: unknown): value is RecoveryLock['identity'] {
   if (!isRecord(value)) return false;
   const { image, startedAtUtc } = value;
   return (

@@ -6,7 +6,7 @@ export const PANES = ['left', 'right', 'top', 'bottom'] as const;
 export type Pane = (typeof PANES)[number];
 export type Sizes = Record<Pane, number>;
 
-export const FRAME_PREFERENCE = 'tivora-frame-v1';
+const PREFERENCE = 'tivora-frame-v1';
 const COMPACT = 900;
 const DEFAULTS: Readonly<Sizes> = { left: 220, right: 280, top: 68, bottom: 157 };
 /** The dashboard's earlier default height, and the revision that ended it. */
@@ -54,7 +54,7 @@ export interface FrameLayout {
 }
 
 export function createFrameLayout(preferences: FrameStore, view: () => Viewport): FrameLayout {
-  const stored = recordIn(preferences.getItem(FRAME_PREFERENCE) ?? '') ?? {};
+  const stored = recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
   const storedSizes = isRecord(stored.sizes) ? stored.sizes : {};
   const storedHidden = isRecord(stored.hidden) ? stored.hidden : {};
   const revision = Number.isFinite(stored.communitySpacingRevision) ? Number(stored.communitySpacingRevision) : 0;
@@ -119,7 +119,7 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
         communitySpacingRevision: Math.max(SPACING, revision),
       };
       // The window looks right already; the next change tries again.
-      void preferences.setItem(FRAME_PREFERENCE, JSON.stringify(value)).catch(() => {});
+      void preferences.setItem(PREFERENCE, JSON.stringify(value)).catch(() => {});
     },
   };
 

@@ -2,7 +2,7 @@
 import { t } from '../i18n/runtime.ts';
 import { toast } from './toast.ts';
 
-export interface TileSize {
+interface TileSize {
   readonly span: number;
   readonly height: number;
 }
@@ -18,23 +18,27 @@ const DRAG = 5;
 const within = (value: number, [least, most]: readonly [number, number]) =>
   Math.max(least, Math.min(most, Math.round(value)));
 
-export const fitTile = ({ span, height }: TileSize): TileSize => ({
+const fitTile = ({ span, height }: TileSize): TileSize => ({
   span: within(span, SPAN),
   height: within(height, HEIGHT),
 });
 
 /** A size of fractions or other nonsense counts as none. */
-export const tileSize = (size: unknown): TileSize | undefined => {
+const tileSize = (size: unknown): TileSize | undefined => {
   const { span, height } = (size ?? {}) as Partial<TileSize>;
   return Number.isInteger(span) && Number.isInteger(height) ? fitTile({ span, height } as TileSize) : undefined;
 };
 
-export const stepTile = ({ span, height }: TileSize, key: string): TileSize | undefined => {
-  const [columns, pixels] =
-    { ArrowRight: [1, 0], ArrowLeft: [-1, 0], ArrowDown: [0, HEIGHT_STEP], ArrowUp: [0, -HEIGHT_STEP] }[key] ?? [];
-  return columns === undefined || pixels === undefined
-    ? undefined
-    : fitTile({ span: span + columns, height: height + pixels });
+const STEPS: Readonly<Record<string, TileSize>> = {
+  ArrowRight: { span: 1, height: 0 },
+  ArrowLeft: { span: -1, height: 0 },
+  ArrowDown: { span: 0, height: HEIGHT_STEP },
+  ArrowUp: { span: 0, height: -HEIGHT_STEP },
+};
+
+const stepTile = ({ span, height }: TileSize, key: string): TileSize | undefined => {
+  const step = STEPS[key];
+  return step && fitTile({ span: span + step.span, height: height + step.height });
 };
 
 function show(tile: HTMLElement, size: TileSize | undefined): void {

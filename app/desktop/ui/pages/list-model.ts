@@ -62,7 +62,7 @@ const passes = (filter: string) => (entry: { readonly url?: string; readonly tit
 
 const address = (favourite: Favourite) => home.favoriteAddress(favourite);
 
-export function listedFavourites({ workspaceFavorites }: Pick<AppState, 'workspaceFavorites'>): Favourite[] {
+function listedFavourites({ workspaceFavorites }: Pick<AppState, 'workspaceFavorites'>): Favourite[] {
   return workspaceFavorites
     .map((favourite) => ({ ...favourite, url: address(favourite) ?? '' }))
     .filter((favourite) => typeof favourite.id === 'string' && !displayOf(favourite).restricted)
