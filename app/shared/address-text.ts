@@ -41,17 +41,3 @@ export function pairsOf(query: string): Pair[] {
   }
   return pairs;
 }
-
-/** Keeps what was found out about a few hundred texts: tabs come by the hundred, their hosts and keys repeat. */
-export function remembered<Facts>(find: (text: string) => Facts): (text: string) => Facts {
-  const known = new Map<string, Facts>();
-  return (text) => {
-    let facts = known.get(text);
-    if (facts === undefined) {
-      facts = find(text);
-      if (known.size >= 500) known.clear();
-      known.set(text, facts);
-    }
-    return facts;
-  };
-}

@@ -1,7 +1,8 @@
 // Judges an address from itself alone. A refused one comes back as its site's public home or as nothing.
-import { anyOf, decoded, pairsOf, remembered } from './address-text.ts';
+import { anyOf, decoded, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
+import { remember } from './remember.ts';
 
 export type PrivacyReason =
   | 'invalid-url'
@@ -93,9 +94,9 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     return false;
   }
 
-  const aboutHost = remembered((host) => ({ home: publicHome(host), sensitive: isSensitiveHost(host) }));
+  const aboutHost = remember((host: string) => ({ home: publicHome(host), sensitive: isSensitiveHost(host) }));
 
-  const aboutKey = remembered((key) => {
+  const aboutKey = remember((key: string) => {
     const name = cleanKey(decoded(key));
     const written = key.toLowerCase();
     return {
