@@ -8,10 +8,11 @@ import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket, type World } from './link.ts';
+import { type Link, liveSocket } from './link.ts';
 import type { Protocol } from './protocol.ts';
 import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
+import type { World } from './world.ts';
 
 const NATIVE_HOST = 'com.ostrilo.tivora';
 const BETWEEN_HOST_CALLS = 30_000;

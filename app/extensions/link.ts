@@ -23,23 +23,3 @@ export const newLink = (): Link => ({
 /** The socket, while the app listens to it. */
 export const liveSocket = ({ authenticated, socket }: Link): WebSocket | undefined =>
   authenticated && socket?.readyState === WebSocket.OPEN ? socket : undefined;
-
-export interface World {
-  now(): number;
-  after(milliseconds: number, run: () => void): () => void;
-  every(milliseconds: number, run: () => void): () => void;
-  open(address: string): WebSocket;
-}
-
-export const world: World = {
-  now: Date.now,
-  after(milliseconds, run) {
-    const timer = setTimeout(run, milliseconds);
-    return () => clearTimeout(timer);
-  },
-  every(milliseconds, run) {
-    const timer = setInterval(run, milliseconds);
-    return () => clearInterval(timer);
-  },
-  open: (address) => new WebSocket(address),
-};

@@ -4,10 +4,11 @@ import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket, type World } from './link.ts';
+import { type Link, liveSocket } from './link.ts';
 import type { Protocol } from './protocol.ts';
 import { classifyURL, sanitizeTab } from './site-keys.ts';
 import type { WriteStatus } from './status.ts';
+import type { World } from './world.ts';
 
 const MOST_TABS = 500;
 const REMEMBERED_REMOVALS = 1000;

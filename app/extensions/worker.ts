@@ -7,10 +7,11 @@ import { createConnection } from './connection.ts';
 import { createHiddenTabs } from './hidden-tabs.ts';
 import { createI18n } from './i18n.ts';
 import { createIdentity } from './identity.ts';
-import { newLink, world as realWorld, type World } from './link.ts';
+import { newLink } from './link.ts';
 import { createProtocol } from './protocol.ts';
 import { createStatus } from './status.ts';
 import { createTabs } from './tabs.ts';
+import { world as realWorld, type World } from './world.ts';
 
 /** Versions that shared tabs before there was a first choice to make. */
 const BEFORE_FIRST_CHOICE = /^0\.(?:(?:\d|[12]\d|3[0-7])\.\d+|38\.(?:\d|1[0-4]))(?:\.|$)/;

@@ -1,0 +1,21 @@
+// The clock and the sockets that the worker lives with. Tests bring their own.
+
+export interface World {
+  now(): number;
+  after(milliseconds: number, run: () => void): () => void;
+  every(milliseconds: number, run: () => void): () => void;
+  open(address: string): WebSocket;
+}
+
+export const world: World = {
+  now: Date.now,
+  after(milliseconds, run) {
+    const timer = setTimeout(run, milliseconds);
+    return () => clearTimeout(timer);
+  },
+  every(milliseconds, run) {
+    const timer = setInterval(run, milliseconds);
+    return () => clearInterval(timer);
+  },
+  open: (address) => new WebSocket(address),
+};
