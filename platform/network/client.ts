@@ -114,6 +114,8 @@ function exchange(
   });
 }
 
+export const succeeded = ({ status }: HttpReply): boolean => status >= 200 && status < 300;
+
 /** The answer's body as JSON, or undefined when it is none. */
 export function jsonOf(reply: HttpReply): unknown {
   try {

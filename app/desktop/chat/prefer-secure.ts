@@ -1,5 +1,5 @@
 // Somebody who reached the official server by plain http, as tests may, is led to https as soon as it answers.
-import { type Fetch, jsonOf } from '../../../platform/network/client.ts';
+import { type Fetch, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -19,7 +19,7 @@ export async function preferSecure({ config, fetch, ...app }: SecureParts, recon
   try {
     const reply = await fetch({ url: `${OFFICIAL_CHAT}?action=health`, timeout: 4000, limit: 10_000 });
     const health = jsonOf(reply);
-    const ready = reply.status >= 200 && reply.status < 300 && isRecord(health) && health.ready === true;
+    const ready = succeeded(reply) && isRecord(health) && health.ready === true;
     if (!ready || app.isQuitting() || config.serverUrl !== OPEN_FORM) return;
   } catch {
     return;

@@ -1,7 +1,7 @@
 // The pages of this run: from the newest bundle that works, else from the installed program.
 import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
-import { type Fetch, jsonOf } from '../../../platform/network/client.ts';
+import { type Fetch, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { type BundleStore, manager } from './bundle-store.ts';
 import { releaseInfo } from './release-info.ts';
@@ -76,7 +76,7 @@ export function createInterfaceBundles(options: {
       try {
         const headers = { 'Cache-Control': 'no-cache' };
         const reply = await fetch({ url: FEED, timeout: PATIENCE, limit: FEED_LIMIT, headers });
-        if (reply.status < 200 || reply.status > 299) return undefined;
+        if (!succeeded(reply)) return undefined;
         store().stage(jsonOf(reply) as SignedEnvelope);
         return true;
       } catch {

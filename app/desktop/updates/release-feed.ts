@@ -1,6 +1,6 @@
 // Learns of new releases from one signed document. Nothing in it counts before its signature is good.
 import type { KeyLike } from 'node:crypto';
-import { type Fetch, HttpError, jsonOf } from '../../../platform/network/client.ts';
+import { type Fetch, HttpError, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -85,7 +85,7 @@ export async function checkUpdate(
     if (error instanceof HttpError && error.problem === 'too-big') throw new UserError('Serverantwort zu groß.');
     throw new UserError('Update-Server ist momentan nicht erreichbar.', { cause: error });
   });
-  if (reply.status < 200 || reply.status > 299) {
+  if (!succeeded(reply)) {
     throw new UserError('Update-Server ist momentan nicht erreichbar.', { status: reply.status });
   }
   const item = verifyRelease(jsonOf(reply), key, -1);
