@@ -18,7 +18,8 @@ export type PageFigures = Readonly<Record<string, { readonly online?: number; re
 
 /** Why there are no figures; nothing when there are. */
 function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
-  if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
+  // It takes two lines, and the dot belongs at the end of the first.
+  if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert').replace(' ·', '\u00a0·');
   if (tab.excluded) return t('Domain ausgeschlossen');
   if (tab.permanentHidden) return t('Dauerhaft unsichtbar');
   if (!tab.visible) return t('Unsichtbar');
