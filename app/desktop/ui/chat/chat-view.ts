@@ -4,10 +4,10 @@ import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { format } from '../../../shared/site-presentation.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
 import { bareAddress, mark, placed } from '../kit/place.ts';
-import { toast } from '../kit/toast.ts';
+import { requestOrTell } from '../kit/request-or-tell.ts';
 import { notices } from '../main/notices.ts';
 import { appState } from '../state.ts';
 import { createComposer } from './composer.ts';
@@ -47,15 +47,6 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     return html`<span class="w">${before}</span>${people}<span class="w">${after}</span>`;
   };
 
-  async function select(scope: 'page' | 'site'): Promise<void> {
-    try {
-      const reply = await request('chat-scope', scope);
-      if (!reply.ok) toast(tAny(reply.error || t('Bitte erneut versuchen.')));
-    } catch {
-      toast(t('Bitte erneut versuchen.'));
-    }
-  }
-
   function scopeButton(
     scope: 'page' | 'site',
     {
@@ -77,7 +68,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     const press = ({ target: pressed }: Event) => {
       const onCount = (pressed as Element).closest(`#scope-${scope}-info`);
       if (onCount && target) void openParticipants(target.id);
-      else void select(scope);
+      else void requestOrTell('chat-scope', scope);
     };
     return html`<button type="button" id="scope-${scope}" aria-pressed=${room.scope === scope} title=${title}
       ?disabled=${restricted} @click=${press}>

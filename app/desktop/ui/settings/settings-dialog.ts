@@ -8,6 +8,7 @@ import { locale, t, tAny } from '../i18n/runtime.ts';
 import { closeButton } from '../kit/dialog.ts';
 import { icon } from '../kit/icon.ts';
 import { label } from '../kit/label.ts';
+import { requestOrTell } from '../kit/request-or-tell.ts';
 import { sounds } from '../kit/sounds.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
@@ -99,8 +100,7 @@ async function preview(view: View): Promise<void> {
 }
 
 async function release(view: View, url: string): Promise<void> {
-  const reply = await request('hide-page', { url, hidden: false }).catch(() => undefined);
-  if (!reply?.ok) return toast(tAny(reply?.error || t('Bitte erneut versuchen.')));
+  if (!(await requestOrTell('hide-page', { url, hidden: false }))) return;
   view.hidden = view.hidden.filter((page) => page !== url);
   draw(view);
 }
