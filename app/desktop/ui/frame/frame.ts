@@ -7,12 +7,15 @@ import { createFrameLayout, type FrameLayout, isSide, PANES, type Pane } from '.
 import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;
+const DRAWERS = '.sidebar, .personal';
 
 export interface Frame {
   readonly layout: FrameLayout;
   /** Brings the layout onto the page. */
   apply(): void;
   show(pane: Pane, shown: boolean): void;
+  /** The focus goes into an open drawer: everything else lies behind it. */
+  enterDrawer(): void;
   handles(): TemplateResult[];
   hideButton(pane: Pane): TemplateResult | undefined;
   /** `TivoraFrame`. */
@@ -48,7 +51,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
   /** Who was in the pane goes on where it can be brought back. */
   const leave = () => document.getElementById('workspace-view')?.focus();
   const closeDrawer = () => {
-    const within = document.activeElement?.closest('.sidebar, .personal');
+    const within = document.activeElement?.closest(DRAWERS);
     layout.closeDrawer();
     apply();
     if (within) leave();
@@ -56,8 +59,17 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
   window.addEventListener('resize', apply);
   // The veil around an open drawer belongs to the page itself.
   document.addEventListener('click', ({ target }) => target === document.body && layout.drawer && closeDrawer());
-  document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape' && layout.drawer && !document.querySelector('dialog:modal')) closeDrawer();
+  document.addEventListener('keydown', ({ key, target }) => {
+    if (key !== 'Escape' || !layout.drawer) return;
+    // First it ends what is open above the drawer, or empties the search.
+    const searching = target instanceof HTMLInputElement && target.type === 'search' && target.value !== '';
+    if (!searching && !document.querySelector('dialog:modal, [popover=auto]:popover-open')) closeDrawer();
+  });
+
+  // Whoever goes on from the drawer would be behind it.
+  document.addEventListener('focusin', ({ target, relatedTarget }) => {
+    if (!layout.drawer || !(relatedTarget as Element | null)?.closest(DRAWERS)) return;
+    if (!(target as Element).closest(`${DRAWERS}, dialog, [popover]`)) closeDrawer();
   });
 
   function handle(pane: Pane): TemplateResult {
@@ -111,6 +123,11 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     layout,
     apply,
     show,
+    enterDrawer() {
+      if (!layout.drawer) return;
+      const drawer = [...document.querySelectorAll(DRAWERS)].find((side) => side.checkVisibility());
+      drawer?.querySelector('button')?.focus();
+    },
     handles: () => handles,
     hideButton(pane) {
       if (!hasMenu) return undefined;

@@ -15,7 +15,7 @@ export const viewButton = (frame: Frame): TemplateResult =>
 
 function openMenu(frame: Frame): void {
   const { layout } = frame;
-  openDialog({
+  const { signal } = openDialog({
     heading: t('Dein Arbeitsplatz'),
     className: 'frame-menu',
     body(dialog) {
@@ -49,4 +49,5 @@ function openMenu(frame: Frame): void {
         </div>`;
     },
   });
+  signal.addEventListener('abort', frame.enterDrawer);
 }
