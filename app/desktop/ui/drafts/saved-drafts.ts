@@ -101,7 +101,7 @@ export async function showSavedDrafts(): Promise<void> {
       return html`<p class="note">
           ${t('Entwürfe bleiben bis zu 30 Tage auf diesem Gerät. Private Anhänge bleiben bis zu 7 Tage am Beitrag verfügbar.')}
         </p>
-        <p class="status err" role="status" ?hidden=${!status}>${status}</p>
+        <p class="status err" role="alert" ?hidden=${!status}>${status}</p>
         ${
           shown.length
             ? repeat(
