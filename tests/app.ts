@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { buildPages } from '../tools/build.ts';
+import { until } from './waiting.ts';
 
 export interface RunningApp {
   readonly dataDir: string;
@@ -115,13 +116,4 @@ async function end(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   const ended = new Promise((done) => child.once('exit', done));
   child.kill(signal);
   await ended;
-}
-
-export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  for (const end = Date.now() + 15_000; Date.now() < end; ) {
-    const found = await find();
-    if (found) return found;
-    await new Promise((done) => setTimeout(done, 30));
-  }
-  throw new Error('It never happened');
 }

@@ -7,9 +7,10 @@ import type {} from '../app/desktop/ui/bridge.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { newProfile, removeProfile, startApp } from './app.ts';
 import { accessible, picture } from './pictures.ts';
 import { dial } from './scripted-browser.ts';
+import { until } from './waiting.ts';
 
 const SHOES = { id: 1, url: 'https://shop.example/schuhe', title: 'Wanderschuhe', active: true };
 const SOCKS = { id: 2, url: 'https://shop.example/socken', title: 'Socken' };

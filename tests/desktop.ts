@@ -8,8 +8,7 @@ import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
 import { defaultWorkspace } from '../app/shared/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
-
-export const settled = () => new Promise((done) => setImmediate(done));
+import { settled } from './waiting.ts';
 
 export async function openDesktop(pages: readonly string[] = [], onCommunityMessage = () => {}) {
   const shell = createRecordingShell();

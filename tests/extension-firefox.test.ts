@@ -12,9 +12,9 @@ import { WebSocket } from 'ws';
 import { FIREFOX_ID } from '../app/extensions/manifest.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { onPath } from '../tools/system-packages.ts';
-import { until } from './app.ts';
 import { listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
+import { until } from './waiting.ts';
 
 const FIREFOX = ['firefox-esr', 'firefox'].find(onPath);
 

@@ -10,10 +10,10 @@ import { ADDRESS_CASES } from '../app/shared/address-cases.ts';
 import stores from '../app/shared/browser-stores.json' with { type: 'json' };
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildExtension } from '../tools/build-extension.ts';
-import { until } from './app.ts';
 import { listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
 import { accessible } from './pictures.ts';
+import { until } from './waiting.ts';
 
 async function browse(t: TestContext, port: number) {
   const folder = mkdtempSync(join(tmpdir(), 'extension-'));

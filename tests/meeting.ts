@@ -8,7 +8,8 @@ import type {} from '../app/desktop/ui/bridge.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { newProfile, removeProfile, startApp } from './app.ts';
+import { until } from './waiting.ts';
 
 const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
   page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);

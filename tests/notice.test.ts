@@ -8,7 +8,8 @@ import type {} from '../app/desktop/ui/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { newProfile, removeProfile, startApp } from './app.ts';
+import { until } from './waiting.ts';
 
 test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {
   const screen = await openTestScreen();

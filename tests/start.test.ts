@@ -7,7 +7,8 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';
 import { feedKey, interfaceFeed, trustFeeds } from '../tools/feed.ts';
-import { connect, newProfile, pages, removeProfile, runApp, startApp, until } from './app.ts';
+import { connect, newProfile, pages, removeProfile, runApp, startApp } from './app.ts';
+import { until } from './waiting.ts';
 
 /** The processes whose command line names the profile. */
 function processesOf(dataDir: string): { id: number; command: string }[] {

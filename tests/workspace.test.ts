@@ -3,8 +3,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp, until } from './app.ts';
+import { newProfile, removeProfile, startApp } from './app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { until } from './waiting.ts';
 
 const shownPanes = (page: Page) =>
   page.$$eval('.dock-pane:not([hidden])', (panes) =>

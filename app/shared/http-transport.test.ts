@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { settled } from '../../tests/waiting.ts';
 import { HttpTransport, type PostReply } from './http-transport.ts';
-
-const settled = () => new Promise((done) => setImmediate(done));
 
 /** A server whose answers the test gives one by one. */
 async function open(guestKey?: string) {

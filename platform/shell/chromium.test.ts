@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 import type { AppRequest, Caller, Shell, ShellWindow } from './shell.ts';
 
@@ -21,22 +22,7 @@ const pages: Record<string, string> = {
 let shell: Shell;
 const asked: AppRequest[] = [];
 const calls: { channel: string; from: Caller; value: unknown }[] = [];
-let noticed: () => void = () => {};
 
-/** Waits until something that the pages did fulfils the condition. */
-async function until<T>(find: () => T | undefined | false): Promise<T> {
-  for (const end = Date.now() + 8000; Date.now() < end; ) {
-    const found = find();
-    if (found) return found;
-    await Promise.race([
-      new Promise<void>((resolve) => {
-        noticed = resolve;
-      }),
-      new Promise((resolve) => setTimeout(resolve, 50)),
-    ]);
-  }
-  throw new Error('It never happened');
-}
 const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
   new Promise<void>((resolve) => window.on(event, resolve));
 
@@ -67,7 +53,6 @@ before(async () => {
   for (const channel of ['who', 'drawn', 'echo']) {
     shell.handle(channel, (from, value) => {
       calls.push({ channel, from, value });
-      noticed();
       if (value === 'fail') throw new Error('Das geht nicht.');
       return value;
     });
@@ -144,7 +129,6 @@ test('following a link or reloading is no wish to close the window', async () =>
   let asked = 0;
   window.onOpenRequest((url) => {
     opened.push(url);
-    noticed();
   });
   window.onCloseRequest(() => ++asked > 1);
   const { page, attached } = await attach('/click.html');
@@ -218,7 +202,6 @@ test('a failed handler answers with its message, an unknown channel with none of
   const results: unknown[] = [];
   shell.handle('result', (_, value) => {
     results.push(value);
-    noticed();
   });
   // A page's own scripts can garble what reaches the shell: that call is lost, and nothing else.
   const script = `const { stringify } = JSON;

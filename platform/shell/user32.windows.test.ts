@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import koffi from 'koffi';
+import { until } from '../../tests/waiting.ts';
 import { createUser32Windows } from './user32.ts';
 
 const user32 = koffi.load('user32.dll');
@@ -12,13 +13,6 @@ const isMinimised = user32.func('int __stdcall IsIconic(intptr window)');
 const show = user32.func('int __stdcall ShowWindow(intptr window, int how)');
 const MAXIMISE = 3;
 const MINIMISE = 6;
-
-async function until(condition: () => unknown): Promise<void> {
-  for (let tries = 0; !condition(); tries++) {
-    assert.ok(tries < 250, `never: ${condition}`);
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  }
-}
 
 test('hides the new window of another process, and brings it back also when it was minimised', async (t) => {
   const editor = spawn(join(process.env.SystemRoot ?? 'C:\\windows', 'notepad.exe'), { stdio: 'ignore' });

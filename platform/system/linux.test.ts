@@ -14,6 +14,7 @@ import net from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { until } from '../../tests/waiting.ts';
 import { fileSecrets, keySecrets } from './key-secrets.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
 import { outsideAddress } from './outside-address.ts';
@@ -23,13 +24,6 @@ const folder = mkdtempSync(join(tmpdir(), 'system-'));
 after(() => rmSync(folder, { recursive: true, force: true }));
 const skip = process.platform !== 'linux';
 const here = (file: string) => JSON.stringify(new URL(file, import.meta.url).href);
-
-async function until(condition: () => boolean): Promise<void> {
-  for (let tries = 0; !condition(); tries++) {
-    assert.ok(tries < 250, `never: ${condition}`);
-    await new Promise((done) => setTimeout(done, 20));
-  }
-}
 
 const runtime = join(folder, 'run');
 mkdirSync(runtime, { mode: 0o700 });

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
+import { settled } from '../../../tests/waiting.ts';
 import { timers } from '../startup/timers.ts';
 import type { Bridge, BridgeOptions } from './bridge.ts';
 import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
@@ -49,8 +50,6 @@ function supervise(t: TestContext, start: (attempt: number) => Promise<unknown> 
   };
   return { recovery, log, pass, fail, stuck, free: () => running && Object.assign(running, { listening: false }) };
 }
-
-const settled = () => new Promise((done) => setImmediate(done));
 
 test('a taken port is tried four times, and again when the machine wakes', async (t) => {
   const taken = Object.assign(new Error(), { code: 'EADDRINUSE' });

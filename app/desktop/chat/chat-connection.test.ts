@@ -4,6 +4,7 @@ import http from 'node:http';
 import { test } from 'node:test';
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { OpenSocket, SocketOptions } from '../../../platform/network/websocket.ts';
+import { settled } from '../../../tests/waiting.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { roomFor } from '../../shared/urls.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -11,7 +12,6 @@ import { createChatConnection } from './chat-connection.ts';
 import { MessageStore } from './message-store.ts';
 import { preferSecure } from './prefer-secure.ts';
 
-const settled = () => new Promise((done) => setImmediate(done));
 const PAGE = 'https://shop.example/schuhe';
 const ROOM = roomFor(PAGE)?.id ?? '';
 const ID = 'b'.repeat(32);

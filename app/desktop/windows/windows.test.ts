@@ -2,12 +2,11 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createRecordingShell, type RecordingShell } from '../../../platform/shell/recording.ts';
 import type { WindowState } from '../../../platform/shell/shell.ts';
+import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace.ts';
 import { createDesk, type DeskParts } from './desk.ts';
 import { type CallHandler, openGate } from './gate.ts';
 import { createPush } from './push.ts';
-
-const settled = () => new Promise((done) => setImmediate(done));
 
 test('a request passes only from a known window’s own page, and only if that window may make it', async () => {
   const shell = createRecordingShell();

@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { settled } from '../../../../tests/waiting.ts';
 import type { DraftWrite } from '../../../shared/requests.ts';
 import { createDraftCache } from './draft-cache.ts';
-
-const settled = () => new Promise((done) => setImmediate(done));
 
 function open(items: [string, unknown][] = [], profile: string | undefined = 'mira') {
   const writes: DraftWrite[] = [];

@@ -1,0 +1,14 @@
+// How tests wait for what takes its time.
+
+/** Until everything that is due by now has run. */
+export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
+
+/** Until there is something to find. */
+export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
+  for (const end = Date.now() + 15_000; Date.now() < end; ) {
+    const found = await find();
+    if (found) return found;
+    await new Promise((done) => setTimeout(done, 20));
+  }
+  throw new Error(`It never happened: ${find}`);
+}
