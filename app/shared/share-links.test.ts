@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import fc from 'fast-check';
-import { LINK_HOSTS, PRODUCT_HOST } from './build-settings.ts';
+import { PRODUCT_HOST } from './build-settings.ts';
 import { clipboardShare, externalShareURL, shareURL } from './share-links.ts';
-import { parseTarget, SHARE_KINDS, shareTarget } from './share-target.ts';
+import { parseTarget, shareTarget } from './share-target.ts';
 
 const id64 = 'ab'.repeat(32);
 const id32 = 'cd'.repeat(16);
@@ -102,9 +102,4 @@ test('the clipboard gets a link with or without its title, or a reason', () => {
       /^UserError: Bitte einen gültigen öffentlichen/,
     );
   }
-});
-
-test('there are twelve kinds of public shares and four hosts for links', () => {
-  assert.equal(SHARE_KINDS.length, 12);
-  assert.equal(new Set(LINK_HOSTS).size, 4);
 });

@@ -3,7 +3,7 @@
 import { LINK_HOSTS, PRODUCT_HOST } from './build-settings.ts';
 import { UserError } from './user-error.ts';
 
-export const SHARE_KINDS = [
+const SHARE_KINDS = [
   'user',
   'layer',
   'content',
