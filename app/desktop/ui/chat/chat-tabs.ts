@@ -1,11 +1,11 @@
 // The open website chats, as tabs of the top bar. The main process keeps them; this only draws.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { format } from '../../../shared/site-presentation.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
-import { count } from '../kit/count.ts';
+import { count, unreadWords } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { mark, placed } from '../kit/place.ts';
 
@@ -25,6 +25,7 @@ export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppS
       });
     return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
       <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
+        aria-label=${unread ? `${site} · ${unreadWords(unread)}` : nothing}
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>
         ${mark(host, `s ${active ? 'here' : ''} ${whole ? 'whole' : ''}`)}<span class="cut">${site}</span>
         ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}

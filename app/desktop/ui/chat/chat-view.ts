@@ -5,7 +5,7 @@ import { format } from '../../../shared/site-presentation.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { count } from '../kit/count.ts';
+import { count, unreadWords } from '../kit/count.ts';
 import { bareAddress, mark, placed } from '../kit/place.ts';
 import { requestOrTell } from '../kit/request-or-tell.ts';
 import { notices } from '../main/notices.ts';
@@ -64,7 +64,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     },
   ): TemplateResult {
     const unread = target?.unread ?? 0;
-    const words = t('{count} ungelesen', { count: count(unread) });
+    const words = unreadWords(unread);
     const press = ({ target: pressed }: Event) => {
       const onCount = (pressed as Element).closest(`#scope-${scope}-info`);
       if (onCount && target) void openParticipants(target.id);

@@ -1,11 +1,11 @@
 // The open personal and group conversations, led by the community chat. The list is the page's own,
 // kept with the profile.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
-import { count } from '../kit/count.ts';
+import { count, unreadWords } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import type { Preferences } from '../preferences.ts';
 
@@ -90,7 +90,8 @@ export function createConversationTabs(
     close: string,
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
-    <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
+    <button type="button" aria-pressed=${on} title=${name} aria-label=${unread ? `${name} · ${unreadWords(unread)}` : nothing}
+      @click=${run.open}>
       <span class="ava crew s" aria-hidden="true">${icon(sign, 'xs')}</span><span class="cut">${name}</span>
       ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}
     </button>

@@ -1,4 +1,4 @@
-import { locale } from '../i18n/runtime.ts';
+import { locale, t } from '../i18n/runtime.ts';
 
 let format: Intl.NumberFormat | undefined;
 
@@ -7,3 +7,6 @@ export function count(value: number): string {
   format ??= new Intl.NumberFormat(locale(), { maximumFractionDigits: 1 });
   return format.format(value);
 }
+
+/** A bare number in a badge says nothing to who only hears it. */
+export const unreadWords = (value: number): string => t('{count} ungelesen', { count: count(value) });

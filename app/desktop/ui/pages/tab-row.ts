@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browser-groups.ts';
 import { t } from '../i18n/runtime.ts';
-import { count } from '../kit/count.ts';
+import { count, unreadWords } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';
 import { type MenuEntry, openMenu } from '../kit/options-menu.ts';
 import { letter, placed } from '../kit/place.ts';
@@ -145,7 +145,7 @@ export function tabRow(
       <span class="name cut">${name}</span>
       <span class="line2" title=${explanation(tab, state, stats)}><span class="cut">${status ?? address}</span>${status === undefined ? figures(tab, state, stats) : ''}</span>
     </button>
-    <button type="button" class="unread" ?hidden=${!unread} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
+    <button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>
     <span class="acts">${whenTouched(here, () => buttons(group, tab, panes))}</span>
   </li>`;
