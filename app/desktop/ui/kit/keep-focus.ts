@@ -3,7 +3,7 @@
 
 /** A button that rests longer than this has nothing more to do. */
 const PATIENCE = 1000;
-const CONTROLS = 'button, a[href], input, select, textarea, [role=log][tabindex="0"]';
+const CONTROLS = 'button, summary, a[href], input, select, textarea, [role=log][tabindex="0"]';
 
 const usable = (element: Element) =>
   element.isConnected && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true });

@@ -68,7 +68,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
   }) => {
     const name = t('Alle {surface} schließen', { surface: area.all });
     return html`<section data-area=${area.kind}>
-      <h2>${icon(area.sign, 'xs')}${area.heading}<button type="button" class="btn icon small on-hover category-close-all"
+      <h2 aria-label=${area.heading}>${icon(area.sign, 'xs')}${area.heading}<button type="button" class="btn icon small on-hover category-close-all"
         title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button></h2>
       <div id=${area.id} class="tabrow" role="group" aria-label=${area.label} @click=${restore(area.kind)}
         data-pane-minimized=${dock.panes.isMinimized(area.kind)}>${area.tabs}</div>
