@@ -9,19 +9,19 @@ const SIGNS: readonly (readonly [sign: string, name: string])[] = [
   ['Vivaldi/', 'Vivaldi'],
 ];
 
-interface Brands {
-  readonly userAgent: string;
+interface Brands extends Navigator {
   readonly userAgentData?: { readonly brands: readonly { readonly brand: string }[] };
   readonly brave?: { isBrave(): Promise<boolean> };
 }
 
-export async function isBrave({ userAgentData, brave }: Brands = navigator): Promise<boolean> {
+export async function isBrave(): Promise<boolean> {
+  const { userAgentData, brave } = navigator as Brands;
   if (userAgentData?.brands.some(({ brand }) => brand === 'Brave')) return true;
   return (await brave?.isBrave().catch(() => false)) ?? false;
 }
 
-export function createIdentity(api: BrowserApi, brands: Brands = navigator) {
-  const fromAgent = SIGNS.find(([sign]) => brands.userAgent.includes(sign))?.[1] ?? 'Chrome';
+export function createIdentity(api: BrowserApi) {
+  const fromAgent = SIGNS.find(([sign]) => navigator.userAgent.includes(sign))?.[1] ?? 'Chrome';
   let name = fromAgent;
   let id: Promise<string> | undefined;
 
@@ -39,7 +39,7 @@ export function createIdentity(api: BrowserApi, brands: Brands = navigator) {
     async identify(): Promise<void> {
       const { browserLabel, detectedBrowser } = await api.storage.local.get(['browserLabel', 'detectedBrowser']);
       const chosen = BROWSERS.find((known) => known === browserLabel);
-      name = chosen ?? (detectedBrowser === 'Brave' || (await isBrave(brands)) ? 'Brave' : fromAgent);
+      name = chosen ?? (detectedBrowser === 'Brave' || (await isBrave()) ? 'Brave' : fromAgent);
     },
     clientId(): Promise<string> {
       id ??= findId().catch((error) => {

@@ -11,36 +11,34 @@ export class ReadError extends Error {
   }
 }
 
-export type Reading = Pick<typeof fs, 'lstatSync' | 'openSync' | 'fstatSync' | 'readSync' | 'closeSync'>;
-
 /**
  * Reads a whole file of at most `limit` bytes.
  * The opened file must be the one that was looked at, so that nobody can swap a link in between.
  */
-export function readRegularFile(path: string, limit: number, io: Reading = fs): Buffer {
+export function readRegularFile(path: string, limit: number): Buffer {
   let seen: fs.BigIntStats;
   try {
-    seen = io.lstatSync(path, { bigint: true });
+    seen = fs.lstatSync(path, { bigint: true });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw new ReadError('missing', path, error);
     throw error;
   }
   if (!seen.isFile()) throw new ReadError('unsafe', path);
   if (seen.size > BigInt(limit)) throw new ReadError('too-big', path);
-  const file = io.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
+  const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
   try {
-    const opened = io.fstatSync(file, { bigint: true });
+    const opened = fs.fstatSync(file, { bigint: true });
     if (!opened.isFile() || opened.ino !== seen.ino || opened.dev !== seen.dev) throw new ReadError('unsafe', path);
     // One byte more than allowed: a file that grew meanwhile shows itself.
     const buffer = Buffer.allocUnsafe(Math.min(Number(opened.size), limit) + 1);
     let length = 0;
     for (;;) {
-      const read = io.readSync(file, buffer, length, buffer.length - length, null);
+      const read = fs.readSync(file, buffer, length, buffer.length - length, null);
       length += read;
       if (read === 0) return buffer.subarray(0, length);
       if (length === buffer.length) throw new ReadError('too-big', path);
     }
   } finally {
-    io.closeSync(file);
+    fs.closeSync(file);
   }
 }

@@ -25,8 +25,8 @@ export function routeOf(mapping: HostMapping | undefined, host: string): Route |
 }
 
 /** The mapping that `TIVORA_HOSTS` names. Installed apps have none. */
-export function readHostMapping(environment: NodeJS.ProcessEnv = process.env): HostMapping | undefined {
-  const file = environment.TIVORA_HOSTS;
+export function readHostMapping(): HostMapping | undefined {
+  const file = process.env.TIVORA_HOSTS;
   if (!file) return undefined;
   const { hosts, authority, authorityPin = '' } = recordIn(readFileSync(file, 'utf8')) ?? {};
   if (!arePlaces(hosts) || typeof authority !== 'string' || typeof authorityPin !== 'string') {

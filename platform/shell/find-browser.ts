@@ -19,21 +19,21 @@ const WINDOWS = [
 ];
 
 /** `TIVORA_BROWSER` names one that stands elsewhere. */
-export function findBrowser(environment: NodeJS.ProcessEnv = process.env, exists = existsSync): string {
-  const named = environment.TIVORA_BROWSER;
-  const candidates = named ? [named] : process.platform === 'win32' ? onWindows(environment) : onPath(environment);
-  const found = candidates.find(exists);
+export function findBrowser(): string {
+  const named = process.env.TIVORA_BROWSER;
+  const candidates = named ? [named] : process.platform === 'win32' ? onWindows() : onPath();
+  const found = candidates.find((path) => existsSync(path));
   if (!found)
     throw new UserError('Tivora braucht einen installierten Browser. Bitte Chromium, Chrome oder Edge installieren.');
   return found;
 }
 
-const onPath = ({ PATH = '' }: NodeJS.ProcessEnv) =>
-  LINUX.flatMap((name) => PATH.split(delimiter).map((folder) => join(folder, name)));
+const onPath = () =>
+  LINUX.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)));
 
-const onWindows = (environment: NodeJS.ProcessEnv) =>
+const onWindows = () =>
   WINDOWS.flatMap((program) =>
-    [environment['ProgramFiles(x86)'], environment.ProgramFiles, environment.LOCALAPPDATA].flatMap((folder) =>
+    [process.env['ProgramFiles(x86)'], process.env.ProgramFiles, process.env.LOCALAPPDATA].flatMap((folder) =>
       folder ? [join(folder, program)] : [],
     ),
   );

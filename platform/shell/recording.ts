@@ -29,12 +29,12 @@ export class RecordedWindow implements ShellWindow {
   mayClose: () => boolean = () => true;
   opens: (url: string) => void = () => {};
 
-  constructor(id: number, { path, place, show }: WindowOptions, screens: readonly Screen[]) {
+  constructor(id: number, { path, place, show }: WindowOptions) {
     this.id = id;
     this.path = path;
     this.loaded = [path];
     this.visible = show !== false;
-    this.bounds = { normal: { x: 0, y: 0, width: 1000, height: 700, ...place?.(screens) }, state: 'normal' };
+    this.bounds = { normal: { x: 0, y: 0, width: 1000, height: 700, ...place?.(SCREENS) }, state: 'normal' };
   }
 
   fire(event: WindowEvent): void {
@@ -119,14 +119,16 @@ export interface RecordingShell extends Shell {
   point(at: Point | undefined): void;
 }
 
-const SCREEN: Screen = {
-  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
-  work: { x: 0, y: 0, width: 1920, height: 1040 },
-  scale: 1,
-  primary: true,
-};
+const SCREENS: readonly Screen[] = [
+  {
+    bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+    work: { x: 0, y: 0, width: 1920, height: 1040 },
+    scale: 1,
+    primary: true,
+  },
+];
 
-export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): RecordingShell {
+export function createRecordingShell(): RecordingShell {
   const windows: RecordedWindow[] = [];
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
@@ -141,12 +143,12 @@ export function createRecordingShell(screens: readonly Screen[] = [SCREEN]): Rec
     windows,
     handle: (channel, answer) => void handlers.set(channel, answer),
     async open(options) {
-      const window = new RecordedWindow(windows.length + 1, options, screens);
+      const window = new RecordedWindow(windows.length + 1, options);
       windows.push(window);
       setImmediate(() => window.fire('ready'));
       return window;
     },
-    screens: async () => screens,
+    screens: async () => SCREENS,
     pointer: async () => pointer,
     point(at) {
       pointer = at;

@@ -10,12 +10,12 @@ export interface TestScreen {
 const has = (program: string) => spawnSync('which', [program]).status === 0;
 
 /** Nothing where the programs for it are missing. Sets `DISPLAY`. */
-export async function openTestScreen(size = '1440x900'): Promise<TestScreen | undefined> {
+export async function openTestScreen(): Promise<TestScreen | undefined> {
   if (!['Xvfb', 'openbox', 'xdotool'].every(has)) return undefined;
   const children: ChildProcess[] = [];
   // It would start anew, and throw everybody out, whenever its only client leaves.
   const flags = ['-noreset', '-nolisten', 'tcp'];
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, ...flags], {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   children.push(server);

@@ -6,8 +6,8 @@ const WINDOW_TYPE = 33;
 const MOST_WINDOWS = 4096;
 const MAIN_BUTTON = 1 << 8;
 
-export function createX11Windows(environment: NodeJS.ProcessEnv = process.env): NativeWindows | undefined {
-  if (!environment.DISPLAY) return undefined;
+export function createX11Windows(): NativeWindows | undefined {
+  if (!process.env.DISPLAY) return undefined;
   let x11: ReturnType<typeof open>;
   try {
     x11 = open();

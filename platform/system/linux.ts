@@ -18,8 +18,8 @@ import type { System } from './system.ts';
 const OPENED = 2000;
 
 /** macOS shares the secrets, the lock and the folders; what it lacks says so. */
-export function linuxSystem(environment: NodeJS.ProcessEnv = process.env, platform = process.platform): System {
-  const mac = platform === 'darwin';
+export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): System {
+  const mac = process.platform === 'darwin';
   const home = environment.HOME || homedir();
   const appData = realFolder(
     environment.XDG_CONFIG_HOME || join(home, mac ? 'Library/Application Support' : '.config'),

@@ -24,8 +24,8 @@ const instanceCalls: InstanceCalls = {
   letForward,
 };
 
-export function windowsSystem(environment: NodeJS.ProcessEnv = process.env): System {
-  const home = environment.USERPROFILE || homedir();
+export function windowsSystem(): System {
+  const home = process.env.USERPROFILE || homedir();
   const resume = createResume();
   let appId: string | undefined;
   let tray: WindowsTray | undefined;
@@ -47,7 +47,7 @@ export function windowsSystem(environment: NodeJS.ProcessEnv = process.env): Sys
     programBehind,
     languages,
     folders: () => ({
-      appData: environment.APPDATA || join(home, 'AppData\\Roaming'),
+      appData: process.env.APPDATA || join(home, 'AppData\\Roaming'),
       home,
       downloads: downloadsFolder() ?? join(home, 'Downloads'),
       temporary: tmpdir(),

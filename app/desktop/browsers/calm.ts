@@ -1,4 +1,4 @@
-import { type Timers, timers } from '../startup/timers.ts';
+import { timers } from '../startup/timers.ts';
 
 const SHORTEST = 50;
 /** Of all time, at most this part goes into the work. */
@@ -8,7 +8,7 @@ const SHARE = 6;
  * Runs the work at once, and again for whatever comes later, but never without a pause that fits its effort:
  * ten browsers that report without end must not slow the rest of the app. `pause` is what others need at least.
  */
-export function calmly(work: () => void, pause: () => number, clock: Timers = timers): () => void {
+export function calmly(work: () => void, pause: () => number): () => void {
   const now = () => performance.now();
   let resting = false;
   let wanted = false;
@@ -20,7 +20,7 @@ export function calmly(work: () => void, pause: () => number, clock: Timers = ti
     work();
     // What the work pushes to the windows is done at the end of this turn, and belongs to its effort.
     queueMicrotask(() => {
-      clock.after(Math.max(SHORTEST, pause(), (now() - started) * SHARE), () => {
+      timers.after(Math.max(SHORTEST, pause(), (now() - started) * SHARE), () => {
         resting = false;
         if (wanted) run();
       });

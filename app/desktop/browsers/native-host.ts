@@ -11,7 +11,7 @@ import { unsealValue } from '../settings/encrypted-value.ts';
 import { pairingSecrets } from '../settings/pairing-secrets.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
 import { nativeDirectory } from '../startup/profile-folder.ts';
-import { type Timers, timers } from '../startup/timers.ts';
+import { timers } from '../startup/timers.ts';
 
 export const NAME = 'com.ostrilo.tivora';
 /** The extension's id in Firefox. */
@@ -83,11 +83,11 @@ export interface HostGiven {
 }
 
 /** The one answer. */
-export async function serve(given: HostGiven, clock: Timers = timers): Promise<object> {
+export async function serve(given: HostGiven): Promise<object> {
   const refused = { ok: false };
   try {
     const profile = nativeDirectory(given.system.folders().appData, given.profile, given.inspect);
-    if (!authorized(given.args, join(profile, FOLDER)) || !(await asks(given.input, clock))) return refused;
+    if (!authorized(given.args, join(profile, FOLDER)) || !(await asks(given.input))) return refused;
     const token = readToken(profile, given.system);
     return token ? { ok: true, token } : refused;
   } catch {
@@ -95,9 +95,9 @@ export async function serve(given: HostGiven, clock: Timers = timers): Promise<o
   }
 }
 
-function asks(input: AsyncIterable<Uint8Array>, clock: Timers): Promise<boolean> {
+function asks(input: AsyncIterable<Uint8Array>): Promise<boolean> {
   return new Promise((done, fail) => {
-    const endPatience = clock.after(PATIENCE, () => done(false));
+    const endPatience = timers.after(PATIENCE, () => done(false));
     const take = decoder((valid) => {
       endPatience();
       done(valid);

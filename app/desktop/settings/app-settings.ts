@@ -40,23 +40,22 @@ export type AppSettings = GlobalSettings & SettingsProfile;
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const integer = (value: unknown): number => (Number.isSafeInteger(value) ? (value as number) : 0);
 
-export const newPairing = (random = randomBytes): string => random(16).toString('hex');
+export const newPairing = (): string => randomBytes(16).toString('hex');
 
 /** Before the profile is chosen: the deployment and preview mode may still change server and account. */
 export function globalSettings(
   stored: Readonly<Record<string, unknown>>,
   secrets: Secrets,
   pairing = secrets,
-  random = randomBytes,
 ): GlobalSettings {
-  const guest = () => `Gast-${random(2).toString('hex')}`;
+  const guest = () => `Gast-${randomBytes(2).toString('hex')}`;
   const guestKey = unsealValue(secrets, stored.guestKey);
   const accountToken = unsealValue(secrets, stored.accountToken);
   const account = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
   const allowInsecure = Boolean(stored.allowInsecure);
   const failure = stored.updateFailure;
   return {
-    guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : random(32).toString('hex'),
+    guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
     name: typeof stored.name === 'string' ? stored.name.slice(0, NAME_LENGTH) : guest(),
     guestName: text(stored.guestName).slice(0, NAME_LENGTH) || guest(),
     serverUrl: validServer(stored.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
@@ -70,7 +69,7 @@ export function globalSettings(
     pairingToken:
       normalizePairing(unsealValue(pairing, stored.pairingToken)) ??
       normalizePairing(stored.pairingToken) ??
-      newPairing(random),
+      newPairing(),
     deploymentApplied: text(stored.deploymentApplied),
     browserSetupSelected: selection(stored.browserSetupSelected),
     browserSetupRequest: text(stored.browserSetupRequest),

@@ -18,10 +18,7 @@ const loaded = (global: string): Feature | undefined => {
   return typeof feature?.open === 'function' ? feature : undefined;
 };
 
-export async function loadFeature(
-  name: string,
-  load: (script: string) => Promise<unknown> = (script) => import(script),
-): Promise<Feature> {
+export async function loadFeature(name: string): Promise<Feature> {
   const known = Object.hasOwn(FEATURES, name) ? FEATURES[name] : undefined;
   if (!known) throw new Error(t('Unbekannte App-Funktion.'));
   const { script, global } = known;
@@ -34,7 +31,7 @@ export async function loadFeature(
   async function start(): Promise<Feature> {
     try {
       // A module that failed once stays failed under its name: each attempt has its own.
-      await load(`${script}?${attempts++}`).catch(() => {});
+      await import(`${script}?${attempts++}`).catch(() => {});
       const feature = loaded(global);
       if (!feature) throw new Error(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));
       return feature;

@@ -8,17 +8,13 @@ const LIMIT = 65_536;
 /** Never fails: whatever goes wrong here, the app goes on. */
 export type LogEvent = (event: string) => void;
 
-export function createLifecycleLog(
-  directory: string,
-  version: string,
-  io = { append: appendLine, now: () => new Date(), uptime: () => performance.now() },
-): LogEvent {
-  const opened = io.uptime();
+export function createLifecycleLog(directory: string, version: string): LogEvent {
+  const opened = performance.now();
   return (event) => {
-    const elapsedMs = Math.round(io.uptime() - opened);
+    const elapsedMs = Math.round(performance.now() - opened);
     try {
-      const line = JSON.stringify({ at: io.now().toISOString(), version, elapsedMs, event });
-      io.append(join(directory, 'update-lifecycle.jsonl'), line, LIMIT);
+      const line = JSON.stringify({ at: new Date().toISOString(), version, elapsedMs, event });
+      appendLine(join(directory, 'update-lifecycle.jsonl'), line, LIMIT);
     } catch {
       // The event is lost.
     }

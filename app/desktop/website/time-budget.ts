@@ -11,17 +11,18 @@ export interface TimeBudget {
   end(): void;
 }
 
-export function createTimeBudget(total: number, clock: () => number = () => performance.now()): TimeBudget {
-  const deadline = clock() + total;
+export function createTimeBudget(total: number): TimeBudget {
+  const now = () => performance.now();
+  const deadline = now() + total;
   const whole = new AbortController();
-  const left = () => deadline - clock();
+  const left = () => deadline - now();
   return {
     deadline,
-    now: clock,
+    now,
     get spent() {
       return left() <= 0;
     },
-    share: (limit, attempts, most) => Math.max(1, Math.min(most, Math.floor((limit - clock()) / attempts))),
+    share: (limit, attempts, most) => Math.max(1, Math.min(most, Math.floor((limit - now()) / attempts))),
     async run(milliseconds, step) {
       if (left() <= 0) throw new Error('No time left');
       const own = new AbortController();
