@@ -1,5 +1,6 @@
 // How pages show an address: a short name, and the address cut to what fits. Characters are code points.
 import { MAKER_BARE_HOST, MAKER_HOST } from './build-settings.ts';
+import { withoutWww } from './hosts.ts';
 
 export interface SiteDisplay {
   readonly name: string;
@@ -48,7 +49,7 @@ export function format(raw: unknown, title: unknown = ''): SiteDisplay {
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) {
     return { name: 'Webseite', address: '', fullAddress: '' };
   }
-  const host = url.host.replace(/^www\./i, '');
+  const host = withoutWww(url.host);
   const written = clean(title);
   const own = url.hostname === MAKER_HOST || url.hostname === MAKER_BARE_HOST;
   const name = written && !looksLikeAddress(written) ? written : own ? 'Tivora' : host;

@@ -8,6 +8,7 @@ import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { failure } from '../website/page-check-result.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
 import { type Position, place, remove } from '../workspace/dock-layout.ts';
@@ -77,10 +78,6 @@ export function createEmbeddedLayers(parts: {
   }
 
   async function confirmed(target: LayerTarget, position: Position): Promise<Opened> {
-    const refuse = (error: string) => {
-      parts.setError(error);
-      return { ok: false, exists: false, code: 'unconfirmed', error } as const;
-    };
     try {
       const checked = await parts.confirmPage(target.page?.url);
       if (!checked.ok) {
@@ -91,7 +88,9 @@ export function createEmbeddedLayers(parts: {
       return await openLayer({ ...target, page }, position, true, target);
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
-      return refuse(error.message || UNCONFIRMED);
+      const reason = error.message || UNCONFIRMED;
+      parts.setError(reason);
+      return { ...failure('unconfirmed'), error: reason };
     }
   }
 

@@ -61,7 +61,7 @@ export function createNotices(parts: NoticeParts): Notices {
     isPaused: () => config.paused,
     chats: () => rooms.catalogue.size,
     unread: () => chat.state('main').unreadTotal,
-    update: () => undefined,
+    newVersion: () => undefined,
     showMain,
     openUnread() {
       // In the order in which they became unread.

@@ -14,7 +14,7 @@ export interface TrayParts {
   chats(): number;
   unread(): number;
   /** The display version of an update that is known. */
-  update(): string | undefined;
+  newVersion(): string | undefined;
   /** Every window of the app comes forward. */
   showAll(): void;
   showMain(): void;
@@ -43,7 +43,7 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
   const indicate = tray && createUnreadIndicator({ tray, window: parts.main, baseIcon: parts.baseIcon });
 
   function menu(unread: number): TrayMenuItem[] {
-    const version = parts.update();
+    const version = parts.newVersion();
     return [
       { label: t('Tivora öffnen'), run: parts.showMain },
       {
