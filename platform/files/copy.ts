@@ -2,8 +2,8 @@ import fs from 'node:fs';
 import { cp } from 'node:fs/promises';
 
 /** Fails when there is something at the target already. */
-export function copyExclusively(from: string, to: string, io: Pick<typeof fs, 'copyFileSync'> = fs): void {
-  io.copyFileSync(from, to, fs.constants.COPYFILE_EXCL);
+export function copyExclusively(from: string, to: string): void {
+  fs.copyFileSync(from, to, fs.constants.COPYFILE_EXCL);
 }
 
 /** Replaces files of the same name and leaves others where they are. */

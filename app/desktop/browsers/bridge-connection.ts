@@ -23,6 +23,9 @@ const PACE = 500;
 /** A browser that no longer reads must not fill our memory. */
 const UNREAD = 16 * 1024 * 1024;
 
+/** A browser's key is its extension's origin and the id that the extension gave itself. */
+export const clientIdOf = (key: string): string => key.split(':').at(-1) ?? '';
+
 export class BridgeConnection {
   readonly origin: string;
   readonly peerPort: number;
@@ -59,7 +62,7 @@ export class BridgeConnection {
   }
 
   get clientId(): string {
-    return this.key?.split(':').at(-1) ?? '';
+    return clientIdOf(this.key ?? '');
   }
 
   /** False when the extension talks more than it may. Every message counts, whatever is in it. */

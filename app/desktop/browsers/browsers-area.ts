@@ -16,6 +16,7 @@ import type { SaveSettings } from '../settings/save-settings.ts';
 import { type HandlersOf, nothing } from '../windows/handlers.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
 import { type Bridge, type BridgeOptions, createBridge } from './bridge.ts';
+import { clientIdOf } from './bridge-connection.ts';
 import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
 import { isShown, preferences } from './browser-catalog.ts';
 import { resolveBrowser } from './browser-identity.ts';
@@ -190,7 +191,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     dropFollowProposal: () => follow.clear(),
     clients: () =>
       [...browsers.snapshots].map(([key, { version, platform }]) => ({
-        instance: key.split(':').at(-1) ?? '',
+        instance: clientIdOf(key),
         version,
         platform,
       })),

@@ -10,14 +10,13 @@ import { chatCredentials } from '../settings/settings-profiles.ts';
 import { type Timers, timers } from '../startup/timers.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
-import { type ChatTransport, openTransport, type TransportParts } from './chat-transport.ts';
+import { type ChatTransport, isOpen, openTransport, type TransportParts } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 import { roomParticipants } from './room-participants.ts';
 import { createServerMessages } from './server-messages.ts';
 
 const RETRY = 5000;
 const HISTORY_PAUSE = 5000;
-const OPEN = 1;
 
 export interface ConnectionParts extends TransportParts {
   readonly rooms: LinkParts;
@@ -159,7 +158,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   }
 
   async function transmit(message: object): Promise<void> {
-    if (socket?.readyState !== OPEN) throw new UserError(NOT_CONNECTED);
+    if (!isOpen(socket)) throw new UserError(NOT_CONNECTED);
     await socket.send(JSON.stringify(message));
   }
 
@@ -225,7 +224,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     },
     get dispatch() {
       const own = socket;
-      if (!(own instanceof DesktopTransport) || own.readyState !== OPEN) return undefined;
+      if (!(own instanceof DesktopTransport) || !isOpen(own)) return undefined;
       return async (message: object) => {
         const reply: unknown = await own.enqueue('dispatch', message);
         return isRecord(reply) ? reply : {};

@@ -19,6 +19,11 @@ export interface TransportParts {
   connectedBrowsers(): readonly ClientInfo[];
 }
 
+const OPEN = 1;
+
+/** Messages may be sent. */
+export const isOpen = (socket: ChatTransport | undefined): socket is ChatTransport => socket?.readyState === OPEN;
+
 /** `accountToken` goes over https alone: a WebSocket never carries it. */
 export function openTransport(parts: TransportParts, accountToken: string, clock: Timers): ChatTransport {
   const { serverUrl, serverToken, guestKey } = parts.config;

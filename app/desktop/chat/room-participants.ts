@@ -4,7 +4,7 @@ import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Timers } from '../startup/timers.ts';
-import type { ChatTransport } from './chat-transport.ts';
+import { type ChatTransport, isOpen } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 
 const PATIENCE = 8000;
@@ -14,7 +14,7 @@ export async function roomParticipants(
   room: string,
   clock: Timers,
 ): Promise<ParticipantList> {
-  if (!isRoomId(room) || socket?.readyState !== 1) throw new UserError('Dieser Chat ist gerade nicht verbunden.');
+  if (!isRoomId(room) || !isOpen(socket)) throw new UserError('Dieser Chat ist gerade nicht verbunden.');
   if (!(socket instanceof DesktopTransport)) return overSocket(socket, room, clock);
   const { participants } = await socket.enqueue('dispatch', { type: 'participants', room });
   if (!participants) throw new UserError('Bitte den Chatserver aktualisieren.');
