@@ -10,11 +10,11 @@ import { bareAddress, mark, placed } from '../kit/place.ts';
 import { requestOrTell } from '../kit/request-or-tell.ts';
 import { notices } from '../main/notices.ts';
 import { appState } from '../state.ts';
+import { createChatDrafts } from './chat-drafts.ts';
 import { createComposer } from './composer.ts';
 import type { Guests } from './guests.ts';
 import { createMessageList } from './message-list.ts';
 import { openParticipants } from './participants.ts';
-import { createRoomDrafts } from './room-drafts.ts';
 import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
 
 export interface ChatView {
@@ -28,7 +28,7 @@ export interface ChatView {
 }
 
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
-  const roomDrafts = createRoomDrafts(drafts);
+  const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', (room) => `chat:${room}`);
   const composer = createComposer(roomDrafts, redraw);
   const list = createMessageList('messages', () => t('Chat-Nachrichten'), guests);
   /** Rooms in which the user has already said something. */
@@ -37,7 +37,6 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
   let entered = '';
 
   window.addEventListener('tivora-save-drafts', composer.save);
-  window.addEventListener('tivora-drafts-ready', redraw);
 
   /** A narrow pane has room for the number only. */
   const online = (room: ListedRoom | undefined, connected: boolean) => {

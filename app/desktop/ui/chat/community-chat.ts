@@ -4,7 +4,6 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../../shared/global-room.ts';
 import { request } from '../bridge.ts';
-import { textOf } from '../drafts/draft-cache.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';
@@ -12,10 +11,10 @@ import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
+import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
+import { createKeptText } from './kept-text.ts';
 import { createMessageList } from './message-list.ts';
-
-const DRAFT = 'global';
 
 export interface CommunityChat {
   draw(state: AppState): TemplateResult;
@@ -33,59 +32,28 @@ export function communityButton({ globalChat: { unread } }: AppState, open: () =
 
 export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {
   const list = createMessageList('community-messages', () => t('Alle Chats'), guests);
-  let text = '';
+  const kept = createChatDrafts(drafts, 'Alle Chats', () => 'global');
+  const words = createKeptText('community-message', kept, redraw);
+  words.enter(GLOBAL_ROOM);
   let sending = false;
-  let wasThere: boolean | undefined;
-
-  const field = () => document.getElementById('community-message') as HTMLTextAreaElement | null;
-  const write = (next: string) => {
-    text = next;
-    const there = field();
-    if (there && there.value !== next) there.value = next;
-  };
-  const restore = () => {
-    if (!text) write(textOf(drafts.get(DRAFT)));
-  };
-  /** While the chat was away, a window of its own may have written on. */
-  async function comeBack(): Promise<void> {
-    const known = text;
-    const latest = textOf(await drafts.getFresh(DRAFT));
-    if (text !== known || latest === known) return;
-    write(latest);
-    redraw();
-  }
-  const save = () => {
-    // The title is stored data, and the same in every language.
-    if (text) drafts.set(DRAFT, { text, title: 'Alle Chats' });
-    else if (drafts.get(DRAFT) !== undefined) drafts.remove(DRAFT);
-  };
-  const typed = ({ target }: Event) => {
-    text = (target as HTMLTextAreaElement).value;
-    save();
-    redraw();
-  };
 
   async function send(event: Event): Promise<void> {
     event.preventDefault();
+    const { text } = words;
     if (sending || !text.trim()) return;
-    const [sent, profile] = [text, appState()?.profileKey];
-    field()?.focus();
+    const profile = appState()?.profileKey;
+    words.focus();
     sending = true;
     redraw();
-    const reply = await request('send-community-message', sent).catch(() => undefined);
+    const reply = await request('send-community-message', text).catch(() => undefined);
     sending = false;
     if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
-    else if (text === sent && appState()?.profileKey === profile) {
-      write('');
-      save();
+    else if (words.text === text && appState()?.profileKey === profile) {
+      words.write('');
+      kept.sent(GLOBAL_ROOM, text);
     }
     redraw();
   }
-
-  window.addEventListener('tivora-drafts-ready', () => {
-    restore();
-    redraw();
-  });
 
   return {
     draw({ globalChat, connected, paused, chatDisabled, selfId }) {
@@ -110,19 +78,14 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
           <div class="box">
             <span class="ava to crew" aria-hidden="true">${icon('chat', 's')}</span>
             <textarea id="community-message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder}
-              aria-label=${t('Nachricht an alle')} ?disabled=${!enabled} @input=${typed} @keydown=${enterToSend}></textarea>
-            <button class="btn soft" ?disabled=${!enabled || sending || !text.trim()}>${t('Senden')}</button>
+              aria-label=${t('Nachricht an alle')} ?disabled=${!enabled} @input=${words.typed} @keydown=${enterToSend}></textarea>
+            <button class="btn soft" ?disabled=${!enabled || sending || !words.text.trim()}>${t('Senden')}</button>
           </div>
           <div class="under"><span></span></div>
         </form>`;
     },
     settle() {
-      const before = wasThere;
-      wasThere = field() !== null;
-      if (!wasThere) return;
-      restore();
-      write(text);
-      if (before === false) void comeBack();
+      words.settle();
       list.settle();
     },
   };

@@ -7,44 +7,31 @@ import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { mark, placed } from '../kit/place.ts';
 import { toast } from '../kit/toast.ts';
-import type { RoomDrafts } from './room-drafts.ts';
+import type { ChatDrafts } from './chat-drafts.ts';
+import { createKeptText, type KeptText } from './kept-text.ts';
 import type { ShownChat } from './scope-texts.ts';
 
-export interface Composer {
+export interface Composer extends Pick<KeptText, 'enter' | 'save' | 'settle'> {
   draw(chat: ShownChat, options: { readonly enabled: boolean; readonly first: boolean }): TemplateResult;
-  /** Another room is shown: its own words take the field. */
-  enter(room: string): void;
-  save(): void;
-  /** After drawing: an empty field takes its room's draft as soon as that is known. */
-  settle(): void;
 }
 
-export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer {
-  let room = '';
-  let text = '';
+export function createComposer(drafts: ChatDrafts, redraw: () => void): Composer {
+  const words = createKeptText('message', drafts, redraw);
   let sending = false;
-  let wasThere: boolean | undefined;
-
-  const field = () => document.getElementById('message') as HTMLTextAreaElement | null;
-  const write = (next: string) => {
-    text = next;
-    const there = field();
-    if (there) there.value = next;
-  };
 
   async function send(event: Event): Promise<void> {
     event.preventDefault();
+    const { text, room } = words;
     if (sending || !text.trim() || !room) return;
-    const [sent, to] = [text, room];
     // The button rests now; the next words belong here.
-    field()?.focus();
+    words.focus();
     sending = true;
     redraw();
     try {
-      const reply = await request('send-message', { text: sent, room: to });
+      const reply = await request('send-message', { text, room });
       if (reply.ok) {
-        if (room === to && text === sent) write('');
-        drafts.sent(to, sent);
+        if (words.room === room && words.text === text) words.write('');
+        drafts.sent(room, text);
       } else toast(tAny(reply.error ?? ''));
     } catch {
       toast(t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.'));
@@ -52,22 +39,6 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
     sending = false;
     redraw();
   }
-
-  /** The field is a new one, and while the chat was away, a window of its own may have written on. */
-  async function comeBack(): Promise<void> {
-    write(text);
-    const [known, here] = [text, room];
-    const latest = await drafts.latest(here);
-    if (room !== here || text !== known || latest === known) return;
-    write(latest);
-    redraw();
-  }
-
-  const typed = ({ target }: Event) => {
-    text = (target as HTMLTextAreaElement).value;
-    if (room) drafts.type(room, text);
-    redraw();
-  };
 
   return {
     draw({ room: shown }, { enabled, first }) {
@@ -81,33 +52,18 @@ export function createComposer(drafts: RoomDrafts, redraw: () => void): Composer
         <div class="box">
           ${mark(shown.host, `to here ${whole ? 'whole' : ''}`)}
           <textarea id="message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder} aria-label=${name}
-            ?disabled=${!enabled} @input=${typed} @keydown=${enterToSend}></textarea>
+            ?disabled=${!enabled} @input=${words.typed} @keydown=${enterToSend}></textarea>
           <button id="send" class="send" title=${t('Nachricht senden')} aria-label=${t('Nachricht senden')}
-            ?disabled=${!enabled || sending || !text.trim()}>${icon('send')}</button>
+            ?disabled=${!enabled || sending || !words.text.trim()}>${icon('send')}</button>
         </div>
         <div class="under">
           <span class="cut">${t('Enter zum Senden · Shift + Enter für eine neue Zeile')}</span>
-          <span id="char-count">${text.length} / ${TEXT_LENGTH}</span>
+          <span id="char-count">${words.text.length} / ${TEXT_LENGTH}</span>
         </div>
       </form>`;
     },
-    enter(next) {
-      room = next;
-      write(drafts.text(next));
-    },
-    save() {
-      // An empty field says nothing about what another window has written for this room.
-      if (room && text && field()) drafts.type(room, text);
-    },
-    settle() {
-      const before = wasThere;
-      wasThere = field() !== null;
-      if (!wasThere) return;
-      if (before === false) void comeBack();
-      if (!text && drafts.text(room)) {
-        write(drafts.text(room));
-        redraw();
-      }
-    },
+    enter: words.enter,
+    save: words.save,
+    settle: words.settle,
   };
 }

@@ -1,9 +1,7 @@
-// One unsent text for each room. The draft cache is the only memory: a room that comes back finds its words there.
+// One unsent text for each chat. The draft cache is the only memory: a room that comes back finds its words there.
 import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
 
-const keyOf = (room: string) => `chat:${room}`;
-
-export interface RoomDrafts {
+export interface ChatDrafts {
   text(room: string): string;
   /** Other windows' words included. */
   latest(room: string): Promise<string>;
@@ -13,14 +11,18 @@ export interface RoomDrafts {
   sent(room: string, text: string): void;
 }
 
-export const createRoomDrafts = (cache: Pick<DraftCache, 'get' | 'getFresh' | 'set' | 'remove'>): RoomDrafts => {
-  const drafts: RoomDrafts = {
+/** The title is stored data, and the same in every language. */
+export const createChatDrafts = (
+  cache: Pick<DraftCache, 'get' | 'getFresh' | 'set' | 'remove'>,
+  title: string,
+  keyOf: (room: string) => string,
+): ChatDrafts => {
+  const drafts: ChatDrafts = {
     text: (room) => textOf(cache.get(keyOf(room))),
     latest: async (room) => textOf(await cache.getFresh(keyOf(room))),
     type(room, text) {
       if (text === drafts.text(room)) return;
-      // The title is stored data, and the same in every language.
-      if (text) cache.set(keyOf(room), { text, title: 'Webseiten-Chat' });
+      if (text) cache.set(keyOf(room), { text, title });
       else cache.remove(keyOf(room));
     },
     sent(room, text) {
