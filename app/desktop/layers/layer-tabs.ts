@@ -29,8 +29,12 @@ function clean(target: LayerTarget | null | undefined): LayerTarget | null {
   return page && { ...target, url: page.url };
 }
 
-function invalid(): never {
-  throw new UserError('Ungültiger Second Layer.');
+/** What may stand as a tab, and the tab's key. */
+function checked(wanted: LayerTarget): { readonly target: LayerTarget; readonly own: string } {
+  const target = clean(wanted);
+  const own = key(target);
+  if (!target || !own) throw new UserError('Ungültiger Second Layer.');
+  return { target, own };
 }
 
 function pinned(target: LayerTarget): LayerTarget {
@@ -65,10 +69,8 @@ export function restore(workspace: WorkspaceRecord): LayerTarget[] {
 }
 
 export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
-  const target = clean(wanted);
   const tabs = restore(workspace);
-  const own = key(target);
-  if (!target || !own) return invalid();
+  const { target, own } = checked(wanted);
   const tab = pinned(target);
   const place = tabs.findIndex((each) => key(each) === own);
   if (place < 0) tabs.push(tab);
@@ -80,9 +82,7 @@ export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
 /** The page was confirmed, perhaps at another address: its open tab changes in place. */
 export function openVerified(workspace: WorkspaceRecord, asked: LayerTarget, wanted: LayerTarget): string {
   const previous = key(clean(asked));
-  const target = clean(wanted);
-  const own = key(target);
-  if (!target || !own) return invalid();
+  const { target, own } = checked(wanted);
   const tabs = restore(workspace);
   const place = tabs.findIndex((each) => key(each) === previous);
   if (asked.type !== 'page' || target.type !== 'page' || !previous || previous === own || place < 0) {
@@ -98,10 +98,8 @@ export function openVerified(workspace: WorkspaceRecord, asked: LayerTarget, wan
 }
 
 export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
-  const target = clean(wanted);
   const tabs = restore(workspace);
-  const own = key(target);
-  if (!target || !own) return invalid();
+  const { target, own } = checked(wanted);
   const kept = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
   let tab = kept.find((each) => key(each) === own);
   if (!tab) {
