@@ -59,10 +59,12 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
   };
   const firstPage = () => [...rooms.catalogue.values()].find(({ scope }) => scope === 'page');
 
-  /** The website chat needs something to show. */
+  /** The website chat needs something to show: without any page, the welcome. */
   function selectSomething(): void {
-    const page = rooms.selected && !record().websitesClosed ? undefined : firstPage();
+    if (rooms.selected && !record().websitesClosed) return;
+    const page = firstPage();
     if (page) rooms.selectRoom(page.id);
+    else record().websitesClosed = false;
   }
 
   async function leavesWindow(kind: unknown, from: WindowKey): Promise<boolean> {

@@ -104,6 +104,15 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   assert.equal(config.workspace.websitesClosed, true, 'closed by its user, its chats are closed');
 });
 
+test('the closed website chats come back also when no page is open: the welcome stands there', async () => {
+  const { config, act } = await openDesktop([]);
+  for (const wish of [{ place: 'websites', position: 'full' }, { primary: 'websites' }]) {
+    await act({ close: 'websites' });
+    await act(wish);
+    assert.deepEqual([config.workspace.websitesClosed, slots(config.workspace)], [false, ['websites', null]]);
+  }
+});
+
 test('any order of requests leaves a dock that makes sense', async () => {
   const kind = fc.constantFrom('website', 'websites', 'layer', 'inbox');
   const side = fc.constantFrom('left', 'right');
