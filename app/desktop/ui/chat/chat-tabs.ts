@@ -1,5 +1,5 @@
 // The open website chats, as tabs of the top bar. The main process keeps them; this only draws.
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { format } from '../../../shared/site-presentation.ts';
@@ -25,10 +25,9 @@ export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppS
       });
     return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
       <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
-        aria-label=${unread ? `${site} · ${unreadWords(unread)}` : nothing}
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>
         ${mark(host, `s ${active ? 'here' : ''} ${whole ? 'whole' : ''}`)}<span class="cut">${site}</span>
-        ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}
+        ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
       </button>
       <button type="button" class="btn icon small" title=${t('Chat-Reiter schließen')}
         aria-label=${t('{site} schließen', { site })} @click=${ask(true)}>${icon('close')}</button>

@@ -1,6 +1,6 @@
 // The open personal and group conversations, led by the community chat. The list is the page's own,
 // kept with the profile.
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { request } from '../bridge.ts';
@@ -90,10 +90,9 @@ export function createConversationTabs(
     close: string,
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
-    <button type="button" aria-pressed=${on} title=${name} aria-label=${unread ? `${name} · ${unreadWords(unread)}` : nothing}
-      @click=${run.open}>
+    <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
       <span class="ava crew s" aria-hidden="true">${icon(sign, 'xs')}</span><span class="cut">${name}</span>
-      ${unread ? html`<span class="n">· ${count(unread)}</span>` : ''}
+      ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>
   </div>`;
