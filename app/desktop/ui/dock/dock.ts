@@ -76,7 +76,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     // A pane that isn't docked has nothing to keep; a minimised one stays as it is, only out of sight.
     const docked = position >= 0;
     const slot = !view.split ? 'full' : position === 1 ? 'right' : 'left';
-    return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot}
+    return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot} aria-label=${kindName(kind)}
       ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, actions)} ${content()}` : ''}</section>`;
   }
 

@@ -121,7 +121,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         ${icon(open ? 'open' : 'shut', 's')}${name}<span>${count(group.count)}</span>
       </button>
       <span class="on-hover">
-        <button type="button" class="btn icon small" draggable="true" title=${t('Gruppe ziehen')}
+        <button type="button" class="btn icon small" draggable="true" tabindex="-1" title=${t('Gruppe ziehen')}
           aria-label=${t('{name} verschieben', { name })} @dragstart=${start} @dragend=${end}>${icon('grip')}</button>
         ${move(-1, 'up', t('Nach oben'), t('{name} nach oben verschieben', { name }))}
         ${move(1, 'down', t('Nach unten'), t('{name} nach unten verschieben', { name }))}
