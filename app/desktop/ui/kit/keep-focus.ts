@@ -2,7 +2,7 @@
 // Without this the focus would fall to the page, and the keyboard and the screen reader with it.
 
 /** A button that rests longer than this has nothing more to do. */
-const PATIENCE = 1000;
+const PATIENCE = 3000;
 const CONTROLS = 'button, summary, a[href], input, select, textarea, [role=log][tabindex="0"]';
 
 const usable = (element: Element) =>
@@ -36,15 +36,21 @@ const enabled = (element: Element, patience?: number) =>
 export function keepFocus(): void {
   /** A press on an empty place takes the focus away on purpose. */
   let pressing = false;
+  /** Who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
+  let pointing = false;
   const press = () => {
-    pressing = true;
+    pressing = pointing = true;
     setTimeout(() => (pressing = false));
   };
   document.addEventListener('mousedown', press, true);
+  document.addEventListener('keydown', () => (pointing = false), true);
+  // Screen readers press buttons without any key or pointer.
+  document.addEventListener('click', ({ detail }) => (pointing &&= detail > 0), true);
+
   document.addEventListener('focusout', async ({ target, relatedTarget }) => {
     if (relatedTarget || pressing || !(target instanceof HTMLElement)) return;
     // Also what is just being removed still stands in its place.
-    const places = around(target);
+    const places = pointing ? [] : around(target);
     await new Promise((done) => setTimeout(done));
     const resting = target.isConnected && target.matches(':disabled');
     // Who writes goes on writing there, or nowhere: a button would take the next space for a press.
