@@ -26,6 +26,13 @@ export interface MainWindow {
   readonly list: BrowserList;
 }
 
+/** They tell the windows apart in the task bar, and for who only hears them. */
+const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> => ({
+  main: `${capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`,
+  websites: `Tivora · ${t('Webseiten-Chats')}`,
+  inbox: `Tivora · ${t('Persönlich & Gruppen')}`,
+});
+
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
@@ -82,7 +89,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
 
   let before: AppState | undefined;
   const take = (state: AppState) => {
-    document.title = `${state.capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`;
+    document.title = titles(state)[surface];
     showTheme(state);
     conversations.global(state.globalChat, state.account?.id);
     dock.update(state);
