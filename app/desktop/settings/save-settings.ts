@@ -1,5 +1,6 @@
 // Writing the settings after a change. Credentials never reach the file in the clear.
 import type { Secrets } from '../../../platform/system/system.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { durableWorkspace } from '../workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
@@ -20,27 +21,47 @@ export function createSave(parts: {
   markSession(): void;
   snapshot(): void;
   write(value: unknown): void;
-  report(error: unknown): void;
+  report(problem: UserError): void;
+  /** What was reported last is over. */
+  recovered(problem: UserError): void;
 }): SaveSettings {
   const { config, secrets } = parts;
+  let reported: UserError | undefined;
   const save = () => {
     parts.markSession();
     parts.snapshot();
-    parts.write({
+    const value = {
       ...config,
       workspace: durableWorkspace(config.workspace),
       guestKey: sealValue(secrets, config.guestKey),
       serverToken: sealValue(secrets, config.serverToken),
       accountToken: sealValue(secrets, config.accountToken),
       pairingToken: sealValue(parts.pairing, config.pairingToken),
-    });
+    };
+    try {
+      parts.write(value);
+    } catch (error) {
+      throw explained(error);
+    }
+    if (reported) parts.recovered(reported);
+    reported = undefined;
   };
   const quietly = () => {
     try {
       save();
     } catch (error) {
-      parts.report(error);
+      reported = explained(error);
+      parts.report(reported);
     }
   };
   return Object.assign(save, { quietly });
 }
+
+/** The system's own words, in English and about files, help nobody who only changed a setting. */
+const explained = (error: unknown): UserError =>
+  error instanceof UserError
+    ? error
+    : new UserError(
+        'Die Einstellungen konnten nicht gespeichert werden. Bitte prüfen, ob auf dem Laufwerk noch Platz ist.',
+        { cause: error },
+      );

@@ -45,8 +45,12 @@ export function createSettingsRequests(
       run(value) {
         if (value.chatSounds !== undefined) config.chatSounds = patch(config.chatSounds, value.chatSounds);
         applySwitches(config, value, ['messageSound', 'maximizeOnMessage']);
-        save();
-        push();
+        try {
+          save();
+        } finally {
+          // They hold for this run, stored or not.
+          push();
+        }
         return { ok: true };
       },
     },

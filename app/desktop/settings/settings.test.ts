@@ -4,6 +4,7 @@ import type { Screen } from '../../../platform/shell/shell.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { home } from '../../shared/home.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { type AppSettings, globalSettings } from './app-settings.ts';
 import { applyConnectionSettings } from './connection-settings.ts';
 import { createSave } from './save-settings.ts';
@@ -35,6 +36,7 @@ function start(stored: Readonly<Record<string, unknown>> = {}, storage: Secrets 
       written = JSON.parse(JSON.stringify(value));
     },
     report: assert.fail,
+    recovered: assert.fail,
   });
   const saved = () => {
     save();
@@ -66,6 +68,32 @@ test('credentials are in the file sealed, or not at all', () => {
   const closed = start(saved(), { ...secrets, available: () => false });
   const { guestKey, serverToken, accountToken } = closed.saved();
   assert.deepEqual([guestKey, serverToken, accountToken], ['', '', '']);
+});
+
+test('a full disk is told in words for its user, and no longer once there is room', () => {
+  const { config, profiles } = createProfiles(globalSettings({}, secrets), {});
+  let full = true;
+  let shown = '';
+  const save = createSave({
+    config,
+    secrets,
+    pairing: secrets,
+    markSession: () => {},
+    snapshot: profiles.snapshot,
+    write: () => assert.ok(!full, 'ENOSPC: no space left on device, write'),
+    report({ message }) {
+      shown = message;
+    },
+    recovered({ message }) {
+      if (shown === message) shown = '';
+    },
+  });
+  assert.throws(save, UserError);
+  save.quietly();
+  assert.match(shown, /^Die Einstellungen konnten nicht gespeichert werden\./);
+  full = false;
+  save();
+  assert.equal(shown, '');
 });
 
 test('each server and account has a profile of its own', () => {

@@ -7,7 +7,6 @@ import { createSockets } from '../../../platform/network/websocket.ts';
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
 import { MAIN_REQUESTS } from '../../shared/requests.ts';
-import { UserError } from '../../shared/user-error.ts';
 import { BRIDGE_PORT } from '../browsers/bridge.ts';
 import { createBrowsers } from '../browsers/browsers-area.ts';
 import { register } from '../browsers/native-registration.ts';
@@ -81,12 +80,12 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
     markSession: () => markSessionWorkspace(config.workspace, chat.rooms.sessionPages, chat.rooms.manualPages),
     snapshot: profiles.snapshot,
     write: (value) => write(settings.file, value),
-    report(error) {
-      console.error(error);
-      const unknown = t(
-        'Die Einstellungen konnten nicht gespeichert werden. Bitte prüfen, ob auf dem Laufwerk noch Platz ist.',
-      );
-      chat.setError(error instanceof UserError ? error.message : unknown);
+    report(problem) {
+      console.error(problem);
+      chat.setError(problem.message);
+    },
+    recovered({ message }) {
+      if (chat.error() === message) chat.setError('');
     },
   });
   const entries = createDesktopEntries(system, PROGRAM.installed && !preview, (what) => log(`${what}-failed`));
