@@ -24,6 +24,8 @@ export function showTooltips(sidebar: HTMLElement): void {
     if (!element.isConnected || !element.matches(':hover')) return;
     shown = document.createElement('div');
     shown.className = 'tip floating';
+    // Screen readers have heard it with the element.
+    shown.ariaHidden = 'true';
     shown.textContent = element.dataset.tip ?? '';
     document.body.append(shown);
     const { left, bottom } = element.getBoundingClientRect();
@@ -45,4 +47,5 @@ export function showTooltips(sidebar: HTMLElement): void {
   window.addEventListener('blur', hide);
   document.addEventListener('scroll', hide, { capture: true, passive: true });
   document.addEventListener('visibilitychange', hide);
+  document.addEventListener('keydown', hide);
 }
