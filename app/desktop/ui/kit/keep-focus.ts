@@ -58,7 +58,12 @@ export function keepFocus(): void {
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : PATIENCE);
     if (document.activeElement !== document.body) return;
-    const next = usable(target) ? target : places.map(firstIn).find((found) => found !== undefined);
+    const next = usable(target)
+      ? target
+      : places
+          .values()
+          .map(firstIn)
+          .find((found) => found !== undefined);
     if (next instanceof HTMLElement) next.focus();
     // Some buttons show only while their row has the focus.
     if (next !== target && usable(target)) target.focus();
