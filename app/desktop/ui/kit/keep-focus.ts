@@ -58,12 +58,7 @@ export function keepFocus(): void {
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : PATIENCE);
     if (document.activeElement !== document.body) return;
-    const next = usable(target)
-      ? target
-      : places
-          .values()
-          .map(firstIn)
-          .find((found) => found !== undefined);
+    const next = usable(target) ? target : firstIn(places.find(firstIn) ?? target);
     if (next instanceof HTMLElement) next.focus();
     // Some buttons show only while their row has the focus.
     if (next !== target && usable(target)) target.focus();
