@@ -51,6 +51,9 @@ export interface Organization {
   readonly verificationLabel: string;
 }
 
+/** Pages fail over a time beyond this, and stand still from then on. */
+const LAST_MOMENT = 8_640_000_000_000_000;
+
 export function isChatMessage(value: unknown): value is ChatMessage {
   if (!isRecord(value)) return false;
   const { id, room, sender, name, text, at } = value;
@@ -60,7 +63,8 @@ export function isChatMessage(value: unknown): value is ChatMessage {
     name.length <= NAME_LENGTH &&
     typeof text === 'string' &&
     text.length <= TEXT_LENGTH &&
-    Number.isFinite(at)
+    typeof at === 'number' &&
+    Math.abs(at) <= LAST_MOMENT
   );
 }
 

@@ -139,6 +139,18 @@ test('a replaced connection has nothing to say any more', async () => {
   assert.deepEqual([store.messages.get(ROOM)?.map(({ id }) => id), link.connected], [['2'], true]);
 });
 
+test('a message from no time that a page could show is dropped: it kept the whole window from being drawn', () => {
+  const { sockets, store } = open();
+  sockets[0]?.emit('open');
+  for (const at of [1e16, -1e16, 1]) {
+    sockets[0]?.say({ type: 'message', message: { id: `${at}`, room: ROOM, sender: 'x', name: 'Mira', text: '', at } });
+  }
+  assert.deepEqual(
+    store.messages.get(ROOM)?.map(({ at }) => at),
+    [1],
+  );
+});
+
 test('only the server that gave the account’s token may tell who the account is', () => {
   const { sockets, config, opened } = open({ serverToken: 'code', accountToken: 't', accountServer: OFFICIAL_CHAT });
   sockets[0]?.emit('open');
