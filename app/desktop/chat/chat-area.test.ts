@@ -25,3 +25,14 @@ test('a chat is read where it is shown, also in a window of its own', async () =
     await act({ detach: pane, enabled: false });
   }
 });
+
+test('a message to everybody opens the community chat, but never takes the chat from who is reading it', async () => {
+  const { main, chat, config, call } = await openDesktop([SHOES]);
+  await call('open-page', { url: SHOES }, 'main');
+  main.fire('focus');
+  chat.rooms.openGlobal(true);
+  assert.deepEqual(config.workspace.slots, ['layer', 'websites']);
+  main.fire('blur');
+  chat.rooms.openGlobal(true);
+  assert.deepEqual(config.workspace.slots, ['layer', 'inbox']);
+});

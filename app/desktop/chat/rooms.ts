@@ -4,7 +4,7 @@ import { roomFor } from '../../shared/urls.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 import { type Timers, timers } from '../startup/timers.ts';
-import { place, remove } from '../workspace/dock-layout.ts';
+import { place, remove, slots } from '../workspace/dock-layout.ts';
 import { pruneSessionPages } from '../workspace/session-pages.ts';
 import { type ChatTabs, createChatTabs } from './chat-tabs.ts';
 import type { MessageStore } from './message-store.ts';
@@ -171,11 +171,22 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     if (pruneSessionPages(sessionPages, config.workspace, [...tabs.all(), ...chatTabs], layerWindows)) rebuild();
   }
 
+  /** In a full dock the community chat takes the right side: nobody's own chat may go while they write in it. */
+  function coversReader(): boolean {
+    const [left, right] = slots(config.workspace);
+    const full = left !== null && left !== 'inbox' && right === 'websites';
+    return full && selected !== null && parts.isReading(selected);
+  }
+
   function openGlobal(automatic: boolean): void {
     const { workspace } = config;
-    place(workspace, 'inbox');
+    const saved = () =>
+      JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
+    const before = saved();
+    if (!automatic || !coversReader()) place(workspace, 'inbox');
     Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
-    parts.save();
+    // Every message to the community comes by here.
+    if (saved() !== before) parts.save();
     if (automatic) {
       parts.revealForMessage();
       if (communityOpen) {
