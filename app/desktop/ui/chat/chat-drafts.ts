@@ -26,7 +26,8 @@ export const createChatDrafts = (
       else cache.remove(keyOf(room));
     },
     sent(room, text) {
-      if (drafts.text(room) === text) cache.remove(keyOf(room));
+      const now = drafts.text(room);
+      if (now.startsWith(text)) drafts.type(room, now.slice(text.length));
     },
   };
   return drafts;

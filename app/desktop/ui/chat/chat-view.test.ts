@@ -38,6 +38,13 @@ test('a text goes to the room it was written for; what is typed meanwhile stays'
   await page.waitForSelector('#send:enabled');
   assert.equal(await field(), 'Und gibt es sie in Blau?');
 
+  // Written on behind what is under way: only the rest is left to send.
+  await page.press('#message', 'Enter');
+  await page.locator('#message').pressSequentially(' Größe 41');
+  arrived({ ok: true });
+  await page.waitForFunction(() => document.querySelector<HTMLTextAreaElement>('#message')?.value === ' Größe 41');
+  await page.waitForSelector('#send:enabled');
+
   // The answer comes after a change of room: it empties neither field.
   await page.press('#message', 'Enter');
   await alone.push(someState({ selected: 'two', selectedPage: 'two' }));

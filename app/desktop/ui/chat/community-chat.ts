@@ -48,10 +48,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     const reply = await request('send-community-message', text).catch(() => undefined);
     sending = false;
     if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
-    else if (words.text === text && appState()?.profileKey === profile) {
-      words.write('');
-      kept.sent(GLOBAL_ROOM, text);
-    }
+    else if (appState()?.profileKey === profile) words.sent(GLOBAL_ROOM, text);
     redraw();
   }
 

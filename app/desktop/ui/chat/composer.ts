@@ -29,10 +29,8 @@ export function createComposer(drafts: ChatDrafts, redraw: () => void): Composer
     redraw();
     try {
       const reply = await request('send-message', { text, room });
-      if (reply.ok) {
-        if (words.room === room && words.text === text) words.write('');
-        drafts.sent(room, text);
-      } else toast(tAny(reply.error ?? ''));
+      if (reply.ok) words.sent(room, text);
+      else toast(tAny(reply.error ?? ''));
     } catch {
       toast(t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.'));
     }

@@ -9,6 +9,8 @@ export interface KeptText {
   /** For the field's `input` event. */
   typed(event: Event): void;
   write(text: string): void;
+  /** The server has it. What was typed behind it stays; with it, it would be sent twice. */
+  sent(room: string, text: string): void;
   focus(): void;
   save(): void;
   /** After drawing: an empty field takes its room's draft as soon as that is known. */
@@ -56,6 +58,10 @@ export function createKeptText(id: string, drafts: ChatDrafts, redraw: () => voi
       redraw();
     },
     write,
+    sent(where, sent) {
+      drafts.sent(where, sent);
+      if (room === where && text.startsWith(sent)) write(text.slice(sent.length));
+    },
     focus: () => field()?.focus(),
     save() {
       // An empty field says nothing about what another window has written for this room.
