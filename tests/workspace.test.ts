@@ -61,6 +61,8 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
   await own.waitForSelector('.msg.own');
   await picture(own, 'chat-in-its-own-window', ['medium']);
   await accessible(own);
+  // The app ends at this very moment: no draft has been written yet.
+  await own.fill('#message', 'Ach, und noch w');
   await app.quit();
 
   app = await startApp(options);
@@ -69,6 +71,9 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
   await panesAre(page, 'right layer');
   const again = await app.window('websites');
   await again.getByText('Aus dem eigenen Fenster').waitFor();
+  await again.waitForFunction(
+    () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Ach, und noch w',
+  );
   // The window may be gone before the click has ended.
   await again
     .getByText('In die App')

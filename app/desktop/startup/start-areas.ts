@@ -281,7 +281,8 @@ export async function startAreas(given: StartGiven, prepared: Prepared): Promise
   shutdown.add('settings', () => log('shutdown'));
   shutdown.add('settings', save);
   shutdown.add('tray', notices.tray.destroy);
-  shutdown.add('windows', workspace.windows.destroy);
+  // Closed, and not just ended with their browser, pages hand over what was typed a moment ago.
+  shutdown.add('windows', () => Promise.all([workspace.windows.destroy(), desk.main?.close()]));
   shutdown.add('timers', readiness.stop);
   shutdown.add('timers', chat.rooms.stop);
   shutdown.add('chat', () => chat.link.close());

@@ -42,6 +42,7 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
   const windows = new Map<Surface, ShellWindow>();
   const opening = new Map<Surface, Promise<ShellWindow>>();
   const redocking = new Set<Surface>();
+  let ending = false;
 
   async function create(surface: Surface): Promise<ShellWindow> {
     const saved = parts.workspace().windows[surface];
@@ -61,6 +62,7 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
     window.on('closed', () => {
       if (windows.get(surface) !== window) return;
       windows.delete(surface);
+      if (ending) return;
       parts.onClosed(surface, redocking.delete(surface));
     });
     if (saved?.maximized) await window.maximise();
@@ -95,9 +97,9 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
       for (const [surface, window] of windows) window.send(event, value(surface));
     },
     async destroy() {
-      const all = [...windows.values()];
-      windows.clear();
-      await Promise.all(all.map((window) => window.close()));
+      // They stay known meanwhile: a page that closes still saves its drafts.
+      ending = true;
+      await Promise.all([...windows.values()].map((window) => window.close()));
     },
     forget: () => windows.clear(),
   };
