@@ -1,6 +1,10 @@
 // Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
 import type { System } from '../../../platform/system/system.ts';
+import { calmly } from '../browsers/calm.ts';
 import { notificationOptions } from './notification-options.ts';
+
+/** In milliseconds. Each notice starts a program, and all of them say the same. */
+const BETWEEN = 2000;
 
 export interface CommunityNoticeParts {
   readonly system: Pick<System, 'platform' | 'notify'>;
@@ -30,9 +34,17 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
     else taken?.();
   }
 
+  const raise = calmly(
+    () => {
+      // A moment later the user may have come to read.
+      if (!parts.isPaused() && !parts.isReading()) void show();
+    },
+    () => BETWEEN,
+  );
+
   return () => {
     if (parts.isPaused()) return;
-    if (!parts.isReading()) void show();
+    if (!parts.isReading()) raise();
     parts.playSound();
     parts.openCommunity(true);
   };

@@ -48,7 +48,8 @@ test('only who isn’t reading the community chat gets a notice; who has paused 
   }
 });
 
-test('a new notice replaces the one before, however late the desktop answers', async () => {
+test('many messages are one new notice, which replaces the one before, however late the desktop answers', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
   const open = new Set<number>();
   const answers: (() => void)[] = [];
   let shown = 0;
@@ -70,8 +71,9 @@ test('a new notice replaces the one before, however late the desktop answers', a
     playSound: () => {},
     openCommunity: () => {},
   });
-  raise();
-  raise();
+  for (let message = 0; message < 100; message++) raise();
+  await settled();
+  t.mock.timers.tick(2000);
   for (const answer of answers.reverse()) answer();
   await settled();
   assert.deepEqual([...open], [2]);
