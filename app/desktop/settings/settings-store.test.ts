@@ -71,11 +71,12 @@ test('killed at any moment while it writes, the next start reads whole settings'
     for (let n = 1; ; n++) write(${JSON.stringify(file)}, { n, same: n, filler: 'x'.repeat(200_000) });`;
   for (let kill = 0; kill < 20; kill++) {
     const child = spawn(process.execPath, ['--input-type=module-typescript', '--eval', loop], { stdio: 'ignore' });
+    const ended = new Promise((done) => child.once('exit', done));
     const before = read(file).n;
     // Windows doesn't replace a file that somebody reads: who asks without pause keeps the writer from writing.
-    while (read(file).n === before) await new Promise((done) => setTimeout(done, 10));
+    // One that gave up because of that has left whole settings too.
+    while (child.exitCode === null && read(file).n === before) await new Promise((done) => setTimeout(done, 10));
     await new Promise((done) => setTimeout(done, Math.random() * 10));
-    const ended = new Promise((done) => child.once('exit', done));
     child.kill('SIGKILL');
     await ended;
     const { n, same } = read(file);
