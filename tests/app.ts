@@ -4,6 +4,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import type {} from '../app/desktop/ui/bridge.ts';
+import type { AppState } from '../app/shared/app-state.ts';
+import type { RequestName } from '../app/shared/requests.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { buildPages } from '../tools/build.ts';
 import { until } from './waiting.ts';
@@ -21,6 +24,11 @@ export interface RunningApp {
   /** The orderly end. */
   quit(): Promise<void>;
 }
+
+/** A request as the window's own page makes it. */
+export const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
+  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
+export const state = (page: Page): Promise<AppState> => call(page, 'state') as Promise<AppState>;
 
 let built: Promise<string> | undefined;
 /** Once for all roads of a test file. */

@@ -3,11 +3,9 @@ import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { test } from 'node:test';
-import type {} from '../app/desktop/ui/bridge.ts';
-import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp } from './app.ts';
+import { call as callFrom, newProfile, removeProfile, startApp, state as stateOf } from './app.ts';
 import { accessible, picture } from './pictures.ts';
 import { dial } from './scripted-browser.ts';
 import { until } from './waiting.ts';
@@ -32,9 +30,8 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   });
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
-  const call = (name: RequestName, value?: unknown): Promise<unknown> =>
-    page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
-  const state = () => call('state') as Promise<AppState>;
+  const call = (name: RequestName, value?: unknown) => callFrom(page, name, value);
+  const state = () => stateOf(page);
   const rooms = async () =>
     (await state()).rooms.filter(({ scope, sources }) => scope === 'page' && sources.includes('Chromium'));
   const group = async () => (await state()).browsers.find(({ name }) => name === 'Chromium');

@@ -1,5 +1,4 @@
 // The main process's chats and workspace, with windows that exist only in memory.
-
 import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
 import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';

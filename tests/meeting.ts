@@ -4,16 +4,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { TestContext } from 'node:test';
 import type { Page } from 'playwright-core';
-import type {} from '../app/desktop/ui/bridge.ts';
-import type { AppState } from '../app/shared/app-state.ts';
-import type { RequestName } from '../app/shared/requests.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp } from './app.ts';
+import { call, newProfile, removeProfile, startApp, state } from './app.ts';
 import { until } from './waiting.ts';
-
-const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
-  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
-const state = (page: Page) => call(page, 'state') as Promise<AppState>;
 
 async function freePort(): Promise<number> {
   const server = createServer();

@@ -2,17 +2,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type {} from '../app/desktop/ui/bridge.ts';
-import type { AppState } from '../app/shared/app-state.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
-import type { RequestName } from '../app/shared/requests.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp } from './app.ts';
+import { call, newProfile, removeProfile, startApp, state } from './app.ts';
 import { until } from './waiting.ts';
 
-const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
-  page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
-const state = (page: Page) => call(page, 'state') as Promise<AppState>;
 const texts = async (page: Page) => (await state(page)).messages.map(({ name, text }) => `${name}: ${text}`);
 
 for (const [name, serverUrl] of [

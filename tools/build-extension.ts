@@ -4,12 +4,13 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { LANGUAGES, type Language, TEXT_KEYS, textIn } from '../app/extensions/i18n.ts';
 import { manifestFor } from '../app/extensions/manifest.ts';
+import { BRIDGE_PORT } from '../app/shared/build-settings.ts';
 
 const SOURCE = 'app/extensions';
 const PLATFORMS = ['chromium', 'firefox'] as const;
 
 /** Tests have an app of their own, on another port. */
-export async function buildExtension(target = 'build/extensions', bridgePort = 43127): Promise<string> {
+export async function buildExtension(target = 'build/extensions', bridgePort = BRIDGE_PORT): Promise<string> {
   const bridge = `ws://127.0.0.1:${bridgePort}`;
   rmSync(target, { recursive: true, force: true });
   const [first, ...others] = PLATFORMS.map((platform) => join(target, platform));

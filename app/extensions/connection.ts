@@ -3,6 +3,7 @@
 //   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
 //    ▲                                                │
 //    └── paused, switched off, not paired ◀──restart──┘
+import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
@@ -14,7 +15,6 @@ import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
 import type { World } from './world.ts';
 
-const NATIVE_HOST = 'com.ostrilo.tivora';
 const BETWEEN_HOST_CALLS = 30_000;
 const LONGEST_ANSWER = 8_000;
 const PING = 15_000;

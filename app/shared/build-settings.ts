@@ -12,5 +12,10 @@ export const OFFICIAL_CHAT = `https://${MAKER_HOST}/api.php`;
 /** The chat relay that the app runs on the user's own machine. */
 export const LOCAL_RELAY = 'ws://127.0.0.1:43128/';
 
+/** Where the app listens for the browser extension, on the user's own machine. */
+export const BRIDGE_PORT = 43127;
+/** The program of ours that browsers start to learn the pairing token. */
+export const NATIVE_HOST = 'com.ostrilo.tivora';
+
 /** Every host that a link of ours may name. */
 export const LINK_HOSTS: readonly string[] = [PRODUCT_HOST, `www.${PRODUCT_HOST}`, MAKER_HOST, MAKER_BARE_HOST];

@@ -2,6 +2,7 @@
 // Being on this machine proves nothing, though. Who talks must be an extension and must know the pairing token.
 import { timingSafeEqual } from 'node:crypto';
 import { type Knock, type LocalSocket, listenLocally } from '../../../platform/network/local-listener.ts';
+import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
 import type { SanitizedTab } from '../../shared/url-privacy.ts';
@@ -10,7 +11,6 @@ import { type BridgeClock, BridgeConnection } from './bridge-connection.ts';
 import { createBrowserHub } from './browser-hub.ts';
 import { type BrowserSnapshot, isTabId, LONGEST_ADDRESS, readSnapshot } from './browser-snapshot.ts';
 
-export const BRIDGE_PORT = 43127;
 const MOST_CONNECTIONS = 20;
 const LARGEST_MESSAGE = 2 * 1024 * 1024;
 const SIGN_IN = 5000;

@@ -1,5 +1,4 @@
 // The browsers that are connected now, as the app sees them: their tabs, less what the user hid.
-
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
 import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import type { TabInput } from '../../shared/url-privacy.ts';

@@ -5,6 +5,7 @@ import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { InspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
 import shipped from '../../shared/browser-stores.json' with { type: 'json' };
+import { NATIVE_HOST } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
 import { unsealValue } from '../settings/encrypted-value.ts';
@@ -13,7 +14,7 @@ import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
 import { nativeDirectory } from '../startup/profile-folder.ts';
 import { timers } from '../startup/timers.ts';
 
-export const NAME = 'com.ostrilo.tivora';
+export const NAME = NATIVE_HOST;
 /** The extension's id in Firefox. */
 export const FIREFOX = 'tivora@ostrilo.example';
 export const FOLDER = 'NativeMessaging';

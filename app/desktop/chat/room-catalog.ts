@@ -1,5 +1,4 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
-
 import type { ChatRoom } from '../../shared/app-state.ts';
 import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';

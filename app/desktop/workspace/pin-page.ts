@@ -1,5 +1,4 @@
 // "Webseite manuell hinzufügen": a page gets its chat without any browser.
-
 import { roomFor } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { ChatRooms } from '../chat/rooms.ts';

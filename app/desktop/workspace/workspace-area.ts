@@ -1,5 +1,4 @@
 // The workspace as a whole: one record, and one place that changes, saves and pushes it.
-
 import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import type { Chat } from '../chat/chat-area.ts';

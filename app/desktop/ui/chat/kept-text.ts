@@ -8,7 +8,6 @@ export interface KeptText {
   enter(room: string): void;
   /** For the field's `input` event. */
   typed(event: Event): void;
-  write(text: string): void;
   /** The server has it. What was typed behind it stays; with it, it would be sent twice. */
   sent(room: string, text: string): void;
   focus(): void;
@@ -57,7 +56,6 @@ export function createKeptText(id: string, drafts: ChatDrafts, redraw: () => voi
       if (room) drafts.type(room, text);
       redraw();
     },
-    write,
     sent(where, sent) {
       drafts.sent(where, sent);
       if (room === where && text.startsWith(sent)) write(text.slice(sent.length));

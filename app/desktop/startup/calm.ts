@@ -1,4 +1,4 @@
-import { timers } from '../startup/timers.ts';
+import { timers } from './timers.ts';
 
 const SHORTEST = 50;
 /** Of all time, at most this part goes into the work. */
