@@ -1,7 +1,7 @@
 // One extension's connection: how much it may say, and the commands that wait for its answer.
 import { randomUUID } from 'node:crypto';
 import type { LocalSocket } from '../../../platform/network/local-listener.ts';
-import type { Timers } from '../startup/timers.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 
 export interface BridgeClock extends Timers {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
+import { timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
-import { timers } from '../startup/timers.ts';
 import type { Bridge, BridgeOptions } from './bridge.ts';
 import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
 

@@ -5,7 +5,7 @@
 //
 // Only a start from outside (the app's own, a waking machine, a repair) begins with fresh delays. A success does not:
 // a bridge that dies again and again would else be restarted forever.
-import { type Timers, timers } from '../startup/timers.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { Bridge, BridgeOptions } from './bridge.ts';
 
 export interface BridgeRecoveryState {

@@ -2,11 +2,11 @@
 // Being on this machine proves nothing, though. Who talks must be an extension and must know the pairing token.
 import { timingSafeEqual } from 'node:crypto';
 import { type Knock, type LocalSocket, listenLocally } from '../../../platform/network/local-listener.ts';
+import { timers } from '../../../platform/time/timers.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
 import type { SanitizedTab } from '../../shared/url-privacy.ts';
-import { timers } from '../startup/timers.ts';
 import { type BridgeClock, BridgeConnection } from './bridge-connection.ts';
 import { createBrowserHub } from './browser-hub.ts';
 import { type BrowserSnapshot, isTabId, LONGEST_ADDRESS, readSnapshot } from './browser-snapshot.ts';

@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { InspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
+import { timers } from '../../../platform/time/timers.ts';
 import shipped from '../../shared/browser-stores.json' with { type: 'json' };
 import { NATIVE_HOST } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
@@ -12,7 +13,6 @@ import { unsealValue } from '../settings/encrypted-value.ts';
 import { pairingSecrets } from '../settings/pairing-secrets.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
 import { nativeDirectory } from '../startup/profile-folder.ts';
-import { timers } from '../startup/timers.ts';
 
 export const NAME = NATIVE_HOST;
 /** The extension's id in Firefox. */

@@ -1,4 +1,6 @@
 // The one connection to the chat server: opened, kept, and turned into changes of rooms and messages.
+
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
@@ -7,7 +9,6 @@ import { type SyncPayload, syncPayload } from '../../shared/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
-import { type Timers, timers } from '../startup/timers.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
 import { type ChatTransport, isOpen, openTransport, type TransportParts } from './chat-transport.ts';

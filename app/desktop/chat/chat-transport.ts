@@ -1,9 +1,9 @@
 // The way to the chat server, chosen by its address.
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { OpenSocket } from '../../../platform/network/websocket.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import type { ClientInfo } from '../../shared/chat-exchange.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import type { Timers } from '../startup/timers.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 
 const SOCKET_LIMITS = { handshakeTimeout: 7000, maxPayload: 4_194_304 };

@@ -1,9 +1,9 @@
 // Who is in a room, asked over either transport.
 import { randomBytes } from 'node:crypto';
+import type { Timers } from '../../../platform/time/timers.ts';
 import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { Timers } from '../startup/timers.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 

@@ -1,9 +1,10 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
+
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { roomFor } from '../../shared/urls.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
-import { type Timers, timers } from '../startup/timers.ts';
 import { place, remove, slots } from '../workspace/dock-layout.ts';
 import { pruneSessionPages } from '../workspace/session-pages.ts';
 import { type ChatTabs, createChatTabs } from './chat-tabs.ts';

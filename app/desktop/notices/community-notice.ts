@@ -1,6 +1,6 @@
 // Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
 import type { System } from '../../../platform/system/system.ts';
-import { calmly } from '../startup/calm.ts';
+import { calmly } from '../../../platform/time/calm.ts';
 import { notificationOptions } from './notification-options.ts';
 
 /** In milliseconds. Each notice starts a program, and all of them say the same. */

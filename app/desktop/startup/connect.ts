@@ -1,6 +1,7 @@
 // The last step of the start: browsers find the app, and the app finds its chat server.
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { System } from '../../../platform/system/system.ts';
+import { timers } from '../../../platform/time/timers.ts';
 import { createRelay } from '../../server/relay.ts';
 import type { Browsers } from '../browsers/browsers-area.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -8,7 +9,6 @@ import { preferSecure } from '../chat/prefer-secure.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from './native-ui-language.ts';
 import type { Shutdown } from './shutdown.ts';
-import { timers } from './timers.ts';
 
 const SECURE_PROBE = 300_000;
 

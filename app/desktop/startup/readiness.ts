@@ -2,7 +2,7 @@
 //
 //   loading ──confirmed──▶ ready ──new document──▶ loading
 //      └──45 s, a crash or a failed load──▶ recovery (once for each run of the app)
-import { type Timers, timers } from './timers.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 
 const PATIENCE = 45_000;
 

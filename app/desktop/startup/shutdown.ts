@@ -1,5 +1,5 @@
 // The end of the app, as a list: each part says how it ends, and in which place.
-import { type Timers, timers } from './timers.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 
 /** In this order, whatever the order in which the parts started. */
 const ORDER = [

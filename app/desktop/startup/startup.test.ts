@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { applyDeployment } from './deployment.ts';
 import { createLinks } from './links.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
-import type { Timers } from './timers.ts';
 
 test('links wait for the page, at most 32, and arrive in their order', () => {
   let ready = false;
