@@ -5,7 +5,7 @@ import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
 import { failure } from '../app/desktop/website/page-check-result.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
-import { defaultWorkspace } from '../app/shared/workspace.ts';
+import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
 import { settled } from './waiting.ts';
 

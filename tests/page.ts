@@ -7,7 +7,7 @@ import { createPageServer } from '../app/desktop/windows/serve-pages.ts';
 import type { AppState, ListedRoom } from '../app/shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { RequestName } from '../app/shared/requests.ts';
-import { defaultWorkspace } from '../app/shared/workspace.ts';
+import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildPages } from '../tools/build.ts';
 

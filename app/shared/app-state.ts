@@ -2,7 +2,7 @@
 import type { ChatMessage } from './chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat-sounds.ts';
 import type { Favourite } from './home.ts';
-import type { WorkspaceRecord } from './workspace.ts';
+import type { WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */
 export interface ChatRoom {

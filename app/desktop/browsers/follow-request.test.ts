@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { createBrowserFollow } from '../../shared/browser-follow.ts';
-import { slots } from '../workspace/dock-layout.ts';
+import { slots } from '../../shared/workspace/dock-layout.ts';
 import { createConnectedBrowsers } from './connected-browsers.ts';
 import { createFollowRequest } from './follow-request.ts';
 

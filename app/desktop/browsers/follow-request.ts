@@ -2,11 +2,11 @@
 import type { BrowserFollow } from '../../shared/browser-follow.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { roomFor } from '../../shared/urls.ts';
+import { sync } from '../../shared/workspace/dock-layout.ts';
+import { follow as followLayer } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
-import { follow as followLayer } from '../layers/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
-import { sync } from '../workspace/dock-layout.ts';
 import { isShown } from './browser-catalog.ts';
 import type { ConnectedBrowsers } from './connected-browsers.ts';
 

@@ -3,10 +3,10 @@
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
 import { roomFor } from '../../shared/urls.ts';
+import { place, remove, slots } from '../../shared/workspace/dock-layout.ts';
+import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
-import { place, remove, slots } from '../workspace/dock-layout.ts';
-import { pruneSessionPages } from '../workspace/session-pages.ts';
 import { type ChatTabs, createChatTabs } from './chat-tabs.ts';
 import type { MessageStore } from './message-store.ts';
 import type { PageRules } from './page-rules.ts';

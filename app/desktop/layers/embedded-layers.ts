@@ -5,14 +5,14 @@ import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/second-layer.ts';
 import { roomFor } from '../../shared/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { LayerTarget } from '../../shared/workspace.ts';
+import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
+import * as tabs from '../../shared/workspace/layer-tabs.ts';
+import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { failure } from '../website/page-check-result.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
-import { type Position, place, remove } from '../workspace/dock-layout.ts';
-import * as tabs from './layer-tabs.ts';
 
 type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
 

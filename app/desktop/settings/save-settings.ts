@@ -1,7 +1,7 @@
 // Writing the settings after a change. Credentials never reach the file in the clear.
 import type { Secrets } from '../../../platform/system/system.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { durableWorkspace } from '../workspace/session-pages.ts';
+import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
 

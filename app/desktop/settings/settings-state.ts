@@ -1,8 +1,8 @@
 // What the windows may see of the settings. Nothing secret is among it.
 import type { AppState } from '../../shared/app-state.ts';
 import { preferences } from '../../shared/chat-sounds.ts';
+import { sync } from '../../shared/workspace/dock-layout.ts';
 import { isSignedIn } from '../account/account-session.ts';
-import { sync } from '../workspace/dock-layout.ts';
 import type { AppSettings } from './app-settings.ts';
 
 type SettingsState = Pick<

@@ -1,7 +1,7 @@
 // The app's windows as a whole: the browser that shows them, and the main window in it.
 import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
-import type { SavedBounds } from '../../shared/workspace.ts';
+import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
 import { onNewBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';

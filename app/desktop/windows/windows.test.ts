@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { createRecordingShell, type RecordingShell } from '../../../platform/shell/recording.ts';
 import type { WindowState } from '../../../platform/shell/shell.ts';
 import { settled } from '../../../tests/waiting.ts';
-import type { SavedBounds } from '../../shared/workspace.ts';
+import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { createDesk, type DeskParts } from './desk.ts';
 import { type CallHandler, openGate } from './gate.ts';
 import { createPush } from './push.ts';

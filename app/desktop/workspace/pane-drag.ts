@@ -1,8 +1,8 @@
 // Whether a dragged pane has left the main window. Every place comes from the system, none from a page.
 import type { Point, Rect } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
-import type { PaneKind } from '../../shared/workspace.ts';
-import type { Slots } from './dock-layout.ts';
+import type { Slots } from '../../shared/workspace/dock-layout.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
 
 const MARGIN = 12;
 

@@ -1,7 +1,7 @@
 // The website view moved on: the page it left gives its tabs to the next one. Whatever else is open stays.
 import { roomFor } from '../../shared/urls.ts';
-import type { WorkspaceRecord } from '../../shared/workspace.ts';
-import { close, key } from '../layers/layer-tabs.ts';
+import { close, key } from '../../shared/workspace/layer-tabs.ts';
+import type { WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 
 export interface Replacement {
   /** The record as it would be, to plan with. */

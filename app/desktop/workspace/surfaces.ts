@@ -1,10 +1,11 @@
 // Closing and detaching what the dock shows, for everybody who changes the layout.
-import type { PaneKind } from '../../shared/workspace.ts';
+
+import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { unawaited } from '../windows/unawaited.ts';
-import { type Position, place, remove } from './dock-layout.ts';
 import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
 
 export interface Surfaces {

@@ -1,15 +1,15 @@
 // The workspace as a whole: one record, and one place that changes, saves and pushes it.
 import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import { place, sync } from '../../shared/workspace/dock-layout.ts';
+import { list } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import { createEmbeddedLayers, type EmbeddedLayers } from '../layers/embedded-layers.ts';
-import { list } from '../layers/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import { unawaited } from '../windows/unawaited.ts';
-import { place, sync } from './dock-layout.ts';
 import { createFavouriteRequests } from './favourite-requests.ts';
 import { createOpenPage } from './open-page.ts';
 import { createPinRequest } from './pin-page.ts';

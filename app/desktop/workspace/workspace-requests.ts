@@ -3,16 +3,16 @@ import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { LayerTarget, PaneKind } from '../../shared/workspace.ts';
+import { isKind, type Position, place, remove, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
+import type { LayerTarget, PaneKind } from '../../shared/workspace/workspace.ts';
+import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
-import { isKind, type Position, place, remove, type Slots, slots, sync } from './dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 import type { Surfaces } from './surfaces.ts';
 import type { WindowDocking } from './window-docking.ts';
-import { restoreDefault } from './workspace-default.ts';
 import { isSurface, type WorkspaceWindows } from './workspace-windows.ts';
 
 export interface WorkspaceRequestParts {

@@ -2,7 +2,7 @@
 import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
-import type { WorkspaceRecord } from '../../shared/workspace.ts';
+import type { WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
 import { onNewBounds } from '../windows/on-new-bounds.ts';
 

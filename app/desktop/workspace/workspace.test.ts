@@ -5,7 +5,7 @@ import fc from 'fast-check';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { roomFor } from '../../shared/urls.ts';
-import { slots } from './dock-layout.ts';
+import { slots } from '../../shared/workspace/dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 
 const SHOES = 'https://shop.example/schuhe';

@@ -1,6 +1,6 @@
 // What the dock shows in its two positions. The record is the main process's; which panes are minimised is ours.
 import type { AppState } from '../../../shared/app-state.ts';
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { ownerOf } from '../state.ts';
 
 export type Surface = 'main' | 'websites' | 'inbox';

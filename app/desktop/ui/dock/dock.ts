@@ -1,7 +1,7 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';

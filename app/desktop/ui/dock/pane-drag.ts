@@ -1,5 +1,5 @@
 // A pane's grip: pulled to a side of the dock, or out of the window.
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { workspaceCall } from './workspace-call.ts';
 
 const START = 8;

@@ -1,4 +1,4 @@
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
 
 /** The panes that can be chosen, in this order everywhere. */

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
 import { format } from '../../../shared/site-presentation.ts';
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { chatTabs } from '../chat/chat-tabs.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';

@@ -4,7 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
 import { withoutWww } from '../../../shared/hosts.ts';
 import { remember } from '../../../shared/remember.ts';
-import type { PaneKind } from '../../../shared/workspace.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { WorkspaceRecord } from '../../shared/workspace.ts';
 import { pagePaneSlots, place, remove, type Slots, slots, sync } from './dock-layout.ts';
+import type { WorkspaceRecord } from './workspace.ts';
 
 const record = (fields: object) => ({ split: false, ...fields }) as WorkspaceRecord;
 const docked = (...dock: Slots) => record({ slots: dock });

@@ -1,8 +1,8 @@
 // The rules of the dock: two positions, each with at most one pane, each kind of pane at most once.
 // They change the record they are given; saving and pushing is their caller's.
 
-import { UserError } from '../../shared/user-error.ts';
-import type { PaneKind, WorkspaceRecord } from '../../shared/workspace.ts';
+import { UserError } from '../user-error.ts';
+import type { PaneKind, WorkspaceRecord } from './workspace.ts';
 
 export type Slot = PaneKind | null;
 export type Slots = [left: Slot, right: Slot];

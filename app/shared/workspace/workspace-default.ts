@@ -1,10 +1,10 @@
 // The standard layout: a page's Second Layer on the left, its chat on the right.
-import type { ChatRoom } from '../../shared/app-state.ts';
-import { projectPublicTab } from '../../shared/public-tab-context.ts';
-import { chatsFor } from '../../shared/urls.ts';
-import { UserError } from '../../shared/user-error.ts';
-import type { WorkspaceRecord } from '../../shared/workspace.ts';
-import { follow } from '../layers/layer-tabs.ts';
+import type { ChatRoom } from '../app-state.ts';
+import { projectPublicTab } from '../public-tab-context.ts';
+import { chatsFor } from '../urls.ts';
+import { UserError } from '../user-error.ts';
+import { follow } from './layer-tabs.ts';
+import type { WorkspaceRecord } from './workspace.ts';
 
 export function restoreDefault(workspace: WorkspaceRecord, room: Pick<ChatRoom, 'url' | 'title'>): WorkspaceRecord {
   const tab = projectPublicTab(room);

@@ -1,6 +1,6 @@
 // Pages opened for this run of the app. They come back after no restart, and nothing saved may point to them.
-import { roomFor } from '../../shared/urls.ts';
-import type { LayerTarget, WorkspaceRecord } from '../../shared/workspace.ts';
+import { roomFor } from '../urls.ts';
+import type { LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 /** By page room id. */
 export type Pages = { has(id: string): boolean };

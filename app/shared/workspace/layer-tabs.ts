@@ -1,11 +1,11 @@
 // The Second Layers that stand as tabs in the main window: one for each layer, one of them active,
 // at most one that follows the browser. They live in the workspace record, which is cleaned at every use.
-import type { OpenLayer } from '../../shared/app-state.ts';
-import { isPublicCommunityHome, projectPublicTab } from '../../shared/public-tab-context.ts';
-import { layerFor } from '../../shared/second-layer.ts';
-import { sanitizeTab } from '../../shared/url-privacy.ts';
-import { UserError } from '../../shared/user-error.ts';
-import type { LayerPage, LayerTarget, WorkspaceRecord } from '../../shared/workspace.ts';
+import type { OpenLayer } from '../app-state.ts';
+import { isPublicCommunityHome, projectPublicTab } from '../public-tab-context.ts';
+import { layerFor } from '../second-layer.ts';
+import { sanitizeTab } from '../url-privacy.ts';
+import { UserError } from '../user-error.ts';
+import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = target?.type === 'page' ? layerFor(target.page?.url)?.id : target?.id;
