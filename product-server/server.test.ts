@@ -3,11 +3,11 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { chatsFor } from '../app/shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { ChatReply } from '../app/shared/chat-exchange.ts';
 import type { ServerMessage } from '../app/shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../app/shared/global-room.ts';
-import { chatsFor } from '../app/shared/urls.ts';
 import { createFetch, type Fetch, HttpError, jsonOf } from '../platform/network/client.ts';
 import { type ProductServer, startProductServer } from './server.ts';
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { FIREFOX } from '../desktop/browsers/native-host.ts';
-import { ADDRESS_CASES } from '../shared/address-cases.ts';
+import { ADDRESS_CASES } from '../shared/addresses/address-cases.ts';
 import { FIREFOX_ID } from './manifest.ts';
 import { createProtocol } from './protocol.ts';
 import { canonicalize, classifyURL, layerFor, parseTarget, shareTarget } from './site-keys.ts';

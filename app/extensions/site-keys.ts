@@ -1,15 +1,16 @@
 // The app's own rules for addresses, in their stricter form: what a browser holds is judged as it stands,
 // and a private page never stands for its site's public home.
+
+import * as links from '../shared/addresses/share-target.ts';
+import { createTabSanitizer } from '../shared/addresses/tab-sanitizer.ts';
+import { createClassifier } from '../shared/addresses/url-classifier.ts';
+import { policy } from '../shared/addresses/url-privacy.ts';
+import { createAddressRules } from '../shared/addresses/urls.ts';
 import { MAKER_BARE_HOST, MAKER_HOST } from '../shared/build-settings.ts';
 import { createLayerFor } from '../shared/second-layer.ts';
-import * as links from '../shared/share-target.ts';
-import { createTabSanitizer } from '../shared/tab-sanitizer.ts';
-import { createClassifier } from '../shared/url-classifier.ts';
-import { policy } from '../shared/url-privacy.ts';
-import { createAddressRules } from '../shared/urls.ts';
 
+export { validServer } from '../shared/addresses/urls.ts';
 export { MODULES } from '../shared/second-layer.ts';
-export { validServer } from '../shared/urls.ts';
 
 const none = () => undefined;
 

@@ -1,5 +1,5 @@
 // What leaves the browser: its tabs, each cleaned, and which of them the user looks at.
-import type { PublicTab, SanitizedTab } from '../shared/tab-sanitizer.ts';
+import type { PublicTab, SanitizedTab } from '../shared/addresses/tab-sanitizer.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';

@@ -1,5 +1,6 @@
 // The chat endpoint: `hello` opens a connection, `poll` hears, `dispatch` says, `leave` ends.
 import { createHash } from 'node:crypto';
+import { chatsFor } from '../../app/shared/addresses/urls.ts';
 import type { ChatReply } from '../../app/shared/chat-exchange.ts';
 import {
   isPeer,
@@ -11,7 +12,6 @@ import {
 } from '../../app/shared/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../app/shared/global-room.ts';
 import { isRecord } from '../../app/shared/is-record.ts';
-import { chatsFor } from '../../app/shared/urls.ts';
 import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { authorOf, type Connection, createConnections } from './connections.ts';
 import { openMessages } from './messages.ts';

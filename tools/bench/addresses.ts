@@ -1,5 +1,5 @@
 // Judging addresses, against parsing them and reading their parameters.
-import { classifyURL } from '../../app/shared/url-privacy.ts';
+import { classifyURL } from '../../app/shared/addresses/url-privacy.ts';
 import { type BenchResult, median } from './result.ts';
 
 /** A star becomes a number: some hosts come once, most again and again. */

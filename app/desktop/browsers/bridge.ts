@@ -3,10 +3,10 @@
 import { timingSafeEqual } from 'node:crypto';
 import { type Knock, type LocalSocket, listenLocally } from '../../../platform/network/local-listener.ts';
 import { timers } from '../../../platform/time/timers.ts';
+import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
-import type { SanitizedTab } from '../../shared/url-privacy.ts';
 import { type BridgeClock, BridgeConnection } from './bridge-connection.ts';
 import { createBrowserHub } from './browser-hub.ts';
 import { type BrowserSnapshot, isTabId, LONGEST_ADDRESS, readSnapshot } from './browser-snapshot.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { roomFor } from '../../shared/urls.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { pageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { defaults, type PageRecord } from '../settings/profile-fields.ts';

@@ -1,11 +1,12 @@
 // The sidebar's groups: one for each browser with a row for each tab, and one for the pages that were added by hand.
+
+import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
+import type { TabInput } from '../../shared/addresses/url-privacy.ts';
+import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
 import { MANUAL } from '../../shared/browser-groups.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
-import type { TabInput } from '../../shared/url-privacy.ts';
-import { chatsFor } from '../../shared/urls.ts';
 import { rowId } from './tab-visibility.ts';
 
 const MOST = 100;

@@ -1,5 +1,5 @@
 // Lets the web app see the user's other browsers: each extension that has it open gets the list of those that allow it.
-import type { SanitizedTab } from '../../shared/url-privacy.ts';
+import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import type { BridgeClock, BridgeConnection } from './bridge-connection.ts';
 import type { TabFocus } from './browser-snapshot.ts';
 

@@ -1,6 +1,7 @@
 // What a browser's extension reports of its tabs, bounded and cleaned as it comes in.
+
+import { type SanitizedTab, sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { type SanitizedTab, sanitizeTab } from '../../shared/url-privacy.ts';
 
 /** The tab that the user looks at. */
 export interface TabFocus {

@@ -1,8 +1,9 @@
 // The browsers that are connected now, as the app sees them: their tabs, less what the user hid.
+
+import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
+import type { TabInput } from '../../shared/addresses/url-privacy.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
-import { projectPublicTab } from '../../shared/public-tab-context.ts';
-import type { TabInput } from '../../shared/url-privacy.ts';
-import { roomFor } from '../../shared/urls.ts';
 import type { PageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';

@@ -1,5 +1,5 @@
 // An extension's user wants to see a page's Second Layer or its chat, here in the app.
-import { chatsFor } from '../../shared/urls.ts';
+import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { OpenTarget } from './bridge.ts';

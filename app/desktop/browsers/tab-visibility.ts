@@ -1,5 +1,5 @@
 // What the user chose in the app counts at once, also for a browser that applies it late or never.
-import type { TabInput } from '../../shared/url-privacy.ts';
+import type { TabInput } from '../../shared/addresses/url-privacy.ts';
 
 export type TabId = string | number;
 

@@ -1,5 +1,5 @@
 // Pages that the user hid for good, in every browser. Only that page, not its site.
-import { canonicalize } from '../../shared/urls.ts';
+import { canonicalize } from '../../shared/addresses/urls.ts';
 
 const MOST = 500;
 

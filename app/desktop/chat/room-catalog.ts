@@ -1,9 +1,10 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
+
+import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
+import type { TabInput } from '../../shared/addresses/url-privacy.ts';
+import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/addresses/urls.ts';
 import type { ChatRoom } from '../../shared/app-state.ts';
-import { projectPublicTab } from '../../shared/public-tab-context.ts';
 import { layerFor } from '../../shared/second-layer.ts';
-import type { TabInput } from '../../shared/url-privacy.ts';
-import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/urls.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { roomFor } from '../../shared/urls.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { createChatTabs } from './chat-tabs.ts';
 import { pageRules } from './page-rules.ts';
 import { type CatalogInputs, chooseRoom, collectRooms } from './room-catalog.ts';

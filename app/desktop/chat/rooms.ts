@@ -1,8 +1,8 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
 
 import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/global-room.ts';
-import { roomFor } from '../../shared/urls.ts';
 import { place, remove, slots } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

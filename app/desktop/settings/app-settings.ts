@@ -1,12 +1,12 @@
 // The settings record of the running app, and how it is built from the file.
 import { randomBytes } from 'node:crypto';
 import type { Secrets } from '../../../platform/system/system.ts';
+import { validServer } from '../../shared/addresses/urls.ts';
 import type { AccountRecord } from '../../shared/app-state.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { normalizePairing } from '../../shared/pairing.ts';
-import { validServer } from '../../shared/urls.ts';
 import { selection } from '../browsers/browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
 import type { SettingsProfile } from './profile-fields.ts';

@@ -1,5 +1,5 @@
-import { sanitizeTab } from '../../shared/url-privacy.ts';
-import { roomFor } from '../../shared/urls.ts';
+import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import type { PageRecord } from './profile-fields.ts';
 
 /** Pages added by hand, judged by today's rules. Of two with one room the later stays, in the earlier's place. */

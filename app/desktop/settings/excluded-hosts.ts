@@ -1,5 +1,5 @@
 // Domains that the user keeps out of Tivora: their pages, and those of their subdomains, give no chat.
-import { withoutWww } from '../../shared/hosts.ts';
+import { withoutWww } from '../../shared/addresses/hosts.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const MOST = 200;

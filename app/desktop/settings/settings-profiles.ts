@@ -1,9 +1,9 @@
 // For every pair of chat server and account one profile. The current one's fields stand in the settings record.
 import { createHash } from 'node:crypto';
-import { home } from '../../shared/home.ts';
+import { home } from '../../shared/addresses/home.ts';
+import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/addresses/starter-sites.ts';
+import { canonicalize } from '../../shared/addresses/urls.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/starter-sites.ts';
-import { canonicalize } from '../../shared/urls.ts';
 import { restore as restoreLayerTabs } from '../../shared/workspace/layer-tabs.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';

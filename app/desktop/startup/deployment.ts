@@ -1,7 +1,8 @@
 // The connection that an installation is shipped with: `connection.json` beside the program.
+
+import { validServer } from '../../shared/addresses/urls.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
-import { validServer } from '../../shared/urls.ts';
 
 export interface Connection {
   serverUrl: string;

@@ -1,6 +1,7 @@
 // "tivora:" links from the command line, a second start, the system or a notice.
+
+import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { type NotificationTarget, parseNotificationLink } from '../../shared/notification-link.ts';
-import { parseTarget } from '../../shared/share-target.ts';
 
 const MOST_WAITING = 32;
 

@@ -1,5 +1,5 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
-import { sitePresentation } from '../../shared/site-presentation.ts';
+import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
 import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
 import { showSavedDrafts } from './drafts/saved-drafts.ts';

@@ -2,8 +2,8 @@
 import { type HostMapping, routeOf } from '../../../platform/network/host-mapping.ts';
 import { type Probe, type ProbeResult, probeURL } from '../../../platform/network/probe.ts';
 import { isUnknownHost, type Resolve, resolveHost } from '../../../platform/network/resolve.ts';
-import { isDottedIPv4 } from '../../shared/hosts.ts';
-import { manualURL } from '../../shared/urls.ts';
+import { isDottedIPv4 } from '../../shared/addresses/hosts.ts';
+import { manualURL } from '../../shared/addresses/urls.ts';
 import { type ConfirmedPage, failure, type PageCheckFailure, type PageCheckResult } from './page-check-result.ts';
 import { publicAddress } from './public-address.ts';
 import { createTimeBudget, type TimeBudget } from './time-budget.ts';

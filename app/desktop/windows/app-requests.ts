@@ -1,10 +1,10 @@
 // Requests about the app itself: its windows, its language, its clipboard.
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import { externalShareURL } from '../../shared/addresses/share-links.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { isTone } from '../../shared/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { externalShareURL } from '../../shared/share-links.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { type HandlersOf, nothing, unchecked } from './handlers.ts';
 

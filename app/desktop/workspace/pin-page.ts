@@ -1,5 +1,5 @@
 // "Webseite manuell hinzufügen": a page gets its chat without any browser.
-import { roomFor } from '../../shared/urls.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

@@ -1,5 +1,5 @@
 // The website view moved on: the page it left gives its tabs to the next one. Whatever else is open stays.
-import { roomFor } from '../../shared/urls.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { close, key } from '../../shared/workspace/layer-tabs.ts';
 import type { WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 

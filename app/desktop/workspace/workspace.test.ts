@@ -4,7 +4,7 @@ import { test } from 'node:test';
 import fc from 'fast-check';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
-import { roomFor } from '../../shared/urls.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 

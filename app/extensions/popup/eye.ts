@@ -1,5 +1,5 @@
 // The tab that the user looks at, and the eye that hides it.
-import type { SanitizedTab } from '../../shared/tab-sanitizer.ts';
+import type { SanitizedTab } from '../../shared/addresses/tab-sanitizer.ts';
 import { element, type Popup, write } from './page.ts';
 
 export function createEye({ api, i18n, metadata, feedback, render }: Popup) {

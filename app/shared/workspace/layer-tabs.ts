@@ -1,9 +1,10 @@
 // The Second Layers that stand as tabs in the main window: one for each layer, one of them active,
 // at most one that follows the browser. They live in the workspace record, which is cleaned at every use.
+
+import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
+import { sanitizeTab } from '../addresses/url-privacy.ts';
 import type { OpenLayer } from '../app-state.ts';
-import { isPublicCommunityHome, projectPublicTab } from '../public-tab-context.ts';
 import { layerFor } from '../second-layer.ts';
-import { sanitizeTab } from '../url-privacy.ts';
 import { UserError } from '../user-error.ts';
 import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 

@@ -1,5 +1,5 @@
 // Pages opened for this run of the app. They come back after no restart, and nothing saved may point to them.
-import { roomFor } from '../urls.ts';
+import { roomFor } from '../addresses/urls.ts';
 import type { LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 /** By page room id. */

@@ -1,7 +1,8 @@
 // The standard layout: a page's Second Layer on the left, its chat on the right.
+
+import { projectPublicTab } from '../addresses/public-tab-context.ts';
+import { chatsFor } from '../addresses/urls.ts';
 import type { ChatRoom } from '../app-state.ts';
-import { projectPublicTab } from '../public-tab-context.ts';
-import { chatsFor } from '../urls.ts';
 import { UserError } from '../user-error.ts';
 import { follow } from './layer-tabs.ts';
 import type { WorkspaceRecord } from './workspace.ts';

@@ -1,5 +1,5 @@
 // The layout of the main window, kept with each settings profile.
-import { home } from '../home.ts';
+import { home } from '../addresses/home.ts';
 
 export type PaneKind = 'website' | 'websites' | 'layer' | 'inbox';
 

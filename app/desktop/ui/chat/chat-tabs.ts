@@ -1,8 +1,8 @@
 // The open website chats, as tabs of the top bar. The main process keeps them; this only draws.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
-import { format } from '../../../shared/site-presentation.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { count, unreadWords } from '../kit/count.ts';

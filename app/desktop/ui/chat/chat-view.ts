@@ -1,7 +1,7 @@
 // The chat of a page: its name, its two rooms, what people write, and the composer.
 import { html, type TemplateResult } from 'lit-html';
+import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
-import { format } from '../../../shared/site-presentation.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';

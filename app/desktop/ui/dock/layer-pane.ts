@@ -1,9 +1,9 @@
 // The place of the Second Layer: it names its page. A newcomer finds the welcome here,
 // unless the chat's own place has it.
 import { html, type TemplateResult } from 'lit-html';
+import { home } from '../../../shared/addresses/home.ts';
+import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { home } from '../../../shared/home.ts';
-import { format } from '../../../shared/site-presentation.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
 import { bareAddress, mark, placed } from '../kit/place.ts';

@@ -1,8 +1,8 @@
 // The three rows of open things at the top: Second Layers, website chats, conversations.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
-import { format } from '../../../shared/site-presentation.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { chatTabs } from '../chat/chat-tabs.ts';

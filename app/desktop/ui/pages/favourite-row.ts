@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
+import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import type { Favourite } from '../../../shared/home.ts';
 import { t } from '../i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
 import { mark, placed } from '../kit/place.ts';

@@ -1,8 +1,9 @@
 // What the sidebar lists: favourites, each browser's tabs, and the pages that were added by hand.
+
+import { type Favourite, home } from '../../../shared/addresses/home.ts';
+import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { FAVOURITES, MANUAL } from '../../../shared/browser-groups.ts';
-import { type Favourite, home } from '../../../shared/home.ts';
-import { format, type PageDisplay } from '../../../shared/site-presentation.ts';
 
 export interface ListedGroup {
   readonly id: string;

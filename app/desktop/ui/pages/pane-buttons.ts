@@ -1,8 +1,8 @@
 // Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
 import { html, type TemplateResult } from 'lit-html';
+import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
-import { withoutWww } from '../../../shared/hosts.ts';
 import { remember } from '../../../shared/remember.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';

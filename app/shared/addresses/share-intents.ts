@@ -1,5 +1,5 @@
 // The share services that the app opens, each with exactly the parameters it takes.
-import { MAKER_HOST, PRODUCT_HOST } from './build-settings.ts';
+import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 
 /** What a parameter carries: a link, words, words with a link at their end, or one of our pictures. */
 export type Role = 'url' | 'caption' | 'combined' | 'image';

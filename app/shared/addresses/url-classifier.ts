@@ -1,8 +1,9 @@
 // Judges an address from itself alone. A refused one comes back as its site's public home or as nothing.
+
+import { remember } from '../remember.ts';
 import { anyOf, decoded, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
-import { remember } from './remember.ts';
 
 export type PrivacyReason =
   | 'invalid-url'

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import fc from 'fast-check';
-import { PRODUCT_HOST } from './build-settings.ts';
+import { PRODUCT_HOST } from '../build-settings.ts';
 import { clipboardShare, externalShareURL, shareURL } from './share-links.ts';
 import { parseTarget, shareTarget } from './share-target.ts';
 

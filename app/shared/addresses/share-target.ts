@@ -1,7 +1,7 @@
 // Links to something inside Tivora: a layer, a conversation, or public content of twelve kinds.
 // Recognising a link opens nothing: the server still decides who may see what it names.
-import { LINK_HOSTS, PRODUCT_HOST } from './build-settings.ts';
-import { UserError } from './user-error.ts';
+import { LINK_HOSTS, PRODUCT_HOST } from '../build-settings.ts';
+import { UserError } from '../user-error.ts';
 
 const SHARE_KINDS = [
   'user',

@@ -1,5 +1,5 @@
 // How pages show an address: a short name, and the address cut to what fits. Characters are code points.
-import { MAKER_BARE_HOST, MAKER_HOST } from './build-settings.ts';
+import { MAKER_BARE_HOST, MAKER_HOST } from '../build-settings.ts';
 import { withoutWww } from './hosts.ts';
 
 export interface SiteDisplay {

@@ -1,5 +1,5 @@
 // Which addresses and favourites mean the product's own home page, in all the forms it has had.
-import { MAKER_HOST, PRODUCT_HOST } from './build-settings.ts';
+import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 import { withoutWww } from './hosts.ts';
 
 export interface Favourite {

@@ -1,9 +1,10 @@
 // Which links may be shared or opened outside the app, and the text that goes to the clipboard.
+
+import { UserError } from '../user-error.ts';
 import { normalizePublicChallengeURL } from './public-challenge-url.ts';
 import { type Role, SHARE_ICONS, SHARE_INTENTS } from './share-intents.ts';
 import { parseTarget } from './share-target.ts';
 import { canonicalize } from './urls.ts';
-import { UserError } from './user-error.ts';
 
 const LONGEST = 8192;
 const LONGEST_CAPTION = 512;

@@ -1,11 +1,11 @@
 // The canonical form of a page address, and the chat rooms that are named after it.
 // The prefixes are frozen: with another one, people on the same page would never meet.
-import { MAKER_BARE_HOST, MAKER_HOST, MAKER_PLATFORM_HOST } from './build-settings.ts';
+import { MAKER_BARE_HOST, MAKER_HOST, MAKER_PLATFORM_HOST } from '../build-settings.ts';
+import { remember } from '../remember.ts';
+import { sha256 } from '../sha256.ts';
 import { isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 import { isPublicCommunityHome } from './public-tab-context.ts';
-import { remember } from './remember.ts';
-import { sha256 } from './sha256.ts';
 import { classifyURL, sanitizeTab, type UrlPrivacyDecision } from './url-privacy.ts';
 
 export { classifyURL, sanitizeTab };
