@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { chatsFor } from '../app/shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
-import type { ChatReply } from '../app/shared/chat-exchange.ts';
-import type { ServerMessage } from '../app/shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../app/shared/global-room.ts';
+import type { ChatReply } from '../app/shared/chat/chat-exchange.ts';
+import type { ServerMessage } from '../app/shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import { createFetch, type Fetch, HttpError, jsonOf } from '../platform/network/client.ts';
 import { type ProductServer, startProductServer } from './server.ts';
 

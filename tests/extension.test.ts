@@ -7,7 +7,7 @@ import { type TestContext, test } from 'node:test';
 import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core';
 import { classifyURL } from '../app/extensions/site-keys.ts';
 import { ADDRESS_CASES } from '../app/shared/addresses/address-cases.ts';
-import stores from '../app/shared/browser-stores.json' with { type: 'json' };
+import stores from '../app/shared/browsers/browser-stores.json' with { type: 'json' };
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { listen } from './listening-app.ts';

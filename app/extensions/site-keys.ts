@@ -7,10 +7,10 @@ import { createClassifier } from '../shared/addresses/url-classifier.ts';
 import { policy } from '../shared/addresses/url-privacy.ts';
 import { createAddressRules } from '../shared/addresses/urls.ts';
 import { MAKER_BARE_HOST, MAKER_HOST } from '../shared/build-settings.ts';
-import { createLayerFor } from '../shared/second-layer.ts';
+import { createLayerFor } from '../shared/layers/second-layer.ts';
 
 export { validServer } from '../shared/addresses/urls.ts';
-export { MODULES } from '../shared/second-layer.ts';
+export { MODULES } from '../shared/layers/second-layer.ts';
 
 const none = () => undefined;
 

@@ -1,6 +1,6 @@
 // Sends to all members of a room. With 500 members, a write for each message and member would take seconds:
 // whatever a room gets in one turn of the event loop is written to each member once, at the turn's end.
-import type { ServerMessage } from '../shared/chat-protocol.ts';
+import type { ServerMessage } from '../shared/chat/chat-protocol.ts';
 import { type Output, textFrame } from './output.ts';
 import type { Room } from './rooms.ts';
 

@@ -7,7 +7,7 @@ import {
   NAME_LENGTH,
   type Participant,
   TEXT_LENGTH,
-} from '../shared/chat-protocol.ts';
+} from '../shared/chat/chat-protocol.ts';
 import { cleanText } from '../shared/clean-text.ts';
 import { isRecord } from '../shared/is-record.ts';
 import { UserError } from '../shared/user-error.ts';

@@ -1,7 +1,7 @@
 // What goes out to one connection.
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
-import type { ServerMessage } from '../shared/chat-protocol.ts';
+import type { ServerMessage } from '../shared/chat/chat-protocol.ts';
 
 /** Bytes that may wait for a reader before it counts as too slow. */
 const MOST_WAITING = 1024 * 1024;

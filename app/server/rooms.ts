@@ -1,5 +1,5 @@
 // The rooms of the relay: who is in them, and what was said last.
-import { KEPT_MESSAGES } from '../shared/chat-protocol.ts';
+import { KEPT_MESSAGES } from '../shared/chat/chat-protocol.ts';
 import { UserError } from '../shared/user-error.ts';
 import type { FanOut } from './fan-out.ts';
 import type { Member } from './member.ts';

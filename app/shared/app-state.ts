@@ -1,8 +1,8 @@
 // The one snapshot that every window draws. The main process builds it; nothing in it is secret.
 
 import type { Favourite } from './addresses/home.ts';
-import type { ChatMessage } from './chat-protocol.ts';
-import type { ChatSoundPreferences } from './chat-sounds.ts';
+import type { ChatMessage } from './chat/chat-protocol.ts';
+import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
 import type { WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */

@@ -1,7 +1,7 @@
 // The chat endpoint: `hello` opens a connection, `poll` hears, `dispatch` says, `leave` ends.
 import { createHash } from 'node:crypto';
 import { chatsFor } from '../../app/shared/addresses/urls.ts';
-import type { ChatReply } from '../../app/shared/chat-exchange.ts';
+import type { ChatReply } from '../../app/shared/chat/chat-exchange.ts';
 import {
   isPeer,
   isRoomId,
@@ -9,8 +9,8 @@ import {
   JOINED_ROOMS,
   NAME_LENGTH,
   TEXT_LENGTH,
-} from '../../app/shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../../app/shared/global-room.ts';
+} from '../../app/shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import { isRecord } from '../../app/shared/is-record.ts';
 import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { authorOf, type Connection, createConnections } from './connections.ts';

@@ -4,9 +4,9 @@ import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
 import type { TabInput } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
-import { MANUAL } from '../../shared/browser-groups.ts';
+import { MANUAL } from '../../shared/browsers/browser-groups.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { layerFor } from '../../shared/second-layer.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
 import { rowId } from './tab-visibility.ts';
 
 const MOST = 100;

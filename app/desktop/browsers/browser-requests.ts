@@ -1,5 +1,5 @@
 // What the sidebar asks of its browsers: another order, a folded group, a tab hidden or shown.
-import { FAVOURITES, MANUAL } from '../../shared/browser-groups.ts';
+import { FAVOURITES, MANUAL } from '../../shared/browsers/browser-groups.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
-import { createBrowserFollow } from '../../shared/browser-follow.ts';
+import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import { createConnectedBrowsers } from './connected-browsers.ts';
 import { createFollowRequest } from './follow-request.ts';

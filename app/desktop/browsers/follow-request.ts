@@ -1,7 +1,7 @@
 // Goes along to the tab that the user turned to: its Second Layer on the left, its chat on the right.
 
 import { roomFor } from '../../shared/addresses/urls.ts';
-import type { BrowserFollow } from '../../shared/browser-follow.ts';
+import type { BrowserFollow } from '../../shared/browsers/browser-follow.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { sync } from '../../shared/workspace/dock-layout.ts';
 import { follow as followLayer } from '../../shared/workspace/layer-tabs.ts';

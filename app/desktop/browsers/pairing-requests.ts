@@ -1,7 +1,7 @@
 // The token that couples browsers with this app, as the pairing dialogue shows it.
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
-import { displayPairing } from '../../shared/pairing.ts';
+import { displayPairing } from '../../shared/browsers/pairing.ts';
 import type { Pairing } from '../../shared/requests.ts';
 import { type AppSettings, newPairing } from '../settings/app-settings.ts';
 import { type HandlersOf, nothing } from '../windows/handlers.ts';

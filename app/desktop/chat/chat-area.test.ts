@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openDesktop } from '../../../tests/desktop.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 
 const SHOES = 'https://shop.example/schuhe';
 

@@ -2,7 +2,7 @@
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChatLink } from './chat-link.ts';

@@ -2,10 +2,10 @@
 
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
+import { type SyncPayload, syncPayload } from '../../shared/chat/sync-contexts.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { type SyncPayload, syncPayload } from '../../shared/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';

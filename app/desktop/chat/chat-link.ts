@@ -1,5 +1,5 @@
 // What the rest of the app knows of the chat connection.
-import type { ChatContext, ParticipantList } from '../../shared/chat-protocol.ts';
+import type { ChatContext, ParticipantList } from '../../shared/chat/chat-protocol.ts';
 
 export interface ChatLink {
   readonly connected: boolean;

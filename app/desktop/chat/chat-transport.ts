@@ -2,7 +2,7 @@
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
-import type { ClientInfo } from '../../shared/chat-exchange.ts';
+import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 

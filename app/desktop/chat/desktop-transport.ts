@@ -2,8 +2,8 @@
 import { randomBytes } from 'node:crypto';
 import { type Fetch, HttpError, jsonOf } from '../../../platform/network/client.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
-import type { ClientInfo } from '../../shared/chat-exchange.ts';
-import { HttpTransport, TransportError, type TransportHost } from '../../shared/http-transport.ts';
+import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
+import { HttpTransport, TransportError, type TransportHost } from '../../shared/chat/http-transport.ts';
 import { releaseInfo } from '../updates/release-info.ts';
 
 /** New with every start of the app. */

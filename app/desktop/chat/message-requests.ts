@@ -1,6 +1,6 @@
 // Writing and deleting messages, and what guests can do about each other.
-import { isRoomId, isServerId, TEXT_LENGTH } from '../../shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { isRoomId, isServerId, TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

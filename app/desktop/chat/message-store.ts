@@ -1,5 +1,5 @@
 // The messages of every room the app is in, and what the user has not read of them.
-import { type ChatMessage, isRoomId, isServerId } from '../../shared/chat-protocol.ts';
+import { type ChatMessage, isRoomId, isServerId } from '../../shared/chat/chat-protocol.ts';
 
 /** What is kept for display, and how far back a repeated message is recognised. */
 const SHOWN = 300;

@@ -4,7 +4,7 @@ import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
 import type { TabInput } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/addresses/urls.ts';
 import type { ChatRoom } from '../../shared/app-state.ts';
-import { layerFor } from '../../shared/second-layer.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;

@@ -1,7 +1,7 @@
 // Who is in a room, asked over either transport.
 import { randomBytes } from 'node:crypto';
 import type { Timers } from '../../../platform/time/timers.ts';
-import { isRoomId, type ParticipantList } from '../../shared/chat-protocol.ts';
+import { isRoomId, type ParticipantList } from '../../shared/chat/chat-protocol.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';

@@ -2,7 +2,7 @@
 
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { place, remove, slots } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

@@ -1,7 +1,7 @@
 // What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
 import type { AccountRecord } from '../../shared/app-state.ts';
-import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord, recordIn } from '../../shared/is-record.ts';
 import type { LinkParts } from './chat-area.ts';
 

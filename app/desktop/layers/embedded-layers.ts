@@ -1,9 +1,9 @@
 // The Second Layers that stand in the main window: opened after their page was confirmed, one of them active.
 import { isDeepStrictEqual } from 'node:util';
 import { roomFor } from '../../shared/addresses/urls.ts';
-import { isServerId } from '../../shared/chat-protocol.ts';
+import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { layerFor } from '../../shared/second-layer.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';

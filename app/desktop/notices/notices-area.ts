@@ -2,9 +2,9 @@
 import { fileURLToPath } from 'node:url';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { System } from '../../../platform/system/system.ts';
-import { resolve as resolveSound } from '../../shared/chat-sounds.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
-import type { NotificationTarget } from '../../shared/notification-link.ts';
+import { resolve as resolveSound } from '../../shared/chat/chat-sounds.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
+import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';

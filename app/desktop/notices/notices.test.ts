@@ -6,7 +6,7 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { Notice } from '../../../platform/system/system.ts';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
-import { GLOBAL_ROOM } from '../../shared/global-room.ts';
+import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { createCommunityNotice } from './community-notice.ts';
 import { notificationOptions } from './notification-options.ts';
 import { notificationRoute } from './notification-route.ts';

@@ -1,7 +1,7 @@
 // Notices never make a sound of their own, and on Windows their click works even when the app has ended.
 import { pathToFileURL } from 'node:url';
 import type { Notice, System } from '../../../platform/system/system.ts';
-import { type NotificationTarget, notificationLink } from '../../shared/notification-link.ts';
+import { type NotificationTarget, notificationLink } from '../../shared/notices/notification-link.ts';
 
 type Options = Pick<Notice, 'title' | 'body' | 'icon'>;
 

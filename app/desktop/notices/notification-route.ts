@@ -1,5 +1,5 @@
 // Where the click on a notice leads.
-import type { NotificationTarget } from '../../shared/notification-link.ts';
+import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 
 export interface NotificationPlaces {
   /** The signed-in account's id. */

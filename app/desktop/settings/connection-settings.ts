@@ -1,8 +1,8 @@
 // "Einstellungen speichern": everything is checked before anything changes.
 
 import { validServer } from '../../shared/addresses/urls.ts';
-import { NAME_LENGTH } from '../../shared/chat-protocol.ts';
-import { isTone } from '../../shared/chat-sounds.ts';
+import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from './app-settings.ts';

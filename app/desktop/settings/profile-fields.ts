@@ -1,7 +1,7 @@
 // What belongs to one pair of chat server and account: layout, pages, sounds and preferences.
 
 import { STARTER_SITES_VERSION } from '../../shared/addresses/starter-sites.ts';
-import { type ChatSoundPreferences, preferences } from '../../shared/chat-sounds.ts';
+import { type ChatSoundPreferences, preferences } from '../../shared/chat/chat-sounds.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 
 export interface PageRecord {

@@ -1,5 +1,5 @@
 // The requests that change settings.
-import { patch } from '../../shared/chat-sounds.ts';
+import { patch } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
 import type { AppSettings } from './app-settings.ts';

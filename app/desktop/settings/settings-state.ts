@@ -1,6 +1,6 @@
 // What the windows may see of the settings. Nothing secret is among it.
 import type { AppState } from '../../shared/app-state.ts';
-import { preferences } from '../../shared/chat-sounds.ts';
+import { preferences } from '../../shared/chat/chat-sounds.ts';
 import { sync } from '../../shared/workspace/dock-layout.ts';
 import { isSignedIn } from '../account/account-session.ts';
 import type { AppSettings } from './app-settings.ts';

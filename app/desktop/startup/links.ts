@@ -1,7 +1,7 @@
 // "tivora:" links from the command line, a second start, the system or a notice.
 
 import { parseTarget } from '../../shared/addresses/share-target.ts';
-import { type NotificationTarget, parseNotificationLink } from '../../shared/notification-link.ts';
+import { type NotificationTarget, parseNotificationLink } from '../../shared/notices/notification-link.ts';
 
 const MOST_WAITING = 32;
 

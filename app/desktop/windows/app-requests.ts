@@ -3,7 +3,7 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import { externalShareURL } from '../../shared/addresses/share-links.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { isTone } from '../../shared/chat-sounds.ts';
+import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { type HandlersOf, nothing, unchecked } from './handlers.ts';

@@ -2,8 +2,8 @@
 
 import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, manualURL, type PageChats } from '../../shared/addresses/urls.ts';
-import { isServerId } from '../../shared/chat-protocol.ts';
-import { layerFor } from '../../shared/second-layer.ts';
+import { isServerId } from '../../shared/chat/chat-protocol.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 

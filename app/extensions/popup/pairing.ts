@@ -1,5 +1,5 @@
 // The way to pair by hand, for when the app's own host can't be asked.
-import { normalizePairing } from '../../shared/pairing.ts';
+import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { element, type Popup } from './page.ts';
 
 export function createPairing({ api, metadata, feedback, render }: Popup, isSharing: () => boolean) {

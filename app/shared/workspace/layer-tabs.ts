@@ -4,7 +4,7 @@
 import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
 import { sanitizeTab } from '../addresses/url-privacy.ts';
 import type { OpenLayer } from '../app-state.ts';
-import { layerFor } from '../second-layer.ts';
+import { layerFor } from '../layers/second-layer.ts';
 import { UserError } from '../user-error.ts';
 import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 

@@ -2,7 +2,7 @@
 // and notes how long every message of the others was on its way.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { WebSocket } from 'ws';
-import { GLOBAL_ROOM } from '../../../app/shared/global-room.ts';
+import { GLOBAL_ROOM } from '../../../app/shared/chat/global-room.ts';
 
 /** What the parent asks for, and what it gets. */
 export interface Task {

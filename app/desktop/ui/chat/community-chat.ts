@@ -1,8 +1,8 @@
 // "Alle Chats": one public chat that joins everybody, whatever page they look at.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
-import { GLOBAL_ROOM } from '../../../shared/global-room.ts';
+import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { GLOBAL_ROOM } from '../../../shared/chat/global-room.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';

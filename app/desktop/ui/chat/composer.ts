@@ -1,6 +1,6 @@
 // The composer says where the next message goes, and keeps what is written until the server has it.
 import { html, type TemplateResult } from 'lit-html';
-import { TEXT_LENGTH } from '../../../shared/chat-protocol.ts';
+import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { enterToSend } from '../kit/enter-to-send.ts';

@@ -1,7 +1,7 @@
 // People without a public profile: their contact card, and the ones that the user doesn't want to read.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type ChatMessage, isPeer } from '../../../shared/chat-protocol.ts';
+import { type ChatMessage, isPeer } from '../../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';

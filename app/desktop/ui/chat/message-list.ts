@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { ChatMessage } from '../../../shared/chat-protocol.ts';
+import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { linkedText } from '../kit/linked-text.ts';
 import type { Guests } from './guests.ts';

@@ -1,6 +1,6 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, type TemplateResult } from 'lit-html';
-import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat-protocol.ts';
+import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { openDialog } from '../kit/dialog.ts';

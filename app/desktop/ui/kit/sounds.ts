@@ -1,6 +1,6 @@
 // Plays a tone when the main process says that one is due, if the user still wants to hear it by then.
 import type { AppState } from '../../../shared/app-state.ts';
-import { isTone } from '../../../shared/chat-sounds.ts';
+import { isTone } from '../../../shared/chat/chat-sounds.ts';
 import { t } from '../i18n/runtime.ts';
 import { strike, TONES } from './tones.ts';
 

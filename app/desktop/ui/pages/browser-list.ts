@@ -2,7 +2,7 @@
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { FAVOURITES } from '../../../shared/browser-groups.ts';
+import { FAVOURITES } from '../../../shared/browsers/browser-groups.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { count } from '../kit/count.ts';

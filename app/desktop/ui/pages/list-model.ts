@@ -3,7 +3,7 @@
 import { type Favourite, home } from '../../../shared/addresses/home.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { FAVOURITES, MANUAL } from '../../../shared/browser-groups.ts';
+import { FAVOURITES, MANUAL } from '../../../shared/browsers/browser-groups.ts';
 
 export interface ListedGroup {
   readonly id: string;

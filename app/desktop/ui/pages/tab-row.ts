@@ -1,7 +1,7 @@
 // A browser's tab, or a page that was added by hand: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { MANUAL } from '../../../shared/browser-groups.ts';
+import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import { t } from '../i18n/runtime.ts';
 import { count, unreadWords } from '../kit/count.ts';
 import { icon } from '../kit/icon.ts';

@@ -2,7 +2,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../../shared/build-settings.ts';
-import { NAME_LENGTH } from '../../../shared/chat-protocol.ts';
+import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { closeButton } from '../kit/dialog.ts';

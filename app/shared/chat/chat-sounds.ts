@@ -1,5 +1,5 @@
 // Which tone an event plays, if any.
-import { isRecord } from './is-record.ts';
+import { isRecord } from '../is-record.ts';
 
 export const kinds = ['private', 'group', 'global'] as const;
 export const tones = ['klar', 'sanft', 'perle', 'impuls', 'welle'] as const;

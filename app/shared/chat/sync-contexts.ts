@@ -1,7 +1,7 @@
 // The message that tells the chat server which rooms the app wants to be in.
 // Every room but the community's travels with a public address that proves it.
 
-import { chatsFor, classifyURL } from './addresses/urls.ts';
+import { chatsFor, classifyURL } from '../addresses/urls.ts';
 import { isRoomId, JOINED_ROOMS } from './chat-protocol.ts';
 import { GLOBAL_ROOM } from './global-room.ts';
 

@@ -1,10 +1,11 @@
 // Carries the chat protocol over plain requests, one after another, behind the surface of a WebSocket.
 //
 //   connecting ──hello──▶ open ──poll every 2.5 s, dispatches between──▶ closed, for good
+
+import { EventEmitter } from '../event-emitter.ts';
+import { isRecord } from '../is-record.ts';
+import { UserError } from '../user-error.ts';
 import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exchange.ts';
-import { EventEmitter } from './event-emitter.ts';
-import { isRecord } from './is-record.ts';
-import { UserError } from './user-error.ts';
 
 const PATIENCE = 10_000;
 const LEAVE_PATIENCE = 3000;

@@ -1,10 +1,10 @@
 // Which tab the app could follow: the one that the user turned to last, in whichever browser.
 
-import { withoutWww } from './addresses/hosts.ts';
-import type { TabInput } from './addresses/url-privacy.ts';
-import { canonicalize } from './addresses/urls.ts';
-import type { FollowTarget } from './app-state.ts';
-import { MAKER_HOST, PRODUCT_HOST } from './build-settings.ts';
+import { withoutWww } from '../addresses/hosts.ts';
+import type { TabInput } from '../addresses/url-privacy.ts';
+import { canonicalize } from '../addresses/urls.ts';
+import type { FollowTarget } from '../app-state.ts';
+import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 
 const OWN_HOSTS = new Set([PRODUCT_HOST, MAKER_HOST].map(withoutWww));
 

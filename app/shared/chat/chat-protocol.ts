@@ -1,6 +1,6 @@
 // The messages between the app and a chat server: JSON objects with a `type`, the same over a WebSocket
 // (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
-import { isRecord } from './is-record.ts';
+import { isRecord } from '../is-record.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 
 /** Characters of a chat name and of a message's text. */

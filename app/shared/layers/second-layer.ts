@@ -1,8 +1,8 @@
 // The identity of a page's Second Layer. Unlike its chat, it tells two pages apart that differ in their query.
-import { withoutWww } from './addresses/hosts.ts';
-import { type AddressRules, addressRules } from './addresses/urls.ts';
-import { remember } from './remember.ts';
-import { sha256 } from './sha256.ts';
+import { withoutWww } from '../addresses/hosts.ts';
+import { type AddressRules, addressRules } from '../addresses/urls.ts';
+import { remember } from '../remember.ts';
+import { sha256 } from '../sha256.ts';
 
 export const MODULES = ['posts', 'reviews', 'images', 'videos', 'chat', 'presence'] as const;
 
