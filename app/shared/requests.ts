@@ -51,7 +51,7 @@ export interface Requests {
   'open-extension-folder': { in: undefined; out: true };
 
   // Workspace
-  'open-page': { in: unknown; out: Reply };
+  'open-page': { in: unknown; out: Reply<{ readonly url?: string }> };
   'add-page': { in: string; out: Reply<{ readonly url: string }> };
   'remove-page': { in: string | undefined; out: Done };
   'layer-surface': { in: unknown; out: unknown };

@@ -5,6 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { linkedText } from '../kit/linked-text.ts';
+import { requestOrTell } from '../kit/request-or-tell.ts';
 import type { Guests } from './guests.ts';
 
 /** Pixels from the end that still count as being there. */
@@ -33,21 +34,25 @@ const face = ({ accountId, name }: ChatMessage): TemplateResult =>
     ? html`<span class="ava" aria-hidden="true">${initials(name)}</span>`
     : html`<span class="ava guest" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>`;
 
+/** In the user's own browser. */
+const openLink = (address: string) => void requestOrTell('open-link', address);
+const words = (text: string) => linkedText(text, openLink);
+
 function row(message: ChatMessage, before: ChatMessage | undefined, selfId: string, guests: Guests): TemplateResult {
   const { id, sender, name, text, at } = message;
   const clock = clockTime(at);
   if (sender === selfId) {
     return html`<li class="msg own" data-share-id=${id}>
-      <span class="sr">${t('Du')}</span><time>${clock}</time><p>${linkedText(text)}</p>
+      <span class="sr">${t('Du')}</span><time>${clock}</time><p>${words(text)}</p>
     </li>`;
   }
   if (before?.sender === sender && before.name === name && at - before.at < SAME_BREATH) {
     return html`<li class="msg more" data-share-id=${id}>
-      <span class="sr">${name} ${clock}</span><p>${linkedText(text)}</p>
+      <span class="sr">${name} ${clock}</span><p>${words(text)}</p>
     </li>`;
   }
   return html`<li class="msg" data-share-id=${id}>
-    ${face(message)}<div class="by">${guests.name(message)}<time>${clock}</time></div><p>${linkedText(text)}</p>
+    ${face(message)}<div class="by">${guests.name(message)}<time>${clock}</time></div><p>${words(text)}</p>
   </li>`;
 }
 

@@ -2,4 +2,4 @@
 import { requestOrTell } from '../kit/request-or-tell.ts';
 
 export const workspaceCall = (action: Readonly<Record<string, unknown>>): Promise<boolean> =>
-  requestOrTell('workspace', action);
+  requestOrTell('workspace', action).then(Boolean);

@@ -1,16 +1,13 @@
-// A message's text with its addresses as links, which open in the user's own browser.
+// A message's text with its addresses as links. Where one leads, the page that shows the text knows.
 import { html, type TemplateResult } from 'lit-html';
-import { requestOrTell } from './request-or-tell.ts';
 
 /** The address ends before the punctuation that ends the sentence around it. */
 const ADDRESS = /(https?:\/\/[^\s<>"]*[^\s<>"'.,;:!?)\]}…])/i;
 
-export function linkedText(text: string): (string | TemplateResult)[] {
+export function linkedText(text: string, open: (address: string) => void): (string | TemplateResult)[] {
   return text
     .split(ADDRESS)
     .map((part, index) =>
-      index % 2
-        ? html`<button type="button" class="link" @click=${() => requestOrTell('open-link', part)}>${part}</button>`
-        : part,
+      index % 2 ? html`<button type="button" class="link" @click=${() => open(part)}>${part}</button>` : part,
     );
 }

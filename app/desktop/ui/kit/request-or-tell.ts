@@ -3,13 +3,20 @@ import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { toast } from './toast.ts';
 
-/** For a wish of the user: what is refused says why. True when it was done. */
+type Done<Name extends RequestName> = Extract<Awaited<Requests[Name]['out']>, { readonly ok: true }>;
+
+/** For a wish of the user: what is refused says why, or else `refused`. Gives the reply when it was done. */
 export async function requestOrTell<Name extends RequestName>(
   name: Name,
   value: Requests[Name]['in'],
-): Promise<boolean> {
-  const reply = (await request(name, value as never).catch(() => undefined)) as Reply<object> | undefined;
-  if (reply?.ok) return true;
-  toast(tAny(reply?.error || t('Bitte erneut versuchen.')));
-  return false;
+  refused: string = t('Bitte erneut versuchen.'),
+): Promise<Done<Name> | undefined> {
+  try {
+    const reply = (await request(name, value as never)) as Reply<object>;
+    if (reply.ok) return reply as Done<Name>;
+    toast(tAny(reply.error || refused));
+  } catch {
+    toast(t('Bitte erneut versuchen.'));
+  }
+  return undefined;
 }

@@ -23,7 +23,7 @@ export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneB
   const remove = async (event: Event) => {
     const button = event.currentTarget as HTMLButtonElement;
     button.disabled = true;
-    await ask('remove-favourite', id);
+    await ask('remove-favourite', id ?? '');
     button.disabled = false;
   };
   return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>

@@ -1,18 +1,7 @@
-import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
-import { toast } from '../kit/toast.ts';
+import type { RequestName, Requests } from '../../../shared/requests.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../kit/request-or-tell.ts';
 
-type Asked =
-  'open-page' | 'tab-visibility' | 'hide-page' | 'remove-page' | 'chat-tab' | 'remove-favourite' | 'browser-view';
-
-/** Every wish of the list goes this way: what is refused says why. */
-export async function ask(name: Asked, value: unknown): Promise<{ readonly url?: string } | undefined> {
-  try {
-    const reply = (await request(name, value as never)) as { ok: boolean; error?: string; url?: string };
-    if (reply.ok) return reply;
-    toast(tAny(reply.error || t('Die Einstellung konnte nicht gespeichert werden.')));
-  } catch {
-    toast(t('Bitte erneut versuchen.'));
-  }
-  return undefined;
-}
+/** Every wish of the list goes this way. */
+export const ask = <Name extends RequestName>(name: Name, value: Requests[Name]['in']) =>
+  requestOrTell(name, value, t('Die Einstellung konnte nicht gespeichert werden.'));

@@ -78,7 +78,8 @@ function options(group: ListedGroup, { id, url, permanentHidden }: BrowserTabRow
       run: () => ask('hide-page', { url, hidden: !permanentHidden }),
     },
   ];
-  if (group.id === MANUAL) entries.push({ label: t('Manuelle Webseite entfernen'), run: () => ask('remove-page', id) });
+  if (group.id === MANUAL)
+    entries.push({ label: t('Manuelle Webseite entfernen'), run: () => ask('remove-page', String(id)) });
   return entries;
 }
 
@@ -130,8 +131,9 @@ export function tabRow(
   const unread = unreadOf(tab, state.rooms);
   const status = trouble(tab, state);
   const openUnread = () => {
-    const page = roomOf(state.rooms, tab.pageId);
-    void ask('chat-tab', { room: page?.unread ? tab.pageId : tab.siteId, page: tab.pageId, background: true });
+    const { pageId: page, siteId } = tab;
+    const room = roomOf(state.rooms, page)?.unread ? page : siteId;
+    if (page && room) void ask('chat-tab', { room, page, background: true });
   };
   const hint = closed
     ? t(
