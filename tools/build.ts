@@ -5,6 +5,7 @@ import { build } from 'esbuild';
 import { buildExtension } from './build-extension.ts';
 
 const SOURCE = 'app/desktop/ui';
+const KIT = 'app/shared/page/kit';
 /** Each page is a document, its script and its style sheet, all of one name. */
 const PAGES = ['index'];
 
@@ -28,7 +29,7 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
   });
   mkdirSync(folder, { recursive: true });
   const drawings = ['icons', 'scenes']
-    .map((name) => readFileSync(join(SOURCE, `kit/${name}.svg`), 'utf8'))
+    .map((name) => readFileSync(join(KIT, `${name}.svg`), 'utf8'))
     .map((svg) => svg.replace('<svg ', '<svg class="sprite" aria-hidden="true" '))
     .join('');
   for (const page of PAGES) {

@@ -1,10 +1,11 @@
 // The main window and the detached ones: from the first snapshot to "ready".
+
+import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
+import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
+import { sounds } from '../../shared/page/kit/sounds.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
-import { closeByBackdrop } from './kit/dismissal.ts';
-import { keepFocus } from './kit/keep-focus.ts';
-import { sounds } from './kit/sounds.ts';
 import { openWindow } from './main/window.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { openPreferences } from './preferences.ts';

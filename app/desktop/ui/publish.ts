@@ -1,19 +1,19 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
+import { openHoverMenu } from '../../shared/page/kit/hover-menu.ts';
+import { sounds } from '../../shared/page/kit/sounds.ts';
+import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
+import { toast } from '../../shared/page/kit/toast.ts';
+import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
 import { showSavedDrafts } from './drafts/saved-drafts.ts';
 import { loadFeature } from './features.ts';
 import { TivoraAppMessages } from './i18n/catalog.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
-import { openHoverMenu } from './kit/hover-menu.ts';
-import { requireAccount } from './kit/sign-in-prompt.ts';
-import { sounds } from './kit/sounds.ts';
-import { showTheme, toggleTheme } from './kit/theme.ts';
-import { attachTile } from './kit/tile-sizes.ts';
-import { toast } from './kit/toast.ts';
 import { openAddWebsite } from './pages/add-website.ts';
 import { isEditing } from './pages/follow-browser.ts';
+import { showTheme, toggleTheme } from './settings/theme.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
 

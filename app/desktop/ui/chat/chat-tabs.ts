@@ -3,11 +3,11 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
-import { count, unreadWords } from '../kit/count.ts';
-import { icon } from '../kit/icon.ts';
-import { mark, placed } from '../kit/place.ts';
 
 export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState): unknown {
   return repeat(tabs, ({ id }) => id, tab);

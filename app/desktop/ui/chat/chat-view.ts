@@ -2,13 +2,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { count, unreadWords } from '../kit/count.ts';
-import { bareAddress, mark, placed } from '../kit/place.ts';
-import { requestOrTell } from '../kit/request-or-tell.ts';
 import { notices } from '../main/notices.ts';
+import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import { createComposer } from './composer.ts';

@@ -1,12 +1,12 @@
 // The composer says where the next message goes, and keeps what is written until the server has it.
 import { html, type TemplateResult } from 'lit-html';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { enterToSend } from '../../../shared/page/kit/enter-to-send.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { enterToSend } from '../kit/enter-to-send.ts';
-import { icon } from '../kit/icon.ts';
-import { mark, placed } from '../kit/place.ts';
-import { toast } from '../kit/toast.ts';
 import type { ChatDrafts } from './chat-drafts.ts';
 import { createKeptText, type KeptText } from './kept-text.ts';
 import type { ShownChat } from './scope-texts.ts';

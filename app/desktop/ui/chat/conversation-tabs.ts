@@ -3,10 +3,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
-import { count, unreadWords } from '../kit/count.ts';
-import { icon } from '../kit/icon.ts';
 import type { Preferences } from '../preferences.ts';
 
 const PREFERENCE = 'conversation-tabs';

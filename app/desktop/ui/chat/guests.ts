@@ -3,9 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ChatMessage, isPeer } from '../../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { openHoverMenu } from '../../../shared/page/kit/hover-menu.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { openHoverMenu } from '../kit/hover-menu.ts';
 import { appState, onState } from '../state.ts';
 
 const REFRESH = 7000;

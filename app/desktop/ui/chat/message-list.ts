@@ -3,9 +3,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
+import { linkedText } from '../../../shared/page/kit/linked-text.ts';
 import { locale, t } from '../i18n/runtime.ts';
-import { linkedText } from '../kit/linked-text.ts';
-import { requestOrTell } from '../kit/request-or-tell.ts';
+import { requestOrTell } from '../request-or-tell.ts';
 import type { Guests } from './guests.ts';
 
 /** Pixels from the end that still count as being there. */

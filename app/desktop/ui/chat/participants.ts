@@ -1,9 +1,9 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, type TemplateResult } from 'lit-html';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { openDialog } from '../kit/dialog.ts';
 import { appState, onState } from '../state.ts';
 
 const REFRESH = 10_000;

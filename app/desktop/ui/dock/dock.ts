@@ -1,6 +1,8 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { placed } from '../../../shared/page/kit/place.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
@@ -9,8 +11,6 @@ import { createGuests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
 import { capture } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { placed } from '../kit/place.ts';
 import { notices } from '../main/notices.ts';
 import { welcome } from '../main/welcome.ts';
 import type { Preferences } from '../preferences.ts';

@@ -4,9 +4,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { home } from '../../../shared/addresses/home.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { bareAddress, mark, placed } from '../kit/place.ts';
 import { welcome } from '../main/welcome.ts';
 
 export function layerPane({ workspace, rooms, paused }: AppState, alone: boolean): TemplateResult {

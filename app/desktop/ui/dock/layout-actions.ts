@@ -1,9 +1,9 @@
 // What stands on which side, chosen in the tool bar.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
 import type { Dock } from './dock.ts';
 import { kindName, OFFERED } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';

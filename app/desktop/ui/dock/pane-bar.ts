@@ -1,8 +1,8 @@
 // The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
 import type { PaneDrag } from './pane-drag.ts';
 import { kindName } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';

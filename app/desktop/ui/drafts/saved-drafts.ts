@@ -2,10 +2,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isRecord } from '../../../shared/is-record.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { type OpenDialog, openDialog } from '../kit/dialog.ts';
-import { reachableFrames } from '../kit/reachable-frames.ts';
 import { type Flushed, textOf } from './draft-cache.ts';
 import { drafts } from './drafts.ts';
 

@@ -1,7 +1,7 @@
 // The window's outer panes on the page: their handles, their hide buttons, and the drawers of a narrow window.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
 import type { Preferences } from '../preferences.ts';
 import { createFrameLayout, type FrameLayout, isSide, PANES, type Pane } from './frame-layout.ts';
 import { paneName } from './frame-names.ts';

@@ -1,9 +1,9 @@
 // "Ansicht": which outer panes are shown.
 import { html, type TemplateResult } from 'lit-html';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { t } from '../i18n/runtime.ts';
-import { openDialog } from '../kit/dialog.ts';
-import { icon } from '../kit/icon.ts';
-import { label, wordsOf } from '../kit/label.ts';
 import type { Frame } from './frame.ts';
 import { PANES, type Pane } from './frame-layout.ts';
 import { paneName } from './frame-names.ts';

@@ -3,6 +3,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { chatTabs } from '../chat/chat-tabs.ts';
@@ -11,9 +14,6 @@ import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { mark, placed } from '../kit/place.ts';
-import { toast } from '../kit/toast.ts';
 
 function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
   const { name, fullAddress, restricted } = format(url, title);

@@ -1,10 +1,10 @@
 // What stands above a chat when something about the connection needs saying.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { label } from '../../../shared/page/kit/label.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { label } from '../kit/label.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 export const notices = ({ error, local, config }: AppState): TemplateResult => html`

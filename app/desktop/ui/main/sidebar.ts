@@ -2,12 +2,12 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { label } from '../../../shared/page/kit/label.ts';
 import { request } from '../bridge.ts';
 import type { Frame } from '../frame/frame.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { count } from '../kit/count.ts';
-import { icon } from '../kit/icon.ts';
-import { label } from '../kit/label.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';

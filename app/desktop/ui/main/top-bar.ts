@@ -1,6 +1,8 @@
 // The top of the window: everything that is open, and the pause.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -9,9 +11,7 @@ import { workspaceCall } from '../dock/workspace-call.ts';
 import type { Frame } from '../frame/frame.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { label, wordsOf } from '../kit/label.ts';
-import { themeButton } from '../kit/theme.ts';
+import { themeButton } from '../settings/theme.ts';
 
 export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult): TemplateResult {
   const title = paused

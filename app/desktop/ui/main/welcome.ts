@@ -1,8 +1,8 @@
 // The middle of the window while no chat is open: everybody's first screen.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { placed } from '../kit/place.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import { openPairing } from '../pages/pairing-dialog.ts';
 

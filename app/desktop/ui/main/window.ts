@@ -1,6 +1,7 @@
 // The whole window, drawn from the latest snapshot.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import { request } from '../bridge.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
@@ -9,12 +10,11 @@ import type { Surface } from '../dock/dock-state.ts';
 import { showSavedDrafts } from '../drafts/saved-drafts.ts';
 import { createFrame, type Frame } from '../frame/frame.ts';
 import { t } from '../i18n/runtime.ts';
-import { showTheme } from '../kit/theme.ts';
-import { showTooltips } from '../kit/tooltips.ts';
 import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
+import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { areas } from './areas.ts';
 import { sidebar } from './sidebar.ts';

@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
-import { icon } from '../kit/icon.ts';
-import { mark, placed } from '../kit/place.ts';
 import { displayOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';

@@ -1,7 +1,7 @@
 // Goes along when the user looks at another tab of a browser, but never pulls the window away from what is being written.
 import type { AppState } from '../../../shared/app-state.ts';
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
-import { reachableFrames } from '../kit/reachable-frames.ts';
 import { appState, onState } from '../state.ts';
 
 const AGAIN = 1000;

@@ -1,12 +1,12 @@
 // "Bring deine Tabs mit": how the browser extension is installed and coupled with this app.
 import { html, nothing, render } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { closeButton } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { label } from '../../../shared/page/kit/label.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { closeButton } from '../kit/dialog.ts';
-import { icon } from '../kit/icon.ts';
-import { label } from '../kit/label.ts';
-import { toast } from '../kit/toast.ts';
 import { appState } from '../state.ts';
 
 interface View {

@@ -1,9 +1,10 @@
 // Another language means another document. First everything written is made safe, then the choice is stored,
 // then the page loads anew; what fails leaves the page as it was.
+
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
 import type { Flushed } from '../drafts/draft-cache.ts';
 import { TivoraAppI18n, t } from '../i18n/runtime.ts';
-import { reachableFrames } from '../kit/reachable-frames.ts';
 import { appState } from '../state.ts';
 
 type Prepared = Window & { readonly TivoraPrepareRestart?: () => Promise<Flushed> };

@@ -1,7 +1,8 @@
 // Plays a tone when the main process says that one is due, if the user still wants to hear it by then.
-import type { AppState } from '../../../shared/app-state.ts';
-import { isTone } from '../../../shared/chat/chat-sounds.ts';
-import { t } from '../i18n/runtime.ts';
+
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import type { AppState } from '../../app-state.ts';
+import { isTone } from '../../chat/chat-sounds.ts';
 import { strike, TONES } from './tones.ts';
 
 const PAUSE = 900;

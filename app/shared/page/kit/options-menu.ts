@@ -1,6 +1,6 @@
 // A small menu at a button, for mouse and keyboard. One is open at a time.
 import { html, render } from 'lit-html';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { toast } from './toast.ts';
 
 export interface MenuEntry {

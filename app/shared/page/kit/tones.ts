@@ -1,5 +1,5 @@
 // The five tones. No sound files: each is two or three sine notes, softly struck.
-import type { Tone } from '../../../shared/chat/chat-sounds.ts';
+import type { Tone } from '../../chat/chat-sounds.ts';
 
 export const TONES = {
   klar: [

@@ -3,13 +3,13 @@ import { test } from 'node:test';
 import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '../../../../platform/shell/find-browser.ts';
-import type { AppState } from '../../../shared/app-state.ts';
+import type { AppState } from '../../app-state.ts';
 import { createSounds } from './sounds.ts';
 import type { TONES } from './tones.ts';
 
 test('the tones sound as they are written', async (t) => {
   const { outputFiles } = await build({
-    entryPoints: ['app/desktop/ui/kit/tones.ts'],
+    entryPoints: ['app/shared/page/kit/tones.ts'],
     bundle: true,
     format: 'iife',
     globalName: 'tones',

@@ -1,12 +1,12 @@
 // Light or dark, as the profile remembers it.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { wordsOf } from '../../../shared/page/kit/label.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { icon } from './icon.ts';
-import { wordsOf } from './label.ts';
-import { toast } from './toast.ts';
 
 const PREFERENCE = 'color-theme';
 

@@ -1,5 +1,5 @@
 // Tiles that the user makes larger or smaller, on a grid of twelve columns.
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { toast } from './toast.ts';
 
 interface TileSize {

@@ -1,9 +1,9 @@
 // What guests can't do asks here first, and leads them to the sign-in.
 import { html } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { type OpenDialog, openDialog } from './dialog.ts';
 
 let prompt: OpenDialog | undefined;
 

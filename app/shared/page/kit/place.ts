@@ -1,8 +1,8 @@
 // A place keeps one colour and one letter, wherever it is named.
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
-import { withoutWww } from '../../../shared/addresses/hosts.ts';
-import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { withoutWww } from '../../addresses/hosts.ts';
+import { PRODUCT_HOST } from '../../build-settings.ts';
 
 /** None near red, amber, teal or violet: those speak of other things. */
 const HUES = [60, 100, 135, 165, 225, 248, 272, 342];

@@ -1,6 +1,6 @@
 // Dialogues: the page's own stand in its markup, others live for one question only.
 import { html, render, type TemplateResult } from 'lit-html';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { icon } from './icon.ts';
 
 export interface OpenDialog {
