@@ -2,9 +2,9 @@
 import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
 import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
-import { failure } from '../app/desktop/website/page-check-result.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
+import { failure } from '../app/shared/website/page-check-result.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
 import { settled } from './waiting.ts';

@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { test } from 'node:test';
-import { rendererPath } from '../app/desktop/updates/bundle-rules.ts';
+import { rendererPath } from '../app/shared/updates/bundle-rules.ts';
 import { buildPages } from './build.ts';
 
 test('every file that the build makes may travel in an interface bundle', async (t) => {

@@ -27,7 +27,7 @@ const TEXTS = 'app/desktop/ui/i18n';
 /** The first rule whose folder holds the file decides. */
 const RULES: readonly Rule[] = [
   { from: 'app/shared/page', may: ['app/shared', TEXTS, 'lit-html'] },
-  { from: 'app/shared', may: ['app/shared', TEXTS, 'valibot'] },
+  { from: 'app/shared', may: ['app/shared', TEXTS, 'valibot', 'app/release.json'] },
   { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
   {
     from: 'app/desktop',

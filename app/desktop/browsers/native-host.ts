@@ -11,8 +11,8 @@ import { NATIVE_HOST } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { unsealValue } from '../settings/encrypted-value.ts';
 import { pairingSecrets } from '../settings/pairing-secrets.ts';
+import { nativeDirectory } from '../settings/profile-folder.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
-import { nativeDirectory } from '../startup/profile-folder.ts';
 
 export const NAME = NATIVE_HOST;
 /** The extension's id in Firefox. */

@@ -7,7 +7,7 @@ import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { type SyncPayload, syncPayload } from '../../shared/chat/sync-contexts.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { type AccountSession, captureAccount, sameAccount } from '../account/account-session.ts';
+import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';

@@ -4,7 +4,7 @@ import { type Fetch, HttpError, jsonOf } from '../../../platform/network/client.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { HttpTransport, TransportError, type TransportHost } from '../../shared/chat/http-transport.ts';
-import { releaseInfo } from '../updates/release-info.ts';
+import { releaseInfo } from '../../shared/updates/release-info.ts';
 
 /** New with every start of the app. */
 const clientInfo: ClientInfo = {

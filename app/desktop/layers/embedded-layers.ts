@@ -5,12 +5,12 @@ import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { failure } from '../../shared/website/page-check-result.ts';
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { failure } from '../website/page-check-result.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
 

@@ -7,7 +7,7 @@ import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { selection } from '../browsers/browser-selection.ts';
+import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 

@@ -2,11 +2,11 @@
 import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
-import { takeInstallerSelection } from '../browsers/installer-selection.ts';
-import { applyDeployment } from '../startup/deployment.ts';
 import type { Preview } from '../startup/preview-mode.ts';
 import { type AppSettings, globalSettings } from './app-settings.ts';
 import { cleanManualPages } from './clean-pages.ts';
+import { applyDeployment } from './deployment.ts';
+import { takeInstallerSelection } from './installer-selection.ts';
 import { pairingSecrets } from './pairing-secrets.ts';
 import { createProfiles, type Profiles } from './settings-profiles.ts';
 import { read } from './settings-store.ts';

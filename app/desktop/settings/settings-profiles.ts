@@ -7,7 +7,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { restore as restoreLayerTabs } from '../../shared/workspace/layer-tabs.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
-import { isSignedIn } from '../account/account-session.ts';
+import { isSignedIn } from './account-session.ts';
 import type { AppSettings, GlobalSettings } from './app-settings.ts';
 import { isPreference } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';

@@ -2,7 +2,7 @@
 import type { AppState } from '../../shared/app-state.ts';
 import { preferences } from '../../shared/chat/chat-sounds.ts';
 import { sync } from '../../shared/workspace/dock-layout.ts';
-import { isSignedIn } from '../account/account-session.ts';
+import { isSignedIn } from './account-session.ts';
 import type { AppSettings } from './app-settings.ts';
 
 type SettingsState = Pick<

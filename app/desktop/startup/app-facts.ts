@@ -2,7 +2,7 @@
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
-import { releaseInfo, versionLabel } from '../updates/release-info.ts';
+import { releaseInfo, versionLabel } from '../../shared/updates/release-info.ts';
 import type { Translator } from './native-ui-language.ts';
 import { PROGRAM } from './program.ts';
 

@@ -2,8 +2,8 @@
 import { resolve } from 'node:path';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
+import { runtimeDirectory } from '../settings/profile-folder.ts';
 import { configure, type Preview } from './preview-mode.ts';
-import { runtimeDirectory } from './profile-folder.ts';
 
 export type ChosenProfile =
   | { readonly kind: 'profile'; readonly dataDir: string; readonly preview: Preview | undefined }

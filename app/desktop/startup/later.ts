@@ -1,9 +1,9 @@
 // What later features bring: until then, their requests answer that nothing was done, and their state is empty.
 import type { AppState } from '../../shared/app-state.ts';
-import { isSignedIn } from '../account/account-session.ts';
 import type { BrowsersParts } from '../browsers/browsers-area.ts';
 import type { ChatParts } from '../chat/chat-area.ts';
 import type { ConnectionParts } from '../chat/chat-connection.ts';
+import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 

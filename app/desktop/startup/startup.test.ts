@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
-import { applyDeployment } from './deployment.ts';
+import { applyDeployment } from '../settings/deployment.ts';
 import { createLinks } from './links.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';

@@ -1,8 +1,8 @@
 // Whether a received interface bundle may be shown: signed, for this core, newer, complete.
 import { createHash, type KeyLike } from 'node:crypto';
 import { isRecord } from '../../shared/is-record.ts';
+import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from './bundle-rules.ts';
 import { type SignedEnvelope, signedPayload } from './signed-envelope.ts';
 
 export interface CheckedBundle {

@@ -8,8 +8,8 @@ import { ensureFolder, entryAt, listFolder, removeFolder } from '../../../platfo
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { renamePatiently, writeFileSafely } from '../../../platform/files/safe-write.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { BUNDLE_LIMITS } from '../../shared/updates/bundle-rules.ts';
 import { type CheckedBundle, sha256, validate } from './bundle-check.ts';
-import { BUNDLE_LIMITS } from './bundle-rules.ts';
 import type { SignedEnvelope } from './signed-envelope.ts';
 
 interface BundleState {

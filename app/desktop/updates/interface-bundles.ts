@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { type Fetch, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
+import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { type BundleStore, manager } from './bundle-store.ts';
-import { releaseInfo } from './release-info.ts';
 import type { SignedEnvelope } from './signed-envelope.ts';
 
 const FEED = `https://${MAKER_HOST}/desktop-ui.json`;

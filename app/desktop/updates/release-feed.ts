@@ -3,8 +3,8 @@ import type { KeyLike } from 'node:crypto';
 import { type Fetch, HttpError, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { releaseInfo } from './release-info.ts';
 import { signedPayload } from './signed-envelope.ts';
 
 export const FEED = `https://${MAKER_HOST}/release.json`;

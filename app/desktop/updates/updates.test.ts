@@ -7,10 +7,10 @@ import { test } from 'node:test';
 import { type Fetch, HttpError } from '../../../platform/network/client.ts';
 import type { Box } from '../../../platform/shell/box.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
+import { versionLabel } from '../../shared/updates/release-info.ts';
 import { nativeTranslator } from '../startup/native-ui-language.ts';
 import { createLifecycleLog } from './lifecycle-log.ts';
 import { checkUpdate } from './release-feed.ts';
-import { versionLabel } from './release-info.ts';
 import { argumentsFor, recover } from './startup-recovery.ts';
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');

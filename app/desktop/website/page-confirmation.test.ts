@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { failure, type PageCheckResult } from './page-check-result.ts';
+import { failure, type PageCheckResult } from '../../shared/website/page-check-result.ts';
 import { createConfirmedPage } from './page-confirmation.ts';
 import { parseURL } from './page-url-check.ts';
 

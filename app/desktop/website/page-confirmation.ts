@@ -1,5 +1,5 @@
 // Confirms pages for the app. A page that was just confirmed isn't asked again while the user goes on with it.
-import { failure, type PageCheckResult } from './page-check-result.ts';
+import { failure, type PageCheckResult } from '../../shared/website/page-check-result.ts';
 
 /** Long enough to check an address and then open it, too short to rely on for anything else. */
 const LIFETIME = 2_000;

@@ -4,7 +4,12 @@ import { type Probe, type ProbeResult, probeURL } from '../../../platform/networ
 import { isUnknownHost, type Resolve, resolveHost } from '../../../platform/network/resolve.ts';
 import { isDottedIPv4 } from '../../shared/addresses/hosts.ts';
 import { manualURL } from '../../shared/addresses/urls.ts';
-import { type ConfirmedPage, failure, type PageCheckFailure, type PageCheckResult } from './page-check-result.ts';
+import {
+  type ConfirmedPage,
+  failure,
+  type PageCheckFailure,
+  type PageCheckResult,
+} from '../../shared/website/page-check-result.ts';
 import { publicAddress } from './public-address.ts';
 import { createTimeBudget, type TimeBudget } from './time-budget.ts';
 

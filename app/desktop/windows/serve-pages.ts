@@ -2,7 +2,7 @@
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
-import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../updates/bundle-rules.ts';
+import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',

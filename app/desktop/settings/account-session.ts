@@ -1,5 +1,5 @@
 // The current sign-in: its token, and the server that gave it. To no other server may the token go.
-import type { AppSettings } from '../settings/app-settings.ts';
+import type { AppSettings } from './app-settings.ts';
 
 export interface AccountSession {
   readonly server: string;

@@ -5,9 +5,9 @@ import { join, resolve } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { inspectLinuxProcess, type ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
-import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
-import { chooseProfile } from './choose-profile.ts';
+import { chooseProfile } from '../startup/choose-profile.ts';
 import { nativeDirectory, noOtherApp, runtimeDirectory } from './profile-folder.ts';
+import { SETTINGS_LIMIT } from './settings-store.ts';
 
 let appData = '';
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { removeFolder } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
-import type { GlobalSettings } from '../settings/app-settings.ts';
+import type { GlobalSettings } from './app-settings.ts';
 import {
   decodeSelection,
   type InstallerBrowserSelection,

@@ -4,8 +4,8 @@ import { isAbsolute, join, resolve } from 'node:path';
 import { entryAt, listFolder, makeTemporaryFolder } from '../../../platform/files/folders.ts';
 import type { InspectProcess } from '../../../platform/system/processes.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
 import { assertNoActiveRecovery } from './recovery-lock.ts';
+import { SETTINGS_LIMIT } from './settings-store.ts';
 import { isStartStub } from './start-stub.ts';
 
 export const CURRENT = 'Tivora';
