@@ -1,16 +1,16 @@
 // People without a public profile: their contact card, and the ones that the user doesn't want to read.
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ChatMessage, isPeer } from '../../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { openHoverMenu } from '../../../shared/page/kit/hover-menu.ts';
+import { closeNameCard, type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
+import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
+import { person } from '../../../shared/page/kit/person.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 
 const REFRESH = 7000;
-const REST = 450;
-const CARD = { width: 300, height: 230 };
 
 export interface Guests {
   /** Changes whenever somebody was blocked or unblocked. */
@@ -37,9 +37,6 @@ export function createGuests(changed: () => void): Guests {
   let identity = '';
   let revision = 0;
   let refreshing = false;
-  /** The pointer rests on a name. A message that arrives meanwhile redraws the list, but not this. */
-  let resting: ReturnType<typeof setTimeout> | undefined;
-  let card: { readonly anchor: HTMLElement; readonly node: HTMLElement } | undefined;
 
   function take(next: ReadonlySet<string>): void {
     blocked = next;
@@ -74,77 +71,36 @@ export function createGuests(changed: () => void): Guests {
     window.dispatchEvent(new Event('tivora-block-changed'));
   }
 
-  function openCard(anchor: HTMLElement, peer: string, name: string, pinned: boolean): void {
-    if (!isPeer(peer) || !anchor.isConnected) return;
-    if (card?.node.isConnected && card.anchor === anchor) {
-      if (pinned) {
-        card.node.dataset.pinned = 'true';
-        card.node.focus();
-      }
-      return;
-    }
-    card?.node.remove();
-    const node = document.createElement('div');
-    node.className = 'contact-card menu';
-    node.popover = 'auto';
-    node.tabIndex = -1;
-    node.role = 'dialog';
-    node.ariaLabel = name;
-    const list = anchor.closest<HTMLElement>('.log');
-    card = { anchor, node };
-    let status = t('Kontakt wird geladen …');
-    let actions: readonly { readonly label: string; run(): Promise<void> }[] = [];
-    let busy = false;
-    const draw = () => {
-      const act = async (run: () => Promise<void>) => {
-        busy = true;
-        draw();
+  async function fill(card: NameCard, peer: string, name: string): Promise<void> {
+    const draw = (status: string, entries: MenuEntries = [], busy = false) => {
+      const act = async ({ run }: MenuEntry) => {
+        draw(status, entries, true);
         try {
           await run();
-          node.hidePopover();
-          // A blocked guest's name has left the page, and the focus can't go back to it.
-          if (!anchor.isConnected) list?.focus();
+          card.close();
         } catch (error) {
-          status = (error as Error).message;
-          busy = false;
-          draw();
+          draw((error as Error).message, entries);
         }
       };
-      render(
-        html`<b>${name}</b><p class="note" role="status">${status}</p>
-          ${actions.map(({ label, run }) => html`<button type="button" ?disabled=${busy} @click=${() => act(run)}>${label}</button>`)}`,
-        node,
-      );
+      card.draw(html`<header>${person({ name, guest: peer }, 'l')}
+          <div><b>${name}</b><small role="status">${status}</small></div></header>
+        <div class="menu" ?inert=${busy}>${menuRows(entries, act)}</div>`);
     };
-    draw();
-    document.body.append(node);
-    node.showPopover();
-    const { left, bottom } = anchor.getBoundingClientRect();
-    node.style.left = `${Math.max(8, Math.min(left, innerWidth - CARD.width))}px`;
-    node.style.top = `${Math.max(8, Math.min(bottom + 6, innerHeight - CARD.height))}px`;
-    openHoverMenu(anchor, node, pinned);
-    if (pinned) node.focus();
-    void load();
-
-    async function load(): Promise<void> {
-      if (peer === `g:${appState()?.selfId}`) {
-        status = t('Dein Gastprofil');
-        return draw();
-      }
-      try {
-        const info = await contact({ operation: 'info', peer });
-        const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
-        status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
-        const label = info.blocked ? t('Blockierung aufheben') : t('Blockieren');
-        const run = async () => {
-          await block(peer, !info.blocked);
-          void refresh();
-        };
-        actions = [{ label, run }];
-      } catch (error) {
-        status = (error as Error).message;
-      }
-      if (node.isConnected) draw();
+    if (peer === `g:${appState()?.selfId}`) return draw(t('Dein Gastprofil'));
+    draw(t('Kontakt wird geladen …'));
+    try {
+      const info = await contact({ operation: 'info', peer });
+      if (card.signal.aborted) return;
+      const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
+      const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
+      const label = info.blocked ? t('Blockierung aufheben') : t('Blockieren');
+      const run = async () => {
+        await block(peer, !info.blocked);
+        void refresh();
+      };
+      draw(status, [{ label, sign: 'block', run }]);
+    } catch (error) {
+      draw((error as Error).message);
     }
   }
 
@@ -152,7 +108,7 @@ export function createGuests(changed: () => void): Guests {
     const next = identityOf(state);
     if (next === identity) return;
     identity = next;
-    card?.node.remove();
+    closeNameCard();
     take(new Set());
   });
   setInterval(() => void refresh(), REFRESH);
@@ -168,19 +124,14 @@ export function createGuests(changed: () => void): Guests {
       const { accountId, guestState, guestStatus } = message;
       const inactive = guestState === 'inactive';
       const name = inactive ? t('Inaktiver Gast') : message.name || t('Gast');
-      if (accountId) return html`<b>${name}</b>`;
       const peer = peerOf(message);
+      if (accountId || !isPeer(peer)) return html`<b>${name}</b>`;
       const title = inactive
         ? tAny(guestStatus ?? '') || t('Dieser Gast nimmt zurzeit nicht mehr teil. Seine Nachrichten bleiben erhalten.')
         : t('Gastprofil und Kontaktmöglichkeiten');
-      const open = (pinned: boolean) => (event: Event) => {
-        const anchor = event.currentTarget as HTMLElement;
-        clearTimeout(resting);
-        if (pinned) openCard(anchor, peer, name, true);
-        else resting = setTimeout(openCard, REST, anchor, peer, name, false);
-      };
-      return html`<button type="button" class="who-is" title=${title} aria-haspopup="dialog" @click=${open(true)} @pointerenter=${open(false)}
-        @pointerleave=${() => clearTimeout(resting)}>${name}</button>`;
+      const card = nameCard(name, (opened) => fill(opened, peer, name));
+      return html`<button type="button" class="who-is" title=${title} aria-haspopup="dialog" @click=${card.pin}
+        @pointerenter=${card.rest} @pointerleave=${card.leave}>${name}</button>`;
     },
   };
 }

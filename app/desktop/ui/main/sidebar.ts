@@ -52,7 +52,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
   const name = config.name === 'Gast' && !account ? t('Gast') : config.name;
   const filter = (document.getElementById('search') as HTMLInputElement | null)?.value ?? '';
   const pages = rooms.filter(({ scope }) => scope === 'page').length;
-  return html`<aside class="sidebar" aria-label=${t('Webseiten & Browser')}>
+  return html`<aside class="sidebar" data-tips="beside" aria-label=${t('Webseiten & Browser')}>
     <div class="brand">
       ${icon('tivora')}
       <div class="grow"><b>Tivora</b><small>${t('Gespräche zu jeder Seite')}</small></div>

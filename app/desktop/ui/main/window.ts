@@ -100,8 +100,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   const first = appState();
   if (first) take(first);
   frame.apply();
-  const side = document.querySelector<HTMLElement>('.sidebar');
-  if (side) showTooltips(side);
+  showTooltips();
   onState(take);
   if (surface === 'main') followBrowser();
   return { dock, frame, list };

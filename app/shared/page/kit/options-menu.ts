@@ -1,15 +1,23 @@
-// A small menu at a button, for mouse and keyboard. One is open at a time.
-import { html, render } from 'lit-html';
+// A menu at a button, for mouse and keyboard. One is open at a time; the button closes it again.
+//   openMenu(button, [{ label, sign, run }, 'line', { label, sign: 'trash', danger: true, run }])
+//   { label, checked: true, run }   has a tick
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { floatAt } from './floating.ts';
+import { icon } from './icon.ts';
 import { toast } from './toast.ts';
 
 export interface MenuEntry {
   readonly label: string;
+  readonly sign?: string;
+  /** Deletes, leaves, blocks. */
+  readonly danger?: boolean;
+  /** For what is on or off. */
+  readonly checked?: boolean;
+  readonly disabled?: boolean;
   run(): unknown;
 }
-
-const MARGIN = 8;
-const GAP = 4;
+export type MenuEntries = readonly (MenuEntry | 'line')[];
 
 let open: { readonly menu: HTMLElement; readonly button: HTMLElement } | undefined;
 
@@ -19,12 +27,31 @@ function close(): void {
   open = undefined;
 }
 
-export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): void {
+/** Also for cards, where the entries are plain buttons. */
+export const menuRows = (
+  entries: MenuEntries,
+  choose: (entry: MenuEntry) => unknown,
+  inMenu = false,
+): TemplateResult[] =>
+  entries.map((entry) => {
+    if (entry === 'line') return html`<hr>`;
+    const { label, sign, danger, checked, disabled = false } = entry;
+    const role = checked === undefined ? 'menuitem' : 'menuitemcheckbox';
+    const mark = checked === undefined ? sign : checked ? 'check' : '';
+    return html`<button type="button" class=${danger ? 'bad' : ''} role=${inMenu ? role : nothing}
+      tabindex=${inMenu ? -1 : nothing} aria-checked=${checked ?? nothing} ?disabled=${disabled}
+      @click=${() => choose(entry)}>${mark === undefined ? nothing : mark ? icon(mark) : html`<span class="i"></span>`}${label}</button>`;
+  });
+
+export function openMenu(button: HTMLElement, entries: MenuEntries): void {
+  const again = open?.button === button;
   close();
+  if (again) return;
   const menu = document.createElement('div');
   open = { menu, button };
-  menu.className = 'menu options-menu';
-  menu.setAttribute('role', 'menu');
+  menu.className = 'menu';
+  menu.role = 'menu';
+  menu.ariaLabel = button.ariaLabel ?? button.textContent?.trim() ?? '';
   menu.popover = 'auto';
   const choose = async ({ run }: MenuEntry) => {
     menu.hidePopover();
@@ -34,18 +61,12 @@ export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): vo
       toast((error instanceof Error && error.message) || t('Die Einstellung konnte nicht gespeichert werden.'));
     }
   };
-  render(
-    entries.map(
-      (entry) =>
-        html`<button type="button" role="menuitem" tabindex="-1" @click=${() => choose(entry)}>${entry.label}</button>`,
-    ),
-    menu,
-  );
+  render(menuRows(entries, choose, true), menu);
   menu.addEventListener('keydown', (event) => {
     // The focus goes back to the button, and from there on.
     if (event.key === 'Tab') return menu.hidePopover();
-    const items = [...menu.querySelectorAll('button')];
-    const at = items.indexOf(document.activeElement as HTMLButtonElement);
+    const items = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
+    const at = items.indexOf(document.activeElement as HTMLElement);
     const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
     if (next === undefined) return;
     event.preventDefault();
@@ -55,14 +76,12 @@ export function openMenu(button: HTMLElement, entries: readonly MenuEntry[]): vo
     // It comes late: the next menu may be open by now.
     if ((event as ToggleEvent).newState === 'closed' && open?.menu === menu) close();
   });
-  document.body.append(menu);
-  menu.showPopover();
+  // A press on the button is no press beside the menu: that would close it, and the click open it anew.
+  if (button instanceof HTMLButtonElement) {
+    button.popoverTargetElement = menu;
+    button.popoverTargetAction = 'show';
+  }
+  floatAt(menu, button, { end: true });
   button.ariaExpanded = 'true';
-  const { right, bottom } = button.getBoundingClientRect();
-  const { width, height } = menu.getBoundingClientRect();
-  const within = (value: number, room: number, size: number) =>
-    `${Math.max(MARGIN, Math.min(value, room - size - MARGIN))}px`;
-  menu.style.left = within(right - width, innerWidth, width);
-  menu.style.top = within(bottom + GAP, innerHeight, height);
-  menu.querySelector('button')?.focus();
+  menu.querySelector<HTMLElement>('button:enabled')?.focus();
 }

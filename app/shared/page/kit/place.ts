@@ -5,17 +5,19 @@ import { withoutWww } from '../../addresses/hosts.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
 
 /** None near red, amber, teal or violet: those speak of other things. */
-const HUES = [60, 100, 135, 165, 225, 248, 272, 342];
+export const HUES = [60, 100, 135, 165, 225, 248, 272, 342];
 const HOME_HUE = 309;
+
+/** 32 bits that are the same for this text everywhere. */
+export function hashOf(text: string): number {
+  let hash = 0x811c9dc5;
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193);
+  return hash >>> 0;
+}
 
 function hue(host: string): number {
   const name = withoutWww(host);
-  if (name === PRODUCT_HOST) return HOME_HUE;
-  let hash = 0x811c9dc5;
-  for (let index = 0; index < name.length; index++) {
-    hash = Math.imul(hash ^ name.charCodeAt(index), 0x01000193);
-  }
-  return HUES[hash >>> 29] as number;
+  return name === PRODUCT_HOST ? HOME_HUE : (HUES[hashOf(name) >>> 29] as number);
 }
 
 class Placed extends Directive {

@@ -1,51 +1,76 @@
-// The sidebar's tooltips, in the app's own look: its rows are narrow, and their full names matter.
+// One look for every tooltip of the page. Whoever has a `title` has one: under the pointer, and on keyboard focus.
+// Within an element marked `data-tips="beside"` they lie beside that element: a list stays readable.
+import { floatAt } from './floating.ts';
 
 const DELAY = 450;
-const MARGIN = 8;
-const GAP = 6;
 
-export function showTooltips(sidebar: HTMLElement): void {
+export function showTooltips(signal?: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let shown: HTMLElement | undefined;
-
-  /** Under the pointer, the system's own tooltip would show as well. */
-  const take = (under: Element) => {
-    for (let element = under.closest<HTMLElement>('[title]'); element; element = element.closest('[title]')) {
-      element.dataset.tip = element.title;
-      element.removeAttribute('title');
-    }
-  };
-  const hide = () => {
-    clearTimeout(timer);
-    shown?.remove();
-    shown = undefined;
-  };
-  const show = (element: HTMLElement) => {
-    if (!element.isConnected || !element.matches(':hover')) return;
-    shown = document.createElement('div');
-    shown.className = 'tip floating';
-    // Screen readers have heard it with the element.
-    shown.ariaHidden = 'true';
-    shown.textContent = element.dataset.tip ?? '';
-    document.body.append(shown);
-    const { left, bottom } = element.getBoundingClientRect();
-    const { width, height } = shown.getBoundingClientRect();
-    shown.style.left = `${Math.max(MARGIN, Math.min(innerWidth - width - MARGIN, left))}px`;
-    shown.style.top = `${Math.min(innerHeight - height - MARGIN, bottom + GAP)}px`;
-  };
-
-  new MutationObserver((changes) => {
-    for (const { target } of changes) if ((target as Element).matches(':hover')) take(target as Element);
-  }).observe(sidebar, { subtree: true, attributeFilter: ['title'] });
-  sidebar.addEventListener('pointerover', ({ target }) => {
-    hide();
-    take(target as Element);
-    const element = (target as Element).closest<HTMLElement>('[data-tip]');
-    if (element?.dataset.tip) timer = setTimeout(show, DELAY, element);
+  let tip: HTMLElement | undefined;
+  /** Under the pointer, the system's own tooltip would show as well: these have lent us their texts. */
+  const lent = new Map<HTMLElement, string>();
+  const changes = new MutationObserver((records) => {
+    for (const { target } of records) if ((target as HTMLElement).hasAttribute('title')) take(target as HTMLElement);
   });
-  for (const end of ['pointerout', 'pointerdown']) sidebar.addEventListener(end, hide);
-  window.addEventListener('blur', hide);
-  document.addEventListener('scroll', hide, { capture: true, passive: true });
-  document.addEventListener('visibilitychange', hide);
-  document.addEventListener('keydown', hide);
+
+  function take(element: HTMLElement): void {
+    lent.set(element, element.title);
+    element.removeAttribute('title');
+    changes.observe(element, { attributeFilter: ['title'] });
+  }
+  function giveBack(): void {
+    changes.disconnect();
+    for (const [element, title] of lent) element.title = title;
+    lent.clear();
+  }
+  function hide(): void {
+    clearTimeout(timer);
+    tip?.remove();
+    tip = undefined;
+  }
+  function leave(): void {
+    hide();
+    giveBack();
+  }
+  function show(element: HTMLElement): void {
+    const text = lent.get(element) ?? element.title;
+    if (!text || !element.isConnected || !element.matches(':hover, :focus-visible')) return;
+    tip = document.createElement('div');
+    tip.className = 'tip';
+    // Screen readers have heard it with the element.
+    tip.ariaHidden = 'true';
+    tip.textContent = text;
+    const beside = element.closest('[data-tips="beside"]');
+    floatAt(tip, element, beside ? { beside } : {});
+  }
+
+  const listen = { signal: signal as AbortSignal, capture: true, passive: true };
+  document.addEventListener(
+    'pointerover',
+    ({ target, pointerType }) => {
+      leave();
+      if (pointerType === 'touch') return;
+      let nearest: HTMLElement | undefined;
+      for (let at = (target as Element).closest<HTMLElement>('[title]'); at; at = at.closest('[title]')) {
+        nearest ??= at;
+        take(at);
+      }
+      if (nearest) timer = setTimeout(show, DELAY, nearest);
+    },
+    listen,
+  );
+  document.addEventListener(
+    'focusin',
+    ({ target }) => {
+      const element = target as HTMLElement;
+      if (element.title && element.matches(':focus-visible')) timer = setTimeout(show, DELAY, element);
+    },
+    listen,
+  );
+  for (const end of ['pointerdown', 'keydown', 'focusout', 'scroll', 'visibilitychange']) {
+    document.addEventListener(end, hide, listen);
+  }
+  window.addEventListener('blur', hide, listen);
+  document.documentElement.addEventListener('pointerleave', leave, listen);
+  signal?.addEventListener('abort', leave);
 }

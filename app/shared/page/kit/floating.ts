@@ -1,0 +1,120 @@
+// Places whatever floats over the page: cards, menus, tooltips. Nothing else sets their position.
+//   floatAt(card, name)                    under the name, or above it where there is more room
+//   floatAt(menu, button, { end: true })   under the button, their right edges in line
+//   floatAt(tip, row, { beside: list })    beside the list, at the row's height
+// Never over what it belongs to, always inside the window: in a low one, or at 200 %, it scrolls. It stays placed
+// when it grows, and closes when what it belongs to is scrolled away.
+
+/** To the window's edges, and to what it belongs to. */
+const MARGIN = 8;
+const GAP = 4;
+
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+interface Place {
+  readonly left: number;
+  readonly top: number;
+  /** Only where there is less room than it needs. */
+  readonly width?: number;
+  readonly height?: number;
+}
+
+export interface Floating {
+  readonly end?: boolean;
+  readonly beside?: Element;
+}
+
+type Side = 'below' | 'above' | 'right' | 'left';
+const ORDER: Readonly<Record<'under' | 'beside', readonly Side[]>> = {
+  under: ['below', 'above', 'right', 'left'],
+  beside: ['right', 'left', 'below', 'above'],
+};
+
+const within = (value: number, size: number, room: number) => Math.max(MARGIN, Math.min(value, room - size - MARGIN));
+
+/** The first side with room for all of it, else the one that shows most of it. */
+export function placeAt(
+  anchor: Box,
+  { width, height }: Size,
+  window: Size,
+  how: 'under' | 'beside',
+  end = false,
+): Place {
+  const rooms: Readonly<Record<Side, number>> = {
+    below: window.height - anchor.bottom - GAP - MARGIN,
+    above: anchor.top - GAP - MARGIN,
+    right: window.width - anchor.right - GAP - MARGIN,
+    left: anchor.left - GAP - MARGIN,
+  };
+  const upright = (side: Side) => side === 'below' || side === 'above';
+  const share = (side: Side) => Math.min(1, rooms[side] / (upright(side) ? height : width));
+  const side = ORDER[how].reduce((best, next) => (share(next) > share(best) ? next : best));
+  const room = Math.max(0, rooms[side]);
+  if (upright(side)) {
+    const shown = Math.min(height, room);
+    return {
+      left: within(end ? anchor.right - width : anchor.left, width, window.width),
+      top: side === 'below' ? anchor.bottom + GAP : anchor.top - GAP - shown,
+      ...(shown < height ? { height: shown } : {}),
+    };
+  }
+  const shown = Math.min(width, room);
+  return {
+    left: side === 'right' ? anchor.right + GAP : anchor.left - GAP - shown,
+    top: within(anchor.top, height, window.height),
+    ...(shown < width ? { width: shown } : {}),
+  };
+}
+
+/** Shows the element, which is a popover, and keeps it in place until it closes. */
+export function floatAt(element: HTMLElement, anchor: Element, { end = false, beside }: Floating = {}): void {
+  element.classList.add('floating');
+  element.popover ??= 'manual';
+  // What lies outside an open dialogue can't be pressed; what a card opens belongs to the card.
+  (anchor.closest('dialog, [popover]') ?? document.body).append(element);
+  element.showPopover();
+
+  const { style } = element;
+  const closed = new AbortController();
+  let placed = anchor.getBoundingClientRect();
+  const observer = new ResizeObserver(put);
+  observer.observe(element);
+  window.addEventListener('resize', put, { signal: closed.signal });
+  document.addEventListener('scroll', scrolled, { signal: closed.signal, capture: true, passive: true });
+  put();
+
+  function put(): void {
+    if (!element.matches(':popover-open')) {
+      observer.disconnect();
+      closed.abort();
+      return;
+    }
+    // A redraw may have taken the anchor away: its place was here.
+    if (anchor.isConnected) placed = anchor.getBoundingClientRect();
+    const { top, bottom } = placed;
+    const { left, right } = beside?.getBoundingClientRect() ?? placed;
+    const { scrollTop } = element;
+    style.maxHeight = style.maxWidth = '';
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const window = { width: document.documentElement.clientWidth, height: innerHeight };
+    const place = placeAt({ left, top, right, bottom }, { width, height }, window, beside ? 'beside' : 'under', end);
+    style.left = `${place.left}px`;
+    style.top = `${place.top}px`;
+    if (place.width !== undefined) style.maxWidth = `${place.width}px`;
+    if (place.height !== undefined) style.maxHeight = `${place.height}px`;
+    element.scrollTop = scrollTop;
+  }
+  function scrolled({ target }: Event): void {
+    if (element.contains(target as Node) || !anchor.isConnected) return;
+    const { left, top } = anchor.getBoundingClientRect();
+    if (Math.abs(left - placed.left) + Math.abs(top - placed.top) > 1) element.hidePopover();
+  }
+}

@@ -1,0 +1,76 @@
+// The card at a name. Resting on the name opens it, a click pins it, and what isn't pinned closes when the pointer
+// leaves both. One is open at a time.
+//   const card = nameCard(name, ({ draw, signal, close }) => draw(html`…`));
+//   html`<button class="who-is" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}>${name}</button>`
+import { render } from 'lit-html';
+import { floatAt } from './floating.ts';
+import { openHoverMenu } from './hover-menu.ts';
+
+const REST = 450;
+
+export interface NameCard {
+  /** Ends when the card closes. */
+  readonly signal: AbortSignal;
+  draw(content: unknown): void;
+  close(): void;
+}
+
+/** The pointer rests on a name. A message that arrives meanwhile redraws the list, but not this. */
+let resting: ReturnType<typeof setTimeout> | undefined;
+let open: { readonly anchor: HTMLElement; readonly element: HTMLElement; readonly close: () => void } | undefined;
+
+export const closeNameCard = (): void => open?.close();
+
+export function nameCard(label: string, fill: (card: NameCard) => unknown) {
+  const leave = () => clearTimeout(resting);
+  return {
+    leave,
+    pin({ currentTarget }: Event): void {
+      leave();
+      const anchor = currentTarget as HTMLElement;
+      if (open?.anchor !== anchor) show(anchor, label, fill, true);
+      if (open) open.element.dataset.pinned = 'true';
+      open?.element.focus();
+    },
+    rest({ currentTarget }: Event): void {
+      leave();
+      resting = setTimeout(() => {
+        // What the user has opened stays open.
+        if (document.querySelector('.floating:popover-open:not(.tip)')) return;
+        show(currentTarget as HTMLElement, label, fill, false);
+      }, REST);
+    },
+  };
+}
+
+function show(anchor: HTMLElement, label: string, fill: (card: NameCard) => unknown, pinned: boolean): void {
+  if (!anchor.isConnected) return;
+  closeNameCard();
+  const element = document.createElement('div');
+  element.className = 'person-card';
+  element.popover = 'auto';
+  element.tabIndex = -1;
+  element.role = 'dialog';
+  element.ariaLabel = label;
+  const closed = new AbortController();
+  const list = anchor.parentElement?.closest<HTMLElement>('[tabindex]');
+  const close = () => {
+    if (open?.element === element) open = undefined;
+    closed.abort();
+    const focused = element.contains(document.activeElement);
+    if (element.matches(':popover-open')) element.hidePopover();
+    element.remove();
+    // The name of somebody who was just blocked has left the page.
+    if (focused) (anchor.isConnected ? anchor : list)?.focus();
+  };
+  open = { anchor, element, close };
+  element.addEventListener('toggle', (event) => (event as ToggleEvent).newState === 'closed' && close());
+  // A press on the name is no press beside the card.
+  if (anchor instanceof HTMLButtonElement) {
+    anchor.popoverTargetElement = element;
+    anchor.popoverTargetAction = 'show';
+  }
+  void fill({ signal: closed.signal, close, draw: (content) => render(content, element) });
+  floatAt(element, anchor);
+  openHoverMenu(anchor, element, pinned);
+}

@@ -1,0 +1,31 @@
+// What stands in a view's place while there is nothing to show.
+//   loading()                                   a quiet line; appears only when it takes a moment
+//   empty({ sign: 'hello', heading, text, action })   a sign, or a drawing where somebody could begin
+//   failed(text, again)                         says why, and has "Erneut versuchen"
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { icon } from './icon.ts';
+
+export const loading = (text: string = t('Wird geladen …')): TemplateResult =>
+  html`<p class="state loading" role="status">${text}</p>`;
+
+export interface Empty {
+  readonly sign?: string;
+  /** In place of a sign: one in a window. */
+  readonly scene?: TemplateResult;
+  readonly heading?: string;
+  readonly text?: unknown;
+  /** A button, or several. */
+  readonly action?: unknown;
+}
+
+export const empty = ({ sign, scene, heading, text, action }: Empty): TemplateResult => html`<div class="empty">
+    ${scene ?? (sign ? icon(sign) : nothing)}
+    ${heading ? html`<h2>${heading}</h2>` : nothing}
+    ${text ? html`<p>${text}</p>` : nothing}
+    ${action ? html`<div class="acts">${action}</div>` : nothing}
+  </div>`;
+
+export const failed = (text: string, again: () => unknown): TemplateResult =>
+  html`<div class="state failed" role="alert"><p>${text}</p>
+    <button type="button" class="btn line" @click=${again}>${icon('reload', 's')}${t('Erneut versuchen')}</button></div>`;

@@ -1,0 +1,51 @@
+// When something happened, in the reader's language.
+//   when(at)      lists, posts, notices: "14:06" today, "Gestern, 14:06", else "22.08.2026, 14:06"
+//   clock(at)     "14:06", for a message under the line of its day
+//   dayOf(at)     that line: "Heute", "Gestern", "Mittwoch, 19. August". It changes at midnight, and so must what shows it
+//   fullTime(at)  "Mittwoch, 19. August 2026, 14:06": the hint on any of them
+//   timeTag(at)   the first of them as an element, with its hint
+import { html, type TemplateResult } from 'lit-html';
+import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
+
+const FORMATS = {
+  clock: { hour: '2-digit', minute: '2-digit' },
+  date: { day: '2-digit', month: '2-digit', year: 'numeric' },
+  day: { weekday: 'long', day: 'numeric', month: 'long' },
+  dayOfYear: { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' },
+} as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
+
+/** Making one costs as much as a hundred uses. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+function format(name: keyof typeof FORMATS, at: number): string {
+  const known = formats.get(name) ?? new Intl.DateTimeFormat(locale(), FORMATS[name]);
+  formats.set(name, known);
+  return known.format(at);
+}
+
+/** Yesterday began where its calendar day did: some days have 23 or 25 hours. */
+function nearDay(at: number, now: number): string | undefined {
+  const day = new Date(now);
+  const today = day.setHours(0, 0, 0, 0);
+  const tomorrow = day.setDate(day.getDate() + 1);
+  day.setDate(day.getDate() - 2);
+  if (at >= today && at < tomorrow) return t('Heute');
+  return at >= day.getTime() && at < today ? t('Gestern') : undefined;
+}
+
+export const clock = (at: number): string => format('clock', at);
+
+export function dayOf(at: number, now: number = Date.now()): string {
+  const sameYear = new Date(at).getFullYear() === new Date(now).getFullYear();
+  return nearDay(at, now) ?? format(sameYear ? 'day' : 'dayOfYear', at);
+}
+
+export function when(at: number, now: number = Date.now()): string {
+  const day = nearDay(at, now);
+  if (day === t('Heute')) return clock(at);
+  return `${day ?? format('date', at)}, ${clock(at)}`;
+}
+
+export const fullTime = (at: number): string => `${format('dayOfYear', at)}, ${clock(at)}`;
+
+export const timeTag = (at: number): TemplateResult =>
+  html`<time datetime=${new Date(at).toISOString()} title=${fullTime(at)}>${when(at)}</time>`;

@@ -1,0 +1,28 @@
+// Opens the page that shows all parts of the kit.
+import { readFileSync } from 'node:fs';
+import { build } from 'esbuild';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { findBrowser } from '../platform/shell/find-browser.ts';
+
+const GALLERY = 'app/shared/page/gallery/gallery';
+
+export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
+  const { outputFiles } = await build({
+    entryPoints: [`${GALLERY}.ts`, `${GALLERY}.css`],
+    outdir: 'build',
+    bundle: true,
+    write: false,
+    format: 'esm',
+    target: 'chrome120',
+    loader: { '.woff2': 'dataurl' },
+  });
+  const [script, style] = outputFiles.map(({ text }) => text);
+  const drawings = ['icons', 'scenes'].map((name) => readFileSync(`app/shared/page/kit/${name}.svg`, 'utf8')).join('');
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  const page = await browser.newPage();
+  await page.setContent(`<!doctype html><html lang="de" data-theme="light"><title>Teile</title><style>${style}</style>
+    <body><div hidden>${drawings}</div><output id="toast" class="toast" popover="manual"></output></body></html>`);
+  await page.addScriptTag({ content: script ?? '', type: 'module' });
+  await page.waitForSelector('.gallery');
+  return { browser, page };
+}
