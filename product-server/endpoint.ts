@@ -1,32 +1,51 @@
 // What a group of actions is to the server: a path, and how its requests are answered.
+
 import type { DatabaseSync } from 'node:sqlite';
+import type { Readable } from 'node:stream';
+import type { Clock } from '../platform/time/clock.ts';
 
 export interface Request {
   readonly method: string;
   readonly host: string;
   readonly url: URL;
   readonly headers: Readonly<Record<string, string | undefined>>;
-  /** The body as JSON; undefined when it was none. */
-  json(): unknown;
-  readonly body: Buffer;
+  /** As it comes in; it fails once there is more than the endpoint takes. */
+  readonly body: AsyncIterable<Buffer>;
 }
 
 export interface Reply {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
-  readonly body: unknown;
+  /** Text, bytes and streams go out as they are, anything else as JSON. */
+  readonly body: string | Uint8Array | Readable | object;
 }
 
 export interface Endpoint {
   readonly path: string;
   /** All of the server's hosts when absent. */
   readonly hosts?: readonly string[];
+  /** The most bytes that a request may bring. */
+  readonly limit: number;
   answer(request: Request): Reply | Promise<Reply>;
   close?(): void;
 }
 
-/** Each group of actions makes its own tables. */
-export type OpenEndpoint = (database: DatabaseSync) => Endpoint;
+/** Somebody who is signed in. */
+export interface Member {
+  /** 32 hexadecimal digits. */
+  readonly id: string;
+  readonly username: string;
+}
+
+/** What the server hands each group of actions. */
+export interface Ground {
+  readonly database: DatabaseSync;
+  readonly clock: Clock;
+  /** Whom a token signs in; nobody once it has ended. */
+  memberOf(token: string): Member | undefined;
+}
+
+export type OpenEndpoint = (ground: Ground) => Endpoint;
 
 /** A refusal that the client shows to its user. */
 export class Refused extends Error {

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import https from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { chatsFor } from '../app/shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { ChatReply } from '../app/shared/chat/chat-exchange.ts';
@@ -36,7 +39,7 @@ async function client(name: string, key = name.charCodeAt(0).toString(16).padSta
     const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 5000, limit: 1e7 });
     const answer = jsonOf(reply) as ChatReply;
     if (answer.ok) {
-      ({ session, cursor: since } = answer);
+      ({ session = '', cursor: since = 0 } = answer);
       heard.push(...(answer.events ?? []));
     }
     return { status: reply.status, answer };
@@ -105,16 +108,71 @@ test('rooms open only with a public address that names them, and refusals keep t
   );
   assert.equal(written.filter(({ status }) => status === 429).length, 1);
   assert.equal((await mira.call('poll')).status, 200);
-  const headers = { Authorization: `Bearer ${'0'.repeat(64)}` };
-  const unknown = {
-    url: OFFICIAL_CHAT,
-    method: 'POST',
-    body: '{"action":"hello"}',
-    headers,
-    timeout: 5000,
-    limit: 1e6,
-  } as const;
-  assert.equal((await fetch(unknown)).status, 401);
+});
+
+test('what no app of ours sends is refused, and the server goes on', async (t) => {
+  const log = t.mock.method(console, 'error', () => {});
+  const ask = async (body: string, headers: Readonly<Record<string, string>> = {}) => {
+    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, headers, timeout: 5000, limit: 1e6 });
+    return [reply.status, (jsonOf(reply) as { error?: string }).error];
+  };
+  const { session } = (await (await client('Mira')).call('poll')).answer as { session: string };
+  const say = (message: unknown) => JSON.stringify({ action: 'dispatch', session, since: 0, message });
+  const wrong = [400, 'Ungültige Anfrage.'];
+  for (const body of [
+    '',
+    '{',
+    'null',
+    '[]',
+    '{"action":"__proto__"}',
+    '{"action":"poll","session":{"toString":1},"since":0}',
+    '{"action":"hello","guestKey":7}',
+    say(null),
+    say({ type: 'profile', name: { toString: 1 } }),
+    say({ type: 'sync', rooms: [page], contexts: null }),
+    say({ type: 'guest-contact', operation: 'block', peer: 'x', value: true }),
+  ]) {
+    assert.deepEqual(await ask(body), wrong, body);
+  }
+  assert.deepEqual(await ask(say({ type: 'of a newer app' })), [200, undefined]);
+  assert.deepEqual(await ask(say({ type: 'chat', room: page, text: ' ' })), [
+    400,
+    'Bitte 1 bis 2.000 Zeichen eingeben.',
+  ]);
+  const ended = { Authorization: `Bearer ${'0'.repeat(64)}` };
+  assert.deepEqual(await ask('{"action":"hello"}', ended), [401, 'Anmeldung abgelaufen. Bitte erneut anmelden.']);
+
+  // A body without an end, and one that breaks off.
+  const open = () => {
+    const { port } = server;
+    const headers = { Host: new URL(OFFICIAL_CHAT).host };
+    const request = https.request({ port, path: '/api.php', method: 'POST', headers, rejectUnauthorized: false });
+    return request.on('error', () => {});
+  };
+  const endless = open();
+  const answered = once(endless, 'response');
+  const closed = once(endless, 'close');
+  let sent = 0;
+  const more = () => {
+    while (!endless.destroyed && endless.write(' '.repeat(65_536))) sent += 65_536;
+  };
+  more();
+  endless.on('drain', more);
+  const [reply] = await answered;
+  assert.equal(reply.statusCode, 413);
+  reply.resume();
+  await closed;
+  assert.ok(sent < 20_000_000, `${sent} bytes were taken`);
+  const broken = open();
+  broken.write('{"action"');
+  await once(broken, 'socket').then(([socket]) => once(socket, 'secureConnect'));
+  await sleep(50);
+  broken.destroy();
+  await ask('');
+  assert.deepEqual(
+    log.mock.calls.map(({ arguments: [error] }) => error),
+    [],
+  );
 });
 
 test('a block lasts, and belongs to who made it', async () => {

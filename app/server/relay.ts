@@ -5,9 +5,10 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { type Clock, systemClock } from '../../platform/time/clock.ts';
 import { LOCAL_RELAY } from '../shared/build-settings.ts';
 import { createFanOut } from './fan-out.ts';
-import { type Clock, createMember } from './member.ts';
+import { createMember } from './member.ts';
 import { Output } from './output.ts';
 import { createRooms, type Room } from './rooms.ts';
 
@@ -37,8 +38,7 @@ const FRAME_BYTES = 65_536;
 const HEARTBEAT = 30_000;
 
 const realClock: RelayClock = {
-  now: () => Date.now(),
-  steady: () => performance.now(),
+  ...systemClock,
   every(milliseconds, run) {
     const timer = setInterval(run, milliseconds).unref();
     return () => clearInterval(timer);

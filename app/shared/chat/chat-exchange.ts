@@ -1,5 +1,6 @@
 // How the chat protocol travels over HTTP: every request is a POST, and whatever the server
 // has to say meanwhile comes back as the `events` of the next reply.
+import type { Traits } from '../server-actions.ts';
 import type { ParticipantList, ServerMessage } from './chat-protocol.ts';
 
 export type ChatAction = 'hello' | 'poll' | 'dispatch' | 'leave';
@@ -39,3 +40,21 @@ export type ChatReply =
       readonly peerData?: Readonly<Record<string, unknown>>;
     }
   | { readonly ok: false; readonly error: string };
+
+type Heard = Omit<ChatReply & { readonly ok: true }, 'ok'>;
+type Place = Required<Pick<ChatRequest, 'session' | 'since'>>;
+
+/** The same as the server sees it. */
+export interface ChatActions {
+  readonly hello: { in: { client?: { instance?: string }; guestKey?: string }; out: Heard };
+  readonly poll: { in: Place; out: Heard };
+  readonly dispatch: { in: Place & { message: { type: string } }; out: Heard };
+  readonly leave: { in: Pick<Place, 'session'>; out: object };
+}
+
+export const CHAT_ACTIONS = {
+  hello: { for: 'anybody' },
+  poll: { for: 'anybody' },
+  dispatch: { for: 'anybody' },
+  leave: { for: 'anybody' },
+} satisfies Traits<ChatActions>;

@@ -1,0 +1,57 @@
+// Answers requests by a table of actions: whoever may not ask, or asks with wrong fields, is refused
+// before any of the subject's own code runs.
+import { type GenericSchema, safeParse } from 'valibot';
+import { recordIn } from '../app/shared/is-record.ts';
+import type { Audience, Exchange, Traits } from '../app/shared/server-actions.ts';
+import { type Ground, type Member, Refused, type Reply, type Request } from './endpoint.ts';
+
+export interface Caller<For extends Audience = Audience> {
+  readonly member: For extends 'member' ? Member : Member | undefined;
+  readonly token: string;
+}
+
+export type Answers<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> = {
+  readonly [Name in keyof Actions]: {
+    readonly takes: GenericSchema<unknown, Actions[Name]['in']>;
+    run(
+      fields: Actions[Name]['in'],
+      caller: Caller<T[Name]['for']>,
+    ): Actions[Name]['out'] | Promise<Actions[Name]['out']>;
+  };
+};
+
+export const SIGNED_OUT = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
+const WRONG = 'Ungültige Anfrage.';
+
+/** The fields as they have to be. A shape's own messages reach the user, all others read the same. */
+export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unknown): Fields {
+  const result = safeParse(takes, fields, { message: WRONG, abortEarly: true });
+  if (!result.success) throw new Refused(result.issues[0].message);
+  return result.output;
+}
+
+export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
+  traits: T,
+  answers: Answers<Actions, T>,
+  { memberOf }: Pick<Ground, 'memberOf'>,
+): (request: Request) => Promise<Reply> {
+  return async ({ method, headers, body }) => {
+    const fields = method === 'POST' ? recordIn(await textOf(body)) : undefined;
+    const name = fields?.action;
+    if (typeof name !== 'string' || !Object.hasOwn(traits, name)) throw new Refused(WRONG);
+    const action = name as keyof Actions & string;
+    const token = headers.authorization?.replace(/^Bearer /, '') ?? '';
+    const member = token ? memberOf(token) : undefined;
+    // An ended token is refused by public actions too, or the app would go on as somebody it no longer is.
+    if (!member && (token || traits[action].for === 'member')) throw new Refused(SIGNED_OUT, 401);
+    const { takes, run } = answers[action];
+    const out = await run(check(takes, fields), { member, token } as Caller<T[typeof action]['for']>);
+    return { body: { ok: true, ...out } };
+  };
+}
+
+async function textOf(body: AsyncIterable<Buffer>): Promise<string> {
+  const parts: Buffer[] = [];
+  for await (const part of body) parts.push(part);
+  return Buffer.concat(parts).toString('utf8');
+}

@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { test } from 'node:test';
+import { systemClock } from '../platform/time/clock.ts';
+import { openMessages } from './chat/messages.ts';
+import { growTables } from './tables.ts';
+
+test('each database takes the steps it has not taken yet, whole or not at all', () => {
+  const database = new DatabaseSync(':memory:');
+  const steps = ['CREATE TABLE notes (text)', "INSERT INTO notes VALUES ('kept')"];
+  growTables(database, 'notes', steps);
+  assert.throws(() => growTables(database, 'notes', [...steps, 'DELETE FROM notes', 'no step']));
+  const grown = [...steps, 'ALTER TABLE notes ADD COLUMN author'];
+  for (const _ of ['a start', 'the next']) growTables(database, 'notes', grown);
+  assert.deepEqual({ ...database.prepare('SELECT * FROM notes').get() }, { text: 'kept', author: null });
+});
+
+test('a database from before the steps were counted keeps its messages', () => {
+  const database = new DatabaseSync(':memory:');
+  database.exec(`
+    CREATE TABLE chat_messages (
+      id TEXT PRIMARY KEY, room TEXT NOT NULL, sender TEXT NOT NULL, person TEXT NOT NULL,
+      name TEXT NOT NULL, text TEXT NOT NULL, at INTEGER NOT NULL
+    );
+    CREATE INDEX chat_rooms ON chat_messages (room, at);
+    CREATE TABLE chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;
+    INSERT INTO chat_messages VALUES ('1', 'room', 'mira', 'g:mira', 'Mira', 'Hallo', 5);`);
+  const messages = openMessages({ database, clock: systemClock });
+  messages.add('room', { sender: 'jonas', person: 'g:jonas', name: 'Jonas' }, 'Guten Tag');
+  assert.deepEqual(
+    messages.latest('room').map(({ text }) => text),
+    ['Hallo', 'Guten Tag'],
+  );
+});
