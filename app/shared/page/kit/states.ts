@@ -7,7 +7,7 @@ import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { icon } from './icon.ts';
 
 export const loading = (text: string = t('Wird geladen …')): TemplateResult =>
-  html`<p class="state loading" role="status">${text}</p>`;
+  html`<p class="view-state loading" role="status">${text}</p>`;
 
 export interface Empty {
   readonly sign?: string;
@@ -27,5 +27,5 @@ export const empty = ({ sign, scene, heading, text, action }: Empty): TemplateRe
   </div>`;
 
 export const failed = (text: string, again: () => unknown): TemplateResult =>
-  html`<div class="state failed" role="alert"><p>${text}</p>
+  html`<div class="view-state failed" role="alert"><p>${text}</p>
     <button type="button" class="btn line" @click=${again}>${icon('reload', 's')}${t('Erneut versuchen')}</button></div>`;
