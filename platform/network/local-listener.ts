@@ -25,7 +25,7 @@ export interface ListenerParts {
   readonly maxPayload: number;
   /** Goes out as JSON; nothing is a 404. */
   answer(knock: Knock): unknown;
-  admits(knock: Knock, open: number): boolean;
+  admits(knock: Knock): boolean;
   connected(socket: LocalSocket, knock: Knock): void;
   /** After it had started, and unless it was closed. */
   failed(error: Error): void;
@@ -63,7 +63,7 @@ export async function listenLocally(parts: ListenerParts): Promise<LocalListener
     // An error that nobody hears would end the process.
     socket.on('error', ignore);
     const knock = knockOf(request);
-    if (!knock || closing || !parts.admits(knock, sockets.clients.size)) {
+    if (!knock || closing || !parts.admits(knock)) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy());
       return;
     }

@@ -29,6 +29,7 @@ export const clientIdOf = (key: string): string => key.split(':').at(-1) ?? '';
 export class BridgeConnection {
   readonly origin: string;
   readonly peerPort: number;
+  readonly since: number;
   /** Origin and client id, once it has shown the token. */
   key: string | undefined;
   browserName: string | undefined;
@@ -49,7 +50,8 @@ export class BridgeConnection {
     this.origin = origin;
     this.peerPort = peerPort;
     this.#clock = clock;
-    this.#lastMessage = clock.steady();
+    this.since = clock.steady();
+    this.#lastMessage = this.since;
   }
 
   get open(): boolean {
@@ -113,7 +115,7 @@ export class BridgeConnection {
   }
 
   answered(requestId: unknown, ok: boolean): void {
-    this.#pending.get(String(requestId))?.(ok);
+    if (typeof requestId === 'string') this.#pending.get(requestId)?.(ok);
   }
 
   ping(): void {

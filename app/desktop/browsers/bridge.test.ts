@@ -4,6 +4,7 @@ import { type TestContext, test } from 'node:test';
 import { timers } from '../../../platform/time/timers.ts';
 import { CHROMIUM, dial, type ScriptedBrowser } from '../../../tests/scripted-browser.ts';
 import { type Bridge, type BridgeOptions, createBridge } from './bridge.ts';
+import type { BridgeClock } from './bridge-connection.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 
 const TOKEN = 'ab12'.repeat(8);
@@ -16,7 +17,7 @@ const clock = {
   after: (milliseconds: number, run: () => void) => timers.after(milliseconds / 50, run),
 };
 
-async function listen(t: TestContext, options: Partial<BridgeOptions> = {}) {
+async function listen(t: TestContext, options: Partial<BridgeOptions> = {}, time: BridgeClock = clock) {
   const snapshots = new Map<string, BrowserSnapshot>();
   const events: string[] = [];
   const bridge = await createBridge(
@@ -30,7 +31,7 @@ async function listen(t: TestContext, options: Partial<BridgeOptions> = {}) {
       onDisconnect: (key) => void events.push(`gone ${key.split(':').at(-1)}`),
       ...options,
     },
-    clock,
+    time,
   );
   t.after(bridge.close);
   const { port } = bridge;
@@ -114,12 +115,22 @@ test('who doesn’t show the token first is out, and nobody else', async (t) => 
   assert.equal(await typed.closed, '1008', 'too much at once');
 
   await settled(steady);
-  const crowd = await Promise.all(Array.from({ length: 19 }, () => dial({ port })));
-  await assert.rejects(dial({ port }), /403/);
-  await Promise.all(crowd.map((browser) => browser.close()));
   bridge.revoke();
   assert.equal(await steady.closed, '1008 Pairing changed');
   await happened(events, 'gone steady-browser');
+});
+
+test('strangers can’t keep a browser out', async (t) => {
+  let now = 0;
+  const { port, pair } = await listen(t, {}, { ...clock, after: timers.after, steady: () => now });
+  const steady = await pair('steady-browser');
+  const strangers = await Promise.all(Array.from({ length: 19 }, () => dial({ port })));
+  await assert.rejects(dial({ port }), /403/);
+  now = 1000;
+  await settled(await pair('other-browser'));
+  await Promise.race(strangers.map(({ closed }) => closed));
+  assert.equal(strangers.filter(({ socket }) => socket.readyState === socket.OPEN).length, 18, 'one makes room for one');
+  await settled(steady);
 });
 
 test('of what a browser reports, only bounded and clean tabs stay', async (t) => {
@@ -180,7 +191,9 @@ test('a command counts only when the browser says that it is done', async (t) =>
   const done = ask();
   const { requestId, tabId, visible } = await browser.next('tab-visibility');
   assert.deepEqual([tabId, visible], [1, false]);
-  browser.send({ type: 'control-result', requestId: 'another', ok: true });
+  for (const unknown of ['another', { toString: 1 }]) {
+    browser.send({ type: 'control-result', requestId: unknown, ok: true });
+  }
   browser.send({ type: 'control-result', requestId, ok: true });
   assert.equal(await done, true);
   const refused = bridge.updatePlugin(key('browser-1'));

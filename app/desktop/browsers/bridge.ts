@@ -14,6 +14,8 @@ import { type BrowserSnapshot, isTabId, LONGEST_ADDRESS, readSnapshot } from './
 const MOST_CONNECTIONS = 20;
 const LARGEST_MESSAGE = 2 * 1024 * 1024;
 const SIGN_IN = 5000;
+/** How long a stranger keeps its place when others wait for one. */
+const GRACE = 1000;
 const HEARTBEAT = 20_000;
 const MOST_ALLOWED = 500;
 const EXTENSION = /^(?:chrome-extension:\/\/[a-p]{32}|moz-extension:\/\/[0-9a-f-]{36})$/;
@@ -183,6 +185,17 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     }
   }
 
+  /** Twenty programs that prove nothing must not keep the user's browsers out. */
+  function hasRoom(): boolean {
+    if (connections.size < MOST_CONNECTIONS) return true;
+    const latest = clock.steady() - GRACE;
+    const stranger = [...connections].find(({ key, since }) => key === undefined && since <= latest);
+    if (!stranger) return false;
+    connections.delete(stranger);
+    stranger.terminate();
+    return true;
+  }
+
   const endHeartbeat = clock.every(HEARTBEAT, () => {
     for (const connection of connections) {
       if (connection.alive) connection.ping();
@@ -200,7 +213,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
       if (method !== 'GET' || path !== '/health' || origin !== undefined) return undefined;
       return { service: 'tivora-local', ready: true, ...options.getStatus?.() };
     },
-    admits: ({ path, origin = '' }, open) => EXTENSION.test(origin) && path === '/browser' && open < MOST_CONNECTIONS,
+    admits: ({ path, origin = '' }) => EXTENSION.test(origin) && path === '/browser' && hasRoom(),
     connected: connect,
     failed: (error) => options.onFault?.(error),
     closed: () => options.onClosed?.(),
