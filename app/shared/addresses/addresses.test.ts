@@ -60,6 +60,7 @@ test('identifiers are the hashes that every build has always made', () => {
     layerFor('http://WWW.example.org/a?id=5&utm_source=x#top')?.id,
     digest('tivora:layer:v1:https://example.org/a?id=5#top'),
   );
+  assert.equal(layerFor('https://example.org/a|b')?.id, layerFor('https://example.org/a%7Cb')?.id);
   assert.notEqual(layerFor(`${page}?id=5`)?.id, layerFor(`${page}?id=6`)?.id);
 
   // With a port, http and https are two pages of one site.
@@ -151,7 +152,7 @@ test('the app shows a private tab as its site’s home, and remembers that it wa
     privacyRestricted: false,
     publicHomeProjection: true,
   });
-  assert.equal(projectPublicTab({ url: 'https://www.intranet/login' })?.privacyRestricted, true);
+  assert.equal(projectPublicTab({ url: 'https://www.drucker/login' })?.privacyRestricted, true);
   const shop = projectPublicTab({ url: 'https://shop.example.org/account', visible: false });
   assert.equal(shop?.visible, true, 'a fresh private tab is visible');
   assert.equal(projectPublicTab({ ...shop, visible: false })?.visible, false, 'a hidden projection stays hidden');

@@ -10,14 +10,18 @@ export const hostMatches = (host: string, suffix: string): boolean =>
 
 export const withoutWww = (host: string): string => (host.startsWith('www.') ? host.slice(4) : host);
 
+/** Names that every home, company or hidden network gives out for itself. */
+const OWN_NETWORK =
+  /(?:^|\.)(?:localhost|fritz\.box)$|\.(?:local|localdomain|internal|intranet|corp|lan|home|home\.arpa|onion)$/;
+
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;
   // With an empty label no name server knows it, and its site may have no name at all.
   if (/^\.|\.\.|\.$/.test(host)) return false;
-  if (/(?:^|\.)localhost$|\.(?:local|internal)$/.test(host)) return false;
+  if (OWN_NETWORK.test(host)) return false;
   if (!isDottedIPv4(host)) return true;
-  const [a = 0, b = 0] = host.split('.').map(Number);
+  const [a = 0, b = 0, c = 0] = host.split('.').map(Number);
   return !(
     a === 0 ||
     a === 10 ||
@@ -25,7 +29,8 @@ export function isPublicHost(host: string): boolean {
     a >= 224 ||
     (a === 169 && b === 254) ||
     (a === 172 && b >= 16 && b <= 31) ||
-    (a === 192 && b === 168) ||
+    (a === 192 && (b === 168 || (b === 0 && c === 0))) ||
+    (a === 198 && (b === 18 || b === 19)) ||
     (a === 100 && b >= 64 && b <= 127)
   );
 }
