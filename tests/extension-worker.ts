@@ -144,6 +144,11 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
       await settle();
       return worker;
     },
+    /** What a page of the extension would be answered. */
+    ask: (message: object) =>
+      new Promise<unknown>((answer) => {
+        events.message.tell(message, { id: 'me', url: 'chrome-extension://me/popup.html' }, answer);
+      }),
     async pass(milliseconds: number) {
       for (const end = now + milliseconds; ; ) {
         const next = timers.filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];

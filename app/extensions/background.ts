@@ -9,5 +9,5 @@ const api = browserApi();
 if (api) {
   const { resume, protocol } = createWorker(api, `${BRIDGE}/browser`);
   publish(protocol);
-  addEventListener('online', resume);
+  addEventListener('online', () => void resume());
 }

@@ -42,7 +42,7 @@ const tokenIn = (value: unknown) =>
 export function createConnection(parts: ConnectionParts, world: World) {
   const { api, build, address, link, hidden, identity, protocol, status, tabs } = parts;
   const settingsKnown = Promise.withResolvers<void>();
-  let connecting = false;
+  let running: Promise<void> | undefined;
   let failures = 0;
   let nextAttempt = 0;
   let hostAsked = Number.NEGATIVE_INFINITY;
@@ -53,9 +53,13 @@ export function createConnection(parts: ConnectionParts, world: World) {
   let stopWaiting: (() => void) | undefined;
   let stopPings: (() => void) | undefined;
 
+  /** Comes when the attempt of this moment, if there is one, has told how it stands. */
   async function connect(): Promise<void> {
-    if (connecting || link.socket || world.now() < nextAttempt) return;
-    connecting = true;
+    if (!running && !link.socket && world.now() >= nextAttempt) running = tryOnce();
+    await running;
+  }
+
+  async function tryOnce(): Promise<void> {
     const { generation } = link;
     try {
       await attempt(() => generation !== link.generation);
@@ -65,7 +69,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
         retryLater();
       }
     } finally {
-      connecting = false;
+      running = undefined;
       settingsKnown.resolve();
       // A restart during this attempt found it running, and left the next one to it.
       if (generation !== link.generation) void connect();
@@ -101,8 +105,9 @@ export function createConnection(parts: ConnectionParts, world: World) {
     }
     const clientId = await identity.clientId();
     if (moved()) return;
-    void status('connecting');
+    const told = status('connecting');
     open(token, clientId);
+    await told;
   }
 
   /** Silent when it fails: the user can still type the code that the app shows. */
@@ -236,12 +241,12 @@ export function createConnection(parts: ConnectionParts, world: World) {
       tabs.schedule();
     },
     /** There is reason to believe that it works now, so no delay counts. */
-    resume(): void {
+    async resume(): Promise<void> {
       if (!link.enabled) return;
       if (isSilent()) giveUp(GAVE_UP, 'Connection heartbeat expired');
       if (link.socket) return;
       nextAttempt = 0;
-      void connect();
+      await connect();
     },
   };
 }

@@ -22,12 +22,26 @@ test('after each failure it waits longer; an alarm keeps to that, a network that
     }
     it.sockets.at(-1)?.end(1006);
     const { length } = it.sockets;
-    resume();
-    await it.settle();
+    await resume();
     assert.equal(it.sockets.length, length + 1);
     await it.connect();
     assert.equal(it.stored.status, 'connected');
   }
+});
+
+test('who opens the popup waits for no delay, and isn’t told of the failures before', async () => {
+  const it = browser({ ...PAIRED });
+  await it.start();
+  for (const delay of [5, 10, 20]) {
+    it.sockets.at(-1)?.end(1006);
+    await it.pass(delay * 1000);
+  }
+  it.sockets.at(-1)?.end(1006);
+  await it.settle();
+  assert.equal(it.stored.status, 'offline');
+  const { length } = it.sockets;
+  assert.deepEqual(await it.ask({ type: 'wake' }), { ok: true });
+  assert.deepEqual([it.sockets.length, it.stored.status], [length + 1, 'connecting']);
 });
 
 test('a connection is given up when it is silent or speaks another protocol', async () => {

@@ -58,8 +58,8 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
     switch (message.type) {
       case 'wake':
         // The popup shows what storage says, so that has to be true first.
-        await corrected;
-        connection.check();
+        await Promise.all([corrected, connection.settingsKnown]);
+        await connection.resume();
         return { ok: true };
       case 'pair':
         connection.restart();
