@@ -12,7 +12,7 @@ import { WebSocket } from 'ws';
 import { FIREFOX_ID } from '../app/extensions/manifest.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { onPath } from '../tools/system-packages.ts';
-import { listen } from './listening-app.ts';
+import { LEAVE_ACCOUNT, listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
 import { until } from './waiting.ts';
 
@@ -88,25 +88,27 @@ async function browse(t: TestContext, ports: { readonly app: number; readonly pr
     await command('browsingContext.navigate', { context, url, wait: 'complete' });
     return context;
   };
-  await command('script.evaluate', {
-    expression: `browser.storage.local.set({ pairingToken: '${pairingToken}' })`,
-    target: { context: await open(`moz-extension://${own}/popup.html`) },
-    awaitPromise: true,
-  });
-  return { own, open };
+  const run = (context: unknown, expression: string) =>
+    command('script.evaluate', { expression, target: { context }, awaitPromise: true });
+  const popup = await open(`moz-extension://${own}/popup.html`);
+  await run(popup, `browser.storage.local.set({ pairingToken: '${pairingToken}' })`);
+  return { own, open, run };
 }
 
 const HERE = { skip: !FIREFOX && 'Firefox is not installed', timeout: 60_000 };
 
 test('Firefox shares its public tabs, and nothing private', HERE, async (t) => {
   const app = await listen(t);
-  const { own, open } = await browse(t, { app: app.port, proxy: app.port }, 'ab12'.repeat(8));
+  const { own, open, run } = await browse(t, { app: app.port, proxy: app.port }, 'ab12'.repeat(8));
   await open('http://shop.example/login?token=geheim');
   await open('http://shop.example/schuhe');
   const frame = await until(() => app.frames().find(({ tabs }) => tabs?.length));
   assert.equal(app.raw[0], `origin moz-extension://${own}`);
   assert.deepEqual([frame.platform, frame.tabs?.map(({ url }) => url)], ['firefox', ['http://shop.example/schuhe']]);
-  assert.doesNotMatch(app.raw.join(), /geheim|login/);
+
+  await run(await open('http://shop.example/konto'), LEAVE_ACCOUNT);
+  await until(() => app.frames().some(({ tabs }) => tabs?.some(({ url }) => url.endsWith('/katalog'))));
+  assert.doesNotMatch(app.raw.join(), /geheim|login|Max/);
 });
 
 test('a tab that opens in Firefox becomes a room, and what somebody writes there is read', HERE, async (t) => {

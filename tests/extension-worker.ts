@@ -61,6 +61,19 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
   });
   let events = fresh();
   let native: unknown;
+  const session: Stored = {};
+  const store = (held: Stored, area: string) => ({
+    get: async (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, held[key]])),
+    async set(values: Stored) {
+      const changes: Changes = Object.fromEntries(
+        Object.entries(values)
+          .filter(([key, value]) => held[key] !== value)
+          .map(([key, newValue]) => [key, { newValue }]),
+      );
+      Object.assign(held, values);
+      events.changed.tell(changes, area);
+    },
+  });
   const api = () =>
     ({
       runtime: {
@@ -74,18 +87,8 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
         onStartup: events.startup,
       },
       storage: {
-        local: {
-          get: async (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, stored[key]])),
-          async set(values: Stored) {
-            const changes: Changes = Object.fromEntries(
-              Object.entries(values)
-                .filter(([key, value]) => stored[key] !== value)
-                .map(([key, newValue]) => [key, { newValue }]),
-            );
-            Object.assign(stored, values);
-            events.changed.tell(changes, 'local');
-          },
-        },
+        local: store(stored, 'local'),
+        session: store(session, 'session'),
         onChanged: events.changed,
       },
       alarms: { create() {}, onAlarm: events.alarm },

@@ -10,7 +10,7 @@ import { ADDRESS_CASES } from '../app/shared/addresses/address-cases.ts';
 import stores from '../app/shared/browsers/browser-stores.json' with { type: 'json' };
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildExtension } from '../tools/build-extension.ts';
-import { listen } from './listening-app.ts';
+import { LEAVE_ACCOUNT, listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
 import { accessible } from './pictures.ts';
 import { until } from './waiting.ts';
@@ -106,6 +106,17 @@ test('nothing private leaves the browser, and nothing at all before the first ch
     }
   }
   assert.ok(homes.has('https://www.google.com/') && homes.has('https://example.org/'));
+
+  const account = await context.newPage();
+  await account.goto('https://shop.example/konto');
+  await account.evaluate(LEAVE_ACCOUNT);
+  const catalogue = () => app.frames().flatMap(({ tabs = [] }) => tabs.filter(({ url }) => url.endsWith('/katalog')));
+  await until(() => catalogue().length > 0);
+  await account.evaluate(() => {
+    document.title = 'Katalog';
+  });
+  await until(() => catalogue().some(({ title }) => title === 'Katalog'));
+  assert.doesNotMatch(app.raw.join(), /Max/);
 });
 
 test('a tab that opens in the browser becomes a room, and what somebody writes there is read', (t) =>

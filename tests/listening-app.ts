@@ -16,6 +16,13 @@ interface Frame {
   readonly [field: string]: unknown;
 }
 
+/** What a shop's own script does when somebody goes from their account to the catalogue; its title comes later. */
+export const LEAVE_ACCOUNT = `(async () => {
+  document.title = 'Konto von Max';
+  await new Promise((done) => setTimeout(done, 300));
+  history.pushState({}, '', '/katalog');
+})()`;
+
 /** What the extension would tell the app, word for word. */
 export async function listen(t: TestContext) {
   const server = createServer((_, response) =>

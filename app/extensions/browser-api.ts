@@ -20,6 +20,10 @@ interface Signal<Told extends readonly unknown[], Answer = void> {
 }
 
 type Stored = Readonly<Record<string, unknown>>;
+interface Store {
+  get(keys: readonly string[]): Promise<Stored>;
+  set(values: Stored): Promise<void>;
+}
 export type Changes = Readonly<Record<string, { readonly newValue?: unknown }>>;
 
 export interface BrowserApi {
@@ -38,7 +42,9 @@ export interface BrowserApi {
     readonly onStartup: Signal<[]>;
   };
   readonly storage: {
-    readonly local: { get(keys: readonly string[]): Promise<Stored>; set(values: Stored): Promise<void> };
+    readonly local: Store;
+    /** Lasts while the browser runs, in its memory alone. */
+    readonly session: Store;
     readonly onChanged: Signal<[changes: Changes, area: string]>;
   };
   readonly alarms: {
@@ -50,7 +56,7 @@ export interface BrowserApi {
     get(id: number): Promise<BrowserTab>;
     create(tab: { readonly url: string }): Promise<unknown>;
     readonly onCreated: Signal<[BrowserTab]>;
-    readonly onUpdated: Signal<[id: number, change: { readonly url?: string }]>;
+    readonly onUpdated: Signal<[id: number, change: { readonly url?: string }, tab: BrowserTab]>;
     readonly onRemoved: Signal<[id: number]>;
     readonly onActivated: Signal<[]>;
     readonly onReplaced: Signal<[added: number, removed: number]>;

@@ -41,7 +41,6 @@ const tokenIn = (value: unknown) =>
 
 export function createConnection(parts: ConnectionParts, world: World) {
   const { api, build, address, link, hidden, identity, protocol, status, tabs } = parts;
-  const settingsKnown = Promise.withResolvers<void>();
   let running: Promise<void> | undefined;
   let failures = 0;
   let nextAttempt = 0;
@@ -70,7 +69,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
       }
     } finally {
       running = undefined;
-      settingsKnown.resolve();
+      link.settings.resolve();
       // A restart during this attempt found it running, and left the next one to it.
       if (generation !== link.generation) void connect();
     }
@@ -83,11 +82,12 @@ export function createConnection(parts: ConnectionParts, world: World) {
     link.enabled = isSharing(build, stored);
     link.followEnabled = stored.followEnabled !== false;
     hidden.restore(stored.hiddenTabIds);
-    settingsKnown.resolve();
+    link.settings.resolve();
     await identity.identify();
     if (moved()) return;
     if (build.asksFirst && stored.nativeEnabled === false) return void status('native-off');
     if (!link.enabled) return void status('paused');
+    void tabs.noticeTitles();
 
     let token = tokenIn(stored.pairingToken);
     if ((!token || repair) && world.now() - hostAsked > BETWEEN_HOST_CALLS) {
@@ -220,8 +220,6 @@ export function createConnection(parts: ConnectionParts, world: World) {
 
   return {
     connect,
-    /** Comes when the worker knows what the user allows. */
-    settingsKnown: settingsKnown.promise,
     /** The settings changed: the app forgets this browser's tabs at once, and hears of it again if it may. */
     restart(): void {
       const { socket } = link;

@@ -3,6 +3,8 @@
 export interface Link {
   /** The user lets this browser share its tabs. */
   enabled: boolean;
+  /** Settled once the worker knows what the user allows. */
+  readonly settings: PromiseWithResolvers<void>;
   followEnabled: boolean;
   /** Raised by every restart; what began under an older number is dropped. */
   generation: number;
@@ -14,6 +16,7 @@ export interface Link {
 
 export const newLink = (): Link => ({
   enabled: false,
+  settings: Promise.withResolvers(),
   followEnabled: true,
   generation: 0,
   socket: undefined,

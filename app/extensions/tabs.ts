@@ -5,6 +5,7 @@ import type { Build } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket } from './link.ts';
+import { createPrivateTitles } from './private-titles.ts';
 import type { Protocol } from './protocol.ts';
 import { classifyURL, sanitizeTab } from './site-keys.ts';
 import type { WriteStatus } from './status.ts';
@@ -29,6 +30,7 @@ export interface TabParts {
 }
 
 export function createTabs({ api, build, link, hidden, identity, protocol, status }: TabParts, world: World) {
+  const titles = createPrivateTitles(api, link);
   const removed = new Set<number>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
@@ -71,6 +73,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     const [listed, window] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
+      titles.known,
     ]);
     // A newer event, a pause or another connection wins; a pause also takes the socket away.
     if (!listed || mine !== sequence || socket !== liveSocket(link)) return;
@@ -82,7 +85,11 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
       : undefined;
     look(seen);
     const allTabs = fitting(
-      first.map((tab) => sanitizeTab({ ...tab, visible: !hidden.has(tab.id) })).filter((tab) => tab !== null),
+      first
+        .map((tab) =>
+          sanitizeTab({ ...tab, ...(titles.isPrivate(tab) ? { title: '' } : {}), visible: !hidden.has(tab.id) }),
+        )
+        .filter((tab) => tab !== null),
     );
     const shown = allTabs.filter(isShown);
     socket.send(
@@ -137,14 +144,20 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (id !== undefined) removed.delete(id);
     schedule();
   });
-  api.tabs.onUpdated.addListener((_, { url }) => (url === undefined ? schedule() : outdated()));
+  api.tabs.onUpdated.addListener((_, { url }, tab) => {
+    void titles.notice([tab]);
+    if (url === undefined) schedule();
+    else outdated();
+  });
   api.tabs.onRemoved.addListener((id) => {
     markRemoved(id);
+    titles.forget(id);
     hidden.replace(id);
     schedule();
   });
   api.tabs.onReplaced.addListener((added, old) => {
     markRemoved(old);
+    titles.forget(old);
     removed.delete(added);
     hidden.replace(old, added);
     schedule();
@@ -155,6 +168,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
 
   return {
     snapshot,
+    noticeTitles: titles.notice,
     schedule,
     outdated,
     cancel(): void {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { browser, lastTabs, PAIRED, tab } from '../../tests/extension-worker.ts';
+import type { BrowserTab } from './browser-api.ts';
 import { createProtocol } from './protocol.ts';
 
 test('after each failure it waits longer; an alarm keeps to that, a network that is back does not', async () => {
@@ -122,13 +123,42 @@ test('a tab stays hidden when the browser replaces it while the worker sleeps', 
   );
 });
 
+test('the title of a private page doesn’t stay behind at a public one', async () => {
+  const tabs: BrowserTab[] = [];
+  const it = browser({ ...PAIRED }, { tabs });
+  const shows = async (path: string, title: string) => {
+    tabs[0] = tab(1, `https://shop.example/${path}`, { title });
+    it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
+    await it.settle();
+  };
+  // The app isn’t there yet, and the browser stops the worker in between.
+  await it.start();
+  await shows('konto', 'Konto von Max');
+  await it.start();
+  await shows('katalog', 'Konto von Max');
+  const socket = await it.connect();
+  for (const [path, title, told] of [
+    ['katalog', 'Konto von Max', 'shop.example'],
+    ['katalog', 'Katalog', 'Katalog'],
+    ['schuhe', 'Schuhe', 'Schuhe'],
+  ] as const) {
+    await shows(path, title);
+    await it.pass(300);
+    assert.deepEqual(
+      lastTabs(socket).tabs.map((tab) => tab.title),
+      [told],
+    );
+  }
+  assert.doesNotMatch(JSON.stringify([socket.sent, it.stored]), /Max/);
+});
+
 test('a title that never rests doesn’t make the app end the connection', async () => {
   const it = browser({ ...PAIRED }, { tabs: [tab(1, 'https://shop.example/')] });
   await it.start();
   const { sent } = await it.connect();
   const before = sent.length;
   for (let time = 0; time < 30_000; time += 50) {
-    it.events.updated.tell(1, { title: `${time}` });
+    it.events.updated.tell(1, { title: `${time}` }, tab(1, 'https://shop.example/', { title: `${time}` }));
     await it.pass(50);
   }
   const perSecond = (sent.length - before) / 30;

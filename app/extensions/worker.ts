@@ -58,7 +58,7 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
     switch (message.type) {
       case 'wake':
         // The popup shows what storage says, so that has to be true first.
-        await Promise.all([corrected, connection.settingsKnown]);
+        await Promise.all([corrected, link.settings.promise]);
         await connection.resume();
         return { ok: true };
       case 'pair':
@@ -69,7 +69,7 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
         await api.storage.local.set({ detectedBrowser: 'Brave' });
         return { ok: true };
       case 'visibility':
-        await connection.settingsKnown;
+        await link.settings.promise;
         return { ok: fromPage && (await tabs.setVisibility(message.tabId, message.visible)) };
       default:
         return protocol.failure('invalid-request');

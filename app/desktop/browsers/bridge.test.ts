@@ -129,7 +129,11 @@ test('strangers can’t keep a browser out', async (t) => {
   now = 1000;
   await settled(await pair('other-browser'));
   await Promise.race(strangers.map(({ closed }) => closed));
-  assert.equal(strangers.filter(({ socket }) => socket.readyState === socket.OPEN).length, 18, 'one makes room for one');
+  assert.equal(
+    strangers.filter(({ socket }) => socket.readyState === socket.OPEN).length,
+    18,
+    'one makes room for one',
+  );
   await settled(steady);
 });
 
