@@ -1,7 +1,9 @@
 // The main process's chats and workspace, with windows that exist only in memory.
 import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
 import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
+import { createEmbeddedLayers } from '../app/desktop/layers/embedded-layers.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
+import type { ConfirmPage } from '../app/desktop/website/page-confirmation.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
 import { failure } from '../app/shared/website/page-check-result.ts';
@@ -51,19 +53,32 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
       return link;
     },
   });
+  const confirmPage: ConfirmPage = async (raw) => {
+    const url = String(raw);
+    if (url.includes('gone')) return failure('not_found');
+    return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
+  };
+  const layers = createEmbeddedLayers({
+    config,
+    rooms: chat.rooms,
+    windows: { closeSame: nothing, close: nothing, show: nothing },
+    confirmPage,
+    closeView: nothing,
+    setError: chat.setError,
+    save: nothing,
+    push: nothing,
+  });
   const workspace = createWorkspace({
     config,
     chat,
+    layers,
     browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
     main: () => main,
     createWindow: shell.open,
     pathOf: (surface) => `/?surface=${surface}`,
     pointer: shell.pointer,
-    async confirmPage(raw) {
-      const url = String(raw);
-      if (url.includes('gone')) return failure('not_found');
-      return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
-    },
+    confirmPage,
+    closeView: nothing,
     profile: () => 'mira',
     revealForMessage: nothing,
     showMain: nothing,
@@ -71,7 +86,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     push: nothing,
   });
   chat.rooms.rebuild();
-  const run = createCalls({ ...chat.requests, ...workspace.requests } as never);
+  const run = createCalls({ ...chat.requests, ...layers.requests, ...workspace.requests } as never);
   const call = async (...given: Parameters<typeof run>) => {
     const reply = await run(...given);
     await settled();

@@ -54,24 +54,44 @@ const NEVER: readonly Rule[] = [
   { from: 'platform', may: ['app/shared/page'] },
 ];
 
+/** In the main process the areas stand on these. Of each other they know only types. */
+const GROUND = ['settings', 'windows'];
+const APP = 'app/desktop/startup/app.ts';
+
+/** The folder below the main process: an area, its ground, or the start, which knows them all. */
+const partOf = (path: string) => /^app\/desktop\/(?!ui\/)([^/]+)\//.exec(path)?.[1];
+
+function crossesAreas(file: string, target: string, onlyTypes: boolean): boolean {
+  const [own, other] = [partOf(file), partOf(target)];
+  if (!own || !other || own === other || own === 'startup') return false;
+  // An area says in its own words what it needs; its door alone asks the app for it.
+  if (target === APP) return !file.endsWith('/open.ts');
+  return !onlyTypes && !GROUND.includes(other);
+}
+
 const within = (path: string, folder: string) =>
   path === folder || path.startsWith(folder.endsWith(':') ? folder : `${folder}/`);
 
-const IMPORT = /^\s*(?:import|export)\s(?:[^'"`;]*?\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm;
+const IMPORT = /^\s*(?:import|export)\s(?:([^'"`;]*?)\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm;
+const ONLY_TYPES = /^type\s|^\{(?:\s*type\s[^,}]+,?)+\s*\}$/;
 
 export function forbiddenImports(file: string, text: string): string[] {
   const rule = RULES.find(({ from }) => within(file, from));
   if (!rule || file.endsWith('.test.ts')) return [];
   const page = within(file, 'app/desktop/ui') || within(file, 'app/shared/page');
-  return Array.from(text.matchAll(IMPORT), ([, written, lazy]) => {
+  return Array.from(text.matchAll(IMPORT), ([, names = '', written, lazy]) => {
+    const onlyTypes = ONLY_TYPES.test(names.trim());
     const name = written ?? lazy ?? '';
-    if (name.startsWith('.')) return relative('.', join(dirname(file), name)).replaceAll('\\', '/');
-    return isBuiltin(name) && !name.startsWith('node:') ? `node:${name}` : name;
-  }).filter((target) => {
-    if (!rule.may.some((allowed) => within(target, allowed))) return true;
-    if (page || within(target, TEXTS)) return false;
-    return NEVER.some(({ from, may }) => within(file, from) && may.some((never) => within(target, never)));
-  });
+    const path = name.startsWith('.') ? relative('.', join(dirname(file), name)).replaceAll('\\', '/') : name;
+    return { onlyTypes, target: isBuiltin(path) && !path.startsWith('node:') ? `node:${path}` : path };
+  })
+    .filter(({ target, onlyTypes }) => {
+      if (crossesAreas(file, target, onlyTypes)) return true;
+      if (!rule.may.some((allowed) => within(target, allowed))) return true;
+      if (page || within(target, TEXTS)) return false;
+      return NEVER.some(({ from, may }) => within(file, from) && may.some((never) => within(target, never)));
+    })
+    .map(({ target }) => target);
 }
 
 if (import.meta.main) {

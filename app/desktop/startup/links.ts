@@ -2,6 +2,7 @@
 
 import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { type NotificationTarget, parseNotificationLink } from '../../shared/notices/notification-link.ts';
+import type { App } from './app.ts';
 
 const MOST_WAITING = 32;
 
@@ -17,6 +18,10 @@ export interface LinkTargets {
   /** Absent until the feature that opens such links is there. */
   openNotification?: ((target: NotificationTarget) => void) | undefined;
   openShared?: ((link: string) => boolean) | undefined;
+}
+
+export function openLinks(app: App): Links {
+  return createLinks({ isReady: () => app.readiness.ready, openNotification: (target) => app.notices.open(target) });
 }
 
 export function createLinks(targets: LinkTargets): Links {

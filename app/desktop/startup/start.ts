@@ -1,12 +1,13 @@
 // The start of the app: what must stand first, then its areas, and the way out when one of them fails.
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import type { ShowBox } from '../../../platform/shell/box.ts';
-import { relaunch } from '../../../platform/system/relaunch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { createInterfaceBundles } from '../updates/interface-bundles.ts';
 import { createLifecycleLog } from '../updates/lifecycle-log.ts';
 import { recover } from '../updates/startup-recovery.ts';
+import { createApp } from './app.ts';
+import { layGround } from './ground.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
 import type { Preview } from './preview-mode.ts';
 import { PROGRAM } from './program.ts';
@@ -14,6 +15,7 @@ import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
 import type { StartOptions } from './start-options.ts';
+import { realWorld, type World } from './world.ts';
 
 export interface StartGiven {
   readonly options: StartOptions;
@@ -27,7 +29,7 @@ export interface StartGiven {
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
-function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven) {
+function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, { exit, relaunch }: World) {
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, PROGRAM.version);
   log(options.updated ? 'startup-after-update' : 'startup');
@@ -43,17 +45,19 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven) {
     async recover() {
       log('startup-recovery');
       const { restoreInterface } = bundles;
-      await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit: (code) => process.exit(code) });
+      await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit });
     },
   });
   return { log, shutdown, bundles, language, t, readiness };
 }
 export type Prepared = ReturnType<typeof prepare>;
 
-export async function start(given: StartGiven): Promise<void> {
-  const prepared = prepare(given);
+export async function start(given: StartGiven, world: World = realWorld): Promise<void> {
+  const prepared = prepare(given, world);
   try {
-    await startAreas(given, prepared);
+    const app = createApp(layGround(given, prepared, world));
+    world.onSignal(app.quit);
+    await startAreas(app);
   } catch (error) {
     // Whoever ends the app while it starts takes away what the start waits for.
     if (prepared.shutdown.quitting) return;
@@ -61,7 +65,7 @@ export async function start(given: StartGiven): Promise<void> {
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
     given.onSecondStart((args) => {
-      if (args.includes('--quit-for-update')) process.exit(0);
+      if (args.includes('--quit-for-update')) world.exit(0);
     });
   }
 }

@@ -4,7 +4,7 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { place, sync } from '../../shared/workspace/dock-layout.ts';
 import { list } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
-import { createEmbeddedLayers, type EmbeddedLayers } from '../layers/embedded-layers.ts';
+import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
@@ -32,11 +32,14 @@ export interface WorkspaceParts {
     visibleRow(browser: unknown, tab: unknown): string | undefined;
     dropFollowProposal(): void;
   };
+  readonly layers: EmbeddedLayers;
   main(): ShellWindow | undefined;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   pathOf(surface: Surface): string;
   pointer(): Promise<Point | undefined>;
   confirmPage: ConfirmPage;
+  /** The embedded view has nothing to show any more. */
+  closeView(): void;
   profile(): string;
   revealForMessage(): void;
   showMain(): void;
@@ -44,8 +47,7 @@ export interface WorkspaceParts {
   push(): void;
 }
 
-type Names =
-  'remove-favourite' | 'open-page' | 'add-page' | 'open-layer' | 'layer-tab' | 'workspace' | 'open-inbox' | 'dock-area';
+type Names = 'remove-favourite' | 'open-page' | 'add-page' | 'workspace' | 'open-inbox' | 'dock-area';
 
 export interface Workspace {
   readonly windows: WorkspaceWindows;
@@ -61,11 +63,8 @@ export interface Workspace {
 }
 
 export function createWorkspace(parts: WorkspaceParts): Workspace {
-  const { config, chat, push, save } = parts;
+  const { config, chat, layers, push, save } = parts;
   const { rooms } = chat;
-  // Second Layer windows come with the Second Layer.
-  const layerWindows = { closeSame: () => {}, close: () => {}, show: () => {} };
-  const closeView = () => {};
 
   const windows = createWorkspaceWindows({
     create: parts.createWindow,
@@ -86,16 +85,6 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     },
     onCreated: (window, surface) => docking.attach(window, surface),
   });
-  const layers = createEmbeddedLayers({
-    config,
-    rooms,
-    windows: layerWindows,
-    confirmPage: parts.confirmPage,
-    closeView,
-    setError: chat.setError,
-    save,
-    push,
-  });
   const surfaces = createSurfaces({ config, rooms, layers, windows });
   const docking = createWindowDocking({
     main: parts.main,
@@ -111,7 +100,6 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
   const { requests, openInbox } = createWorkspaceRequests({
     ...parts,
     rooms,
-    layers,
     surfaces,
     windows,
     docking,
@@ -127,15 +115,12 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     openLayer: layers.openLayer,
     requests: {
       ...requests,
-      ...layers.requests,
       ...createFavouriteRequests({ config, save, push }),
       ...createPinRequest({ config, rooms, confirmPage: parts.confirmPage, save }),
       ...createOpenPage({
         ...parts,
         rooms,
-        layers,
         windows,
-        closeView,
         dropFollowProposal: parts.browsers.dropFollowProposal,
         context: {
           get paused() {

@@ -11,7 +11,7 @@ import { pairingSecrets } from './pairing-secrets.ts';
 import { createProfiles, type Profiles } from './settings-profiles.ts';
 import { read } from './settings-store.ts';
 
-export interface OpenedSettings {
+export interface LoadedSettings {
   readonly file: string;
   readonly config: AppSettings;
   readonly profiles: Profiles;
@@ -20,14 +20,14 @@ export interface OpenedSettings {
   readonly browserSetupPending: boolean;
 }
 
-export function openSettings(given: {
+export function loadSettings(given: {
   readonly dataDir: string;
   readonly appData: string;
   readonly secrets: Secrets;
   readonly preview: Preview | undefined;
   /** The connection that the installation was shipped with. */
   readonly connectionFile: string;
-}): OpenedSettings {
+}): LoadedSettings {
   const { dataDir, appData, secrets, preview, connectionFile } = given;
   const file = join(dataDir, 'settings.json');
   const stored = read(file);

@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { copyFolder } from '../../../platform/files/copy.ts';
+import { BRIDGE_PORT } from '../../shared/build-settings.ts';
+import type { App } from '../startup/app.ts';
+import { type Browsers, createBrowsers } from './browsers-area.ts';
+import { register } from './native-registration.ts';
+
+export function openBrowsers(app: App): Browsers {
+  const { account, config, dataDir, log, options, preview, program, system } = app;
+  // A browser that loads the extension unpacked finds it at the same place after every update of the app.
+  const extensions = join(dataDir, 'Browser-Erweiterungen');
+  copyFolder(program.extensions, extensions).catch(() => log('extension-copy-failed'));
+  if (!preview) {
+    try {
+      register(program, dataDir, system.identities);
+    } catch {
+      // Browsers can still be paired by hand.
+      log('browser-bootstrap-unavailable');
+    }
+  }
+  const browsers = createBrowsers({
+    config,
+    system,
+    extensions,
+    version: program.version,
+    port: preview ? 0 : (options.bridgePort ?? BRIDGE_PORT),
+    chat: app.chat,
+    workspace: () => app.workspace,
+    webLogin: account.webLogin,
+    presenceVisible: account.presenceVisible,
+    isQuitting: app.isQuitting,
+    showMain: app.front.main,
+    save: app.save,
+    push: app.push,
+  });
+  app.shutdown.add('browsers', browsers.stop);
+  return browsers;
+}

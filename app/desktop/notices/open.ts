@@ -1,0 +1,22 @@
+import type { App } from '../startup/app.ts';
+import { createNotices, type Notices } from './notices-area.ts';
+
+export function openNotices(app: App): Notices {
+  const { chat, config, desk, isQuitting, push, quit, system, t, updates, workspace } = app;
+  const notices = createNotices({
+    config,
+    system,
+    t,
+    desk,
+    chat,
+    workspace,
+    isReady: () => app.readiness.ready,
+    isQuitting,
+    openUpdates: updates.openView,
+    showAll: app.front.all,
+    push,
+    quit,
+  });
+  app.shutdown.add('tray', notices.tray.destroy);
+  return notices;
+}

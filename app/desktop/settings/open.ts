@@ -1,0 +1,39 @@
+// The settings file as the whole app sees it: one way to write it, and the requests that change what stands there.
+import { markSessionWorkspace } from '../../shared/workspace/session-pages.ts';
+import type { App } from '../startup/app.ts';
+import { createSave, type SaveSettings } from './save-settings.ts';
+import { createSettingsRequests } from './settings-requests.ts';
+import { write } from './settings-store.ts';
+
+export function openSave(app: App): SaveSettings {
+  const { config, profiles, settings, shutdown, system } = app;
+  const save = createSave({
+    config,
+    secrets: system.secrets,
+    pairing: settings.pairing,
+    markSession: () => markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
+    snapshot: profiles.snapshot,
+    write: (value) => write(settings.file, value),
+    report(problem) {
+      console.error(problem);
+      app.chat.setError(problem.message);
+    },
+    recovered({ message }) {
+      if (app.chat.error() === message) app.chat.setError('');
+    },
+  });
+  shutdown.add('settings', save);
+  return save;
+}
+
+export const settingsRequests = (app: App): ReturnType<typeof createSettingsRequests> =>
+  createSettingsRequests({
+    config: app.config,
+    profiles: app.profiles,
+    save: app.save,
+    push: app.push,
+    setLoginItem: () => app.entries.startWithSystem(app.config.autoStart),
+    accountBusy: app.account.busy,
+    cancelBrowserSignIn: app.account.cancelBrowserSignIn,
+    reconnect: app.chat.reconnect,
+  });

@@ -1,0 +1,41 @@
+// All requests and all fields of the state, from everybody who brings some. What nobody brings doesn't compile.
+
+import { settingsRequests } from '../settings/open.ts';
+import { settingsState } from '../settings/settings-state.ts';
+import { type CallHandler, createCalls } from '../windows/gate.ts';
+import { appRequests } from '../windows/open.ts';
+import { type BuildState, createSnapshot } from '../windows/snapshot.ts';
+import { draftRequests } from '../workspace/open.ts';
+import type { App } from './app.ts';
+import { appFacts } from './app-facts.ts';
+import { laterRequests, laterState } from './later.ts';
+
+export function openCall(app: App): CallHandler {
+  return createCalls({
+    ...laterRequests,
+    ...appRequests(app),
+    ...draftRequests(app),
+    ...settingsRequests(app),
+    ...app.account.requests,
+    ...app.browsers.requests,
+    ...app.chat.requests,
+    ...app.layers.requests,
+    ...app.updates.requests,
+    ...app.website.requests,
+    ...app.workspace.requests,
+  });
+}
+
+export function openState(app: App): BuildState {
+  return createSnapshot((key) => ({
+    ...laterState,
+    ...appFacts(app, key),
+    ...settingsState(app.config, app.profiles.key(), app.chat.hidden().list()),
+    ...app.account.state(),
+    ...app.browsers.state(),
+    ...app.chat.state(key),
+    ...app.layers.state(),
+    ...app.updates.state(),
+    ...app.workspace.state(),
+  }));
+}

@@ -1,0 +1,95 @@
+// What all areas stand on: the profile's settings, the network, the browser that shows the windows, and the way out.
+import { createFetch, type Fetch } from '../../../platform/network/client.ts';
+import type { HostMapping } from '../../../platform/network/host-mapping.ts';
+import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
+import type { Shell } from '../../../platform/shell/shell.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
+import type { Profiles } from '../settings/settings-profiles.ts';
+import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
+import { pageBridge } from '../windows/page-bridge.ts';
+import { createPageServer } from '../windows/serve-pages.ts';
+import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
+import { PROGRAM } from './program.ts';
+import type { Prepared, StartGiven } from './start.ts';
+import { install, registerIdentity } from './windows-identity.ts';
+import type { World } from './world.ts';
+
+export interface Ground extends StartGiven, Prepared {
+  readonly program: typeof PROGRAM;
+  readonly mapping: HostMapping | undefined;
+  readonly fetch: Fetch;
+  readonly openSocket: OpenSocket;
+  /** The browser that shows the windows. One that died is followed by another. */
+  startShell(): Promise<Shell>;
+  readonly settings: LoadedSettings;
+  /** The settings record. The areas change it in place, and save. */
+  readonly config: AppSettings;
+  readonly profiles: Profiles;
+  readonly entries: DesktopEntries;
+  /** Path and query of the main window's page. */
+  readonly mainPage: string;
+  openExternal(url: string): void;
+  isQuitting(): boolean;
+  quit(): void;
+}
+
+export function layGround(given: StartGiven, prepared: Prepared, world: World): Ground {
+  const { options, system, dataDir, preview } = given;
+  const { bundles, log, shutdown } = prepared;
+  const { appData } = system.folders();
+  if (!preview) {
+    try {
+      registerIdentity(PROGRAM, appData, system.identities);
+    } catch {
+      // Without its name in the task bar the app still works. The next start tries again.
+    }
+  }
+  const mapping = world.mapping();
+  const fetch = createFetch(mapping);
+
+  let mediaOrigin = '';
+  const openShell = async () => {
+    const shell = await world.openShell({
+      dataDir,
+      headless: options.headless,
+      debuggingPort: options.debuggingPort,
+      mapping,
+      identity: install(PROGRAM, preview !== undefined, system.identities),
+      preload: pageBridge,
+      serve: createPageServer(bundles.folder, () => mediaOrigin),
+    });
+    ({ mediaOrigin } = shell);
+    return shell;
+  };
+  // It takes a quarter of a second to come up: meanwhile everything else is read.
+  let first: Promise<Shell> | undefined = openShell();
+  first.catch(() => {});
+
+  const connectionFile = PROGRAM.connection;
+  const settings = loadSettings({ dataDir, appData, secrets: system.secrets, preview, connectionFile });
+  const { config, profiles } = settings;
+  prepared.language.preferred = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
+
+  return {
+    ...given,
+    ...prepared,
+    program: PROGRAM,
+    mapping,
+    fetch: preview ? preview.withGrant(fetch) : fetch,
+    openSocket: createSockets(mapping),
+    startShell() {
+      const shell = first ?? openShell();
+      first = undefined;
+      return shell;
+    },
+    settings,
+    config,
+    profiles,
+    entries: createDesktopEntries(system, PROGRAM.installed && !preview, (what) => log(`${what}-failed`)),
+    mainPage: `/desktop/ui/index.html?lang=${given.systemLanguage}`,
+    openExternal: (url) => void system.openExternal(url).catch(() => {}),
+    isQuitting: () => shutdown.quitting,
+    quit: () => void shutdown.run().then(() => world.exit(0)),
+  };
+}
