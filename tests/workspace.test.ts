@@ -112,6 +112,9 @@ test('two people meet in the community chat, and one has heard enough', async (t
   await mira.getByText('Gast · kein öffentliches Kontoprofil').waitFor();
   await picture(mira, 'contact-card');
   await mira.getByText('Blockieren', { exact: true }).click();
+  await picture(mira, 'block');
+  await accessible(mira);
+  await mira.click('dialog:modal .bad');
   await mira.getByText('KAUFT MEINE UHREN!').waitFor({ state: 'detached' });
   await say('NUR HEUTE!');
   await loud.getByText('NUR HEUTE!').waitFor();

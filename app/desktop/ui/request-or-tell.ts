@@ -14,9 +14,9 @@ export async function requestOrTell<Name extends RequestName>(
   try {
     const reply = (await request(name, value as never)) as Reply<object>;
     if (reply.ok) return reply as Done<Name>;
-    toast(tAny(reply.error || refused));
+    toast(tAny(reply.error || refused), { tone: 'bad' });
   } catch {
-    toast(t('Bitte erneut versuchen.'));
+    toast(t('Bitte erneut versuchen.'), { tone: 'bad' });
   }
   return undefined;
 }

@@ -16,18 +16,16 @@ export function requireAccount(): boolean {
   }
   prompt = openDialog({
     heading: t('Melde dich an, um diese Funktion zu benutzen.'),
-    body: (dialog) => {
+    body: () => html`<p>
+      ${t('Mit deinem Tivora-Konto kannst du dich mit anderen verbinden, Beiträge veröffentlichen und Bewertungen abgeben.')}
+    </p>`,
+    foot: ({ close }) => {
       const signIn = () => {
-        dialog.close();
+        close();
         void request('open-account').catch(() => {});
       };
-      return html`<p>
-          ${t('Mit deinem Tivora-Konto kannst du dich mit anderen verbinden, Beiträge veröffentlichen und Bewertungen abgeben.')}
-        </p>
-        <div class="acts">
-          <button type="button" class="btn main big" @click=${signIn}>${t('Anmelden / Konto erstellen')}</button>
-          <button type="button" class="btn line big" @click=${dialog.close}>${t('Weiter als Gast')}</button>
-        </div>`;
+      return html`<button type="button" class="btn main" @click=${signIn}>${t('Anmelden / Konto erstellen')}</button>
+        <button type="button" class="btn quiet out" @click=${close}>${t('Weiter als Gast')}</button>`;
     },
   });
   prompt.signal.addEventListener('abort', () => (prompt = undefined));

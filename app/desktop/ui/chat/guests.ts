@@ -3,9 +3,11 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ChatMessage, isPeer } from '../../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { closeNameCard, type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
 import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
 import { person } from '../../../shared/page/kit/person.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
@@ -69,7 +71,22 @@ export function createGuests(changed: () => void): Guests {
     else next.delete(peer);
     take(next);
     window.dispatchEvent(new Event('tivora-block-changed'));
+    void refresh();
   }
+
+  /** All their messages leave the page at once. */
+  const askToBlock = (peer: string, name: string) =>
+    openConfirm({
+      heading: t('{name} blockieren?', { name }),
+      text: t('Du siehst dann in keinem Chat mehr, was {name} schreibt.', { name }),
+      send: t('Blockieren'),
+      async submit() {
+        await block(peer, true);
+        const undo = () => block(peer, false).catch((error: Error) => toast(error.message, { tone: 'bad' }));
+        toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
+        return { ok: true };
+      },
+    });
 
   async function fill(card: NameCard, peer: string, name: string): Promise<void> {
     const draw = (status: string, entries: MenuEntries = [], busy = false) => {
@@ -93,12 +110,9 @@ export function createGuests(changed: () => void): Guests {
       if (card.signal.aborted) return;
       const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
       const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
-      const label = info.blocked ? t('Blockierung aufheben') : t('Blockieren');
-      const run = async () => {
-        await block(peer, !info.blocked);
-        void refresh();
-      };
-      draw(status, [{ label, sign: 'block', run }]);
+      const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => block(peer, false) };
+      const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => askToBlock(peer, name) };
+      draw(status, [info.blocked ? allow : refuse]);
     } catch (error) {
       draw((error as Error).message);
     }

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { person } from '../../../shared/page/kit/person.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
@@ -28,7 +29,7 @@ function entry({ guest, username, fields }: Participant): TemplateResult {
   const name = fields.displayName || username || t('Gast');
   const shown = guest ? [] : facts().filter(([key]) => fields[key]);
   return html`<li>
-    <span class="ava ${guest ? 'guest' : ''}" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>
+    ${person({ name, ...(guest ? { guest: '' } : {}) })}
     <div>
       <b>${name}</b>
       ${guest ? html`<small>${t('Gast')}</small>` : ''}
@@ -36,6 +37,11 @@ function entry({ guest, username, fields }: Participant): TemplateResult {
     </div>
   </li>`;
 }
+
+const unlisted = (count: number) =>
+  count === 1
+    ? t('1 weiterer Teilnehmer ohne sichtbares Profil.')
+    : t('{count} weitere Teilnehmer ohne sichtbares Profil.', { count });
 
 export async function openParticipants(room: string): Promise<void> {
   let list: ParticipantList | undefined;
@@ -45,14 +51,12 @@ export async function openParticipants(room: string): Promise<void> {
   const dialog = openDialog({
     heading: t('Wer ist hier?'),
     className: 'participants',
-    body: ({ close }) => html`<p class="note" role="status">${status}</p>
+    body: () => html`<p class="note" role="status">${status}</p>
       <ul>${list?.members.map(entry)}</ul>
-      ${list?.unlisted ? html`<p>${t('{count} weitere Teilnehmer ohne sichtbares Profil.', { count: list.unlisted })}</p>` : ''}
-      ${list?.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}
-      <div class="acts">
-        <button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
-        <button type="button" class="btn quiet" @click=${close}>${t('Schließen')}</button>
-      </div>`,
+      ${list?.unlisted ? html`<p class="note">${unlisted(list.unlisted)}</p>` : ''}
+      ${list?.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}`,
+    foot: ({ close }) => html`<button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
+      <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
 
   async function load(): Promise<void> {

@@ -110,11 +110,9 @@ export async function showSavedDrafts(): Promise<void> {
                 ([key, value]) => entry(dialog, key, value),
               )
             : html`<p>${t('Keine gesicherten Entwürfe.')}</p>`
-        }
-        <div class="acts">
-          <button type="button" class="btn line" @click=${dialog.close}>${t('Schließen')}</button>
-        </div>`;
+        }`;
     },
+    foot: ({ close }) => html`<button type="button" class="btn line" @click=${close}>${t('Schließen')}</button>`,
   });
 }
 

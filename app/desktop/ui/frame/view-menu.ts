@@ -32,21 +32,21 @@ function openMenu(frame: Frame): void {
           ${shown ? icon('eye') : icon('eyeoff')}${text.replace(/^[✓○] /, '')}
         </button></li>`;
       };
+      return html`<ul>${PANES.map(toggle)}</ul>`;
+    },
+    foot({ close }) {
       const standard = () => {
         layout.reset();
         frame.apply();
-        dialog.close();
+        close();
       };
       const drafts = () => {
-        dialog.close();
+        close();
         document.getElementById('recovered-drafts')?.click();
       };
-      return html`<ul class="menu-list">${PANES.map(toggle)}</ul>
-        <div class="acts">
-          <button type="button" class="btn line" @click=${standard}>${t('Standardansicht')}</button>
-          <button type="button" class="btn line" @click=${drafts}>${t('Gesicherte Entwürfe')}</button>
-          <button type="button" class="btn quiet" @click=${dialog.close}>${t('Schließen')}</button>
-        </div>`;
+      return html`<button type="button" class="btn line" @click=${standard}>${t('Standardansicht')}</button>
+        <button type="button" class="btn line" @click=${drafts}>${t('Gesicherte Entwürfe')}</button>
+        <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`;
     },
   });
   signal.addEventListener('abort', frame.enterDrawer);

@@ -1,7 +1,7 @@
 // "Bring deine Tabs mit": how the browser extension is installed and coupled with this app.
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { closeButton } from '../../../shared/page/kit/dialog.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
@@ -16,8 +16,9 @@ interface View {
 }
 
 let view: View | undefined;
+let dialog: OpenDialog | undefined;
+const draw = () => dialog?.redraw();
 
-const dialog = () => document.getElementById('pair-dialog') as HTMLDialogElement;
 const isWeb = (state: AppState | undefined) => state?.capabilities.platform === 'web';
 
 function connection(state: AppState): string {
@@ -39,8 +40,13 @@ function connection(state: AppState): string {
 export async function openPairing(): Promise<void> {
   const own: View = { code: t('Code wird geladen …'), said: '' };
   view = own;
-  draw();
-  dialog().showModal();
+  dialog = openDialog({
+    into: 'pair-dialog',
+    className: 'pairing',
+    above: t('EINMAL VERBINDEN. IMMER DABEI.'),
+    heading: t('Bring deine Tabs mit.'),
+    body: () => steps(own),
+  });
   // The web app has no code to show, nor to fail with.
   if (isWeb(appState())) return;
   try {
@@ -54,7 +60,7 @@ export async function openPairing(): Promise<void> {
 
 /** With every snapshot while the dialogue is open: a connection that comes up speaks for itself. */
 export function updatePairing(before: AppState | undefined, state: AppState): void {
-  if (!view || !dialog()?.open) return;
+  if (!view || !dialog || dialog.signal.aborted) return;
   if (before && connection(before) !== connection(state)) view.said = '';
   draw();
 }
@@ -89,39 +95,34 @@ const testInstallation =
   <p>${t('Firefox: Auf der Seite about:debugging ein temporäres Add-on laden und die Datei manifest.json im Ordner „firefox“ wählen. Es bleibt, bis Firefox neu startet.')}</p>
   <button type="button" id="extension-folder" class="btn line" @click=${openFolder}>${label(t('Testordner öffnen ↗'))}</button></details>`;
 
-function draw(): void {
+function steps({ code, said }: View): TemplateResult | typeof nothing {
   const state = appState();
-  if (!view || !state) return;
+  if (!state) return nothing;
   const web = isWeb(state);
   const step = (heading: string, content: unknown) => html`<li><h3>${heading}</h3>${content}</li>`;
-  render(
-    html`<header><span class="eyebrow">${t('EINMAL VERBINDEN. IMMER DABEI.')}</span><h2>${t('Bring deine Tabs mit.')}</h2></header>
-      <p>${t('Die kleine Browser-Erweiterung verbindet deine freigegebenen Webseiten mit Tivora.')}</p>
-      <ol class="steps">
-        ${step(
-          t('Aus dem Browser-Store installieren'),
-          html`<p>${t('Chrome, Brave und Edge: Browser auswählen, die offizielle Store-Seite öffnen und „Hinzufügen“ bestätigen. Kein Entpacken und kein Entwicklermodus nötig.')}</p>
-            <button type="button" id="browser-setup" hidden></button>
-            ${web ? nothing : testInstallation()}`,
-        )}
-        ${step(
-          t('Mit dieser App koppeln'),
-          html`<p>${t('Öffne im Browser das Puzzleteil → Tivora → „Mit der App verbinden“. Füge bei Bedarf diesen Code ein. Eine bestehende Kopplung bleibt erhalten.')}</p>
-            <label class="field" ?hidden=${web}><span>${t('Dein Browser-Kopplungscode')}</span>
-              <textarea id="pairing-code" class="input code" rows="3" readonly spellcheck="false"
-                aria-label=${t('Sichtbarer Browser-Kopplungscode')} .value=${view.code}></textarea></label>
-            <p id="pairing-status" class="status" role="status">${view.said || connection(state)}</p>
-            <button type="button" id="copy-code" class="btn main" ?hidden=${web} @click=${copy}>${t('Kopplungscode kopieren')}</button>`,
-        )}
-        ${step(
-          t('Schon da.'),
-          html`<p>${t('Deine Webseiten erscheinen links in der App. Mit „Tabs übertragen“ in der Erweiterung schaltest du jeden Browser einzeln an oder aus. Private Fenster bleiben außen vor.')}</p>`,
-        )}
-      </ol>
-      <button type="button" id="reset-code" class="link muted" ?hidden=${web} @click=${reset}>${t('Bestehende Kopplungen zurücksetzen')}</button>
-      ${closeButton(() => dialog().close())}`,
-    dialog(),
-  );
+  return html`<p>${t('Die kleine Browser-Erweiterung verbindet deine freigegebenen Webseiten mit Tivora.')}</p>
+    <ol class="steps">
+      ${step(
+        t('Aus dem Browser-Store installieren'),
+        html`<p>${t('Chrome, Brave und Edge: Browser auswählen, die offizielle Store-Seite öffnen und „Hinzufügen“ bestätigen. Kein Entpacken und kein Entwicklermodus nötig.')}</p>
+          <button type="button" id="browser-setup" hidden></button>
+          ${web ? nothing : testInstallation()}`,
+      )}
+      ${step(
+        t('Mit dieser App koppeln'),
+        html`<p>${t('Öffne im Browser das Puzzleteil → Tivora → „Mit der App verbinden“. Füge bei Bedarf diesen Code ein. Eine bestehende Kopplung bleibt erhalten.')}</p>
+          <label class="field" ?hidden=${web}><span>${t('Dein Browser-Kopplungscode')}</span>
+            <textarea id="pairing-code" class="input code" rows="3" readonly spellcheck="false"
+              aria-label=${t('Sichtbarer Browser-Kopplungscode')} .value=${code}></textarea></label>
+          <p id="pairing-status" class="status" role="status">${said || connection(state)}</p>
+          <button type="button" id="copy-code" class="btn main" ?hidden=${web} @click=${copy}>${t('Kopplungscode kopieren')}</button>`,
+      )}
+      ${step(
+        t('Schon da.'),
+        html`<p>${t('Deine Webseiten erscheinen links in der App. Mit „Tabs übertragen“ in der Erweiterung schaltest du jeden Browser einzeln an oder aus. Private Fenster bleiben außen vor.')}</p>`,
+      )}
+    </ol>
+    <button type="button" id="reset-code" class="link muted" ?hidden=${web} @click=${reset}>${t('Bestehende Kopplungen zurücksetzen')}</button>`;
 }
 
 export const pairButton = () =>

@@ -1,5 +1,8 @@
-// Dialogues: the page's own stand in its markup, others live for one question only.
-import { html, render, type TemplateResult } from 'lit-html';
+// Dialogues. Heading and buttons stand, what lies between them scrolls; what grows, grows downwards, so that no
+// button moves away from under the pointer. The focus goes back to where it was.
+//   const { close, redraw, signal } = openDialog({ heading, body: () => html`…`, foot: ({ close }) => html`…` })
+// In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { icon } from './icon.ts';
 
@@ -16,36 +19,54 @@ export interface DialogContent {
   readonly above?: string;
   readonly heading: string;
   readonly className?: string;
-  body(dialog: OpenDialog): TemplateResult;
+  /** The id of one that the page's markup has. All others leave the page when they close. */
+  readonly into?: string;
+  body(dialog: OpenDialog): unknown;
+  foot?(dialog: OpenDialog): unknown;
+  /** Makes it a form. */
+  readonly submit?: (event: SubmitEvent) => unknown;
 }
 
-export const closeButton = (close: () => void): TemplateResult =>
+const closeButton = (close: () => void): TemplateResult =>
   html`<button type="button" class="btn icon x" title=${t('Schließen')} aria-label=${t('Schließen')} @click=${close}>
     ${icon('close')}
   </button>`;
 
-/** Opens a dialogue that leaves the page when it closes. The focus goes back to where it was. */
-export function openDialog({ above, heading, className = '', body }: DialogContent): OpenDialog {
-  const element = document.createElement('dialog');
-  element.className = `dialog ${className}`;
+export function openDialog({ above, heading, className, into, body, foot, submit }: DialogContent): OpenDialog {
+  const known = into ? document.getElementById(into) : null;
+  const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
+  element.classList.add('dialog', ...(className?.split(' ') ?? []));
   element.setAttribute('aria-label', heading);
   const ended = new AbortController();
+  const { signal } = ended;
+  // What was typed and not sent is gone with the earlier opening.
+  if (known) render(nothing, element);
+  const end = () => {
+    ended.abort();
+    if (!known) element.remove();
+  };
   const dialog: OpenDialog = {
     element,
-    signal: ended.signal,
-    close: () => element.close(),
+    signal,
+    close() {
+      if (signal.aborted) return;
+      element.close();
+      end();
+    },
     redraw() {
-      const title = html`${above ? html`<span class="eyebrow">${above}</span>` : ''}
-        <h2>${heading}</h2>`;
-      render(html`<header>${title}</header>${body(dialog)}${closeButton(dialog.close)}`, element);
+      if (signal.aborted) return;
+      const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
+      render(
+        html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${heading}</h2></header>
+          ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : content}${closeButton(dialog.close)}`,
+        element,
+      );
     },
   };
-  element.addEventListener('close', () => {
-    ended.abort();
-    element.remove();
-  });
+  // It comes late: the page's own dialogue may be open again by now.
+  element.addEventListener('close', () => element.open || end(), { signal });
   dialog.redraw();
-  document.body.append(element);
+  if (!known) document.body.append(element);
   element.showModal();
   return dialog;
 }

@@ -14,7 +14,7 @@ type Size = '' | 's' | 'l' | 'to';
 
 export interface Person {
   readonly name: string;
-  /** The id of somebody without an account. */
+  /** The id of somebody without an account; empty where it isn't known. */
   readonly guest?: string | undefined;
   /** Where the picture lies. */
   readonly picture?: string | undefined;

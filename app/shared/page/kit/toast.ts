@@ -1,40 +1,78 @@
-// One short message at the bottom of the window, above every dialogue. The page's markup has its element.
+// One short message for the whole window, above every dialogue and never over a composer. The page's markup has its
+// element.
+//   toast(text)
+//   toast(text, { tone: 'bad' })                         something went wrong; stays longer
+//   toast(text, { action: { label: t('Rückgängig'), run } })
+import { html, nothing, render } from 'lit-html';
+import { icon } from './icon.ts';
+
+export interface ToastOptions {
+  readonly tone?: 'bad';
+  readonly action?: { readonly label: string; run(): unknown };
+}
 
 const SHOWN = 3500;
+const SHOWN_LONGER = 8000;
 /** Screen readers speak only what comes into an element that they know already. */
 const KNOWN = 100;
+const MARGIN = 24;
+const GAP = 8;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-export function toast(text: string): void {
+export function toast(text: string, { tone, action }: ToastOptions = {}): void {
   const element = document.getElementById('toast');
   if (!element) return;
   const known = element.matches(':popover-open') && element.parentElement === home();
-  if (!known) element.textContent = '';
+  if (!known) render(nothing, element);
   raise(element);
   clearTimeout(timer);
+  const hide = () => {
+    // Who is about to press its button has all the time in the world.
+    if (action && element.matches(':hover, :focus-within')) timer = setTimeout(hide, SHOWN);
+    else lower(element);
+  };
+  const act = () => {
+    lower(element);
+    action?.run();
+  };
   timer = setTimeout(
     () => {
-      element.textContent = text;
-      timer = setTimeout(hide, SHOWN, element);
+      const button = action && html`<button type="button" class="btn small" @click=${act}>${action.label}</button>`;
+      render(html`${tone ? icon('alert') : nothing}<span>${text}</span>${button ?? nothing}`, element);
+      element.classList.toggle('err', tone === 'bad');
+      place(element);
+      timer = setTimeout(hide, tone || action ? SHOWN_LONGER : SHOWN);
     },
     known ? 0 : KNOWN,
   );
 }
 
-function hide(element: HTMLElement): void {
+function lower(element: HTMLElement): void {
+  clearTimeout(timer);
   element.hidePopover();
   document.body.append(element);
 }
 
 const home = () => [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
 
+/** At the lower edge; where somebody writes there, above their words. */
+function place(element: HTMLElement): void {
+  element.style.bottom = `${MARGIN}px`;
+  const { left, right, top } = element.getBoundingClientRect();
+  const covered = [...document.querySelectorAll('.composer')]
+    .map((composer) => composer.getBoundingClientRect())
+    .filter((box) => box.width && box.left < right && box.right > left && box.bottom > top);
+  const free = Math.min(...covered.map((box) => box.top));
+  if (covered.length) element.style.bottom = `${innerHeight - free + GAP}px`;
+}
+
 /** What lies behind an open dialogue is silent for screen readers: the message stands in it, and outlives it. */
 function raise(element: HTMLElement): void {
-  const place = home();
-  if (element.parentElement !== place) place.append(element);
+  const there = home();
+  if (element.parentElement !== there) there.append(element);
   element.hidePopover();
   element.showPopover();
-  if (place === document.body) return;
-  place.addEventListener('close', () => place.contains(element) && raise(element), { once: true });
+  if (there === document.body) return;
+  there.addEventListener('close', () => there.contains(element) && raise(element), { once: true });
 }
