@@ -11,6 +11,7 @@ import { isSignedIn } from './account-session.ts';
 import type { AppSettings, GlobalSettings } from './app-settings.ts';
 import { isPreference } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
+import { usableProfile } from './usable-profile.ts';
 
 /** Node's own is several times as fast as ours for pages, and every tab's key may be asked for at once. */
 const digest = (text: string) => createHash('sha256').update(text).digest('hex');
@@ -53,7 +54,7 @@ export function createProfiles(
   const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
   let current = profileKey(config);
 
-  if (!map[current]) {
+  if (!isRecord(map[current])) {
     const profile = !hadProfiles && Object.keys(stored).length > 0 ? olderProfile(stored) : freshProfile();
     if (!hadProfiles) profile.rendererMigrated = false;
     map[current] = profile;
@@ -61,12 +62,9 @@ export function createProfiles(
   restore();
 
   function restore(): void {
-    const profile = map[current] ?? freshProfile();
+    const known: unknown = map[current];
+    const profile: Stored = isRecord(known) ? usableProfile(known) : freshProfile();
     map[current] = profile;
-    for (const name of ['manualPages', 'workspaceFavorites'] as const) {
-      const pages: unknown = profile[name];
-      if (Array.isArray(pages)) Object.assign(profile, { [name]: pages.filter(isRecord) });
-    }
     upgrade(profile);
     const fields = { ...defaults(), ...structuredClone(profile) };
     fields.workspace = restoreWorkspace(profile.workspace);
@@ -118,14 +116,14 @@ function olderProfile(stored: Readonly<Record<string, unknown>>): Stored {
 function upgrade(profile: Stored): void {
   if (!('starterSitesVersion' in profile)) {
     const starter = starterPreferences();
-    const own = Array.isArray(profile.manualPages) ? profile.manualPages : [];
+    const own = profile.manualPages ?? [];
     const known = new Set(own.map(({ url }) => canonicalize(url)));
     profile.manualPages = [...own, ...starter.manualPages.filter(({ url }) => !known.has(canonicalize(url)))];
     if (!('workspaceFavorites' in profile)) profile.workspaceFavorites = starter.workspaceFavorites;
   }
-  if (typeof profile.starterSitesVersion === 'number' && profile.starterSitesVersion >= STARTER_SITES_VERSION) return;
+  if ((profile.starterSitesVersion ?? 0) >= STARTER_SITES_VERSION) return;
   const favourites = profile.workspaceFavorites;
-  if (Array.isArray(favourites)) {
+  if (favourites) {
     const meansHome = (favourite: { url: string }) => home.favoriteAddress(favourite) === home.url;
     const first = favourites.find(({ url }) => url === home.url) ?? favourites.find(meansHome);
     if (first) {

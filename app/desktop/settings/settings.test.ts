@@ -7,9 +7,11 @@ import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AppSettings, globalSettings } from './app-settings.ts';
 import { applyConnectionSettings } from './connection-settings.ts';
+import { defaults } from './profile-fields.ts';
 import { createSave } from './save-settings.ts';
 import { createProfiles } from './settings-profiles.ts';
 import { createSettingsRequests } from './settings-requests.ts';
+import { settingsState } from './settings-state.ts';
 import { windowBounds } from './window-bounds.ts';
 
 const secrets: Secrets = {
@@ -248,10 +250,27 @@ test('settings that can’t be stored say so, and the chat follows them all the 
   assert.equal((await attempt()).ok, true);
 });
 
-test('a profile with broken entries still opens', () => {
-  const { config } = start({
-    manualPages: [null, { url: 'https://shop.example/', title: 'Shop' }],
-    workspaceFavorites: [null],
+test('a field of a profile that can’t be used takes its default, and the others stay', () => {
+  const key = start().profiles.key();
+  const usual = { ...defaults(), paused: true };
+  const opened = (profile: unknown) => {
+    const { config, saved } = start({ profiles: { [key]: profile } });
+    settingsState(config, key, []);
+    saved();
+    return Object.fromEntries(Object.keys(usual).map((name) => [name, config[name as keyof typeof usual]]));
+  };
+  for (const name of Object.keys(usual)) {
+    const without = opened(Object.fromEntries(Object.entries(usual).filter(([other]) => other !== name)));
+    for (const value of [null, 5, [null, 5], { a: null }]) {
+      const { [name]: field, ...others } = opened({ ...usual, [name]: value });
+      if (value === null) assert.deepEqual({ ...others, [name]: field }, without, name);
+    }
+  }
+  const { excluded, workspace } = opened({
+    excluded: [null, 'a.example'],
+    workspace: { chatTabs: null, detached: 7, windows: [], layerWindows: null, selected: {}, conversation: 'mira' },
   });
-  assert.ok(config.manualPages.some(({ url }) => url === 'https://shop.example/'));
+  assert.deepEqual(excluded, ['a.example']);
+  assert.deepEqual(workspace, { ...workspace, chatTabs: [], detached: {}, windows: {}, conversation: 'mira' });
+  assert.equal(opened(null).paused, false);
 });
