@@ -46,7 +46,7 @@ function usableWorkspace(stored: unknown): Partial<WorkspaceRecord> {
 }
 
 const isFavourite = (value: unknown): value is FavouriteRecord =>
-  isRecord(value) && isText(value.id) && isText(value.url);
+  isRecord(value) && isText(value.id) && isText(value.url) && isText(value.title ?? '');
 
 /** Missing fields stay missing: that tells the version which wrote the profile. */
 export function usableProfile(stored: unknown): Partial<SettingsProfile> {

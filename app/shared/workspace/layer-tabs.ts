@@ -4,13 +4,14 @@
 import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
 import { sanitizeTab } from '../addresses/url-privacy.ts';
 import type { OpenLayer } from '../app-state.ts';
+import { isRoomId } from '../chat/chat-protocol.ts';
 import { layerFor } from '../layers/second-layer.ts';
 import { UserError } from '../user-error.ts';
 import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = target?.type === 'page' ? layerFor(target.page?.url)?.id : target?.id;
-  return id !== undefined && /^[0-9a-f]{64}$/.test(id) ? `embedded:${id}` : undefined;
+  return isRoomId(id) ? `embedded:${id}` : undefined;
 }
 
 /** What was public once may be private by today's rules. */
