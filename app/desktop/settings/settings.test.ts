@@ -260,17 +260,15 @@ test('a field of a profile that can’t be used takes its default, and the other
     return Object.fromEntries(Object.keys(usual).map((name) => [name, config[name as keyof typeof usual]]));
   };
   for (const name of Object.keys(usual)) {
-    const without = opened(Object.fromEntries(Object.entries(usual).filter(([other]) => other !== name)));
-    for (const value of [null, 5, [null, 5], { a: null }]) {
-      const { [name]: field, ...others } = opened({ ...usual, [name]: value });
-      if (value === null) assert.deepEqual({ ...others, [name]: field }, without, name);
-    }
+    const without = Object.fromEntries(Object.entries(usual).filter(([other]) => other !== name));
+    assert.deepEqual(opened({ ...usual, [name]: null }), opened(without), name);
+    for (const value of [5, [null, 5], { a: null }]) opened({ ...usual, [name]: value });
   }
   const { excluded, workspace } = opened({
     excluded: [null, 'a.example'],
     workspace: { chatTabs: null, detached: 7, windows: [], layerWindows: null, selected: {}, conversation: 'mira' },
   });
   assert.deepEqual(excluded, ['a.example']);
-  assert.deepEqual(workspace, { ...workspace, chatTabs: [], detached: {}, windows: {}, conversation: 'mira' });
+  assert.partialDeepStrictEqual(workspace, { chatTabs: [], detached: {}, windows: {}, conversation: 'mira' });
   assert.equal(opened(null).paused, false);
 });
