@@ -10,6 +10,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
 import type { SettingsProfile } from './profile-fields.ts';
+import { type SealedAway, sealedAway } from './sealed-away.ts';
 
 /** One set for each profile folder. */
 export interface GlobalSettings {
@@ -24,6 +25,8 @@ export interface GlobalSettings {
   account: AccountRecord | null;
   autoStart: boolean;
   pairingToken: string;
+  /** Credentials that can't be read now, and must not be lost for that. */
+  sealedAway: SealedAway;
   deploymentApplied: string;
   browserSetupSelected: string[];
   browserSetupRequest: string;
@@ -49,6 +52,7 @@ export function globalSettings(
   pairing = secrets,
 ): GlobalSettings {
   const guest = () => `Gast-${randomBytes(2).toString('hex')}`;
+  const away = sealedAway(stored, secrets);
   const guestKey = unsealValue(secrets, stored.guestKey);
   const accountToken = unsealValue(secrets, stored.accountToken);
   const account = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
@@ -70,6 +74,7 @@ export function globalSettings(
       normalizePairing(unsealValue(pairing, stored.pairingToken)) ??
       normalizePairing(stored.pairingToken) ??
       newPairing(),
+    sealedAway: away,
     deploymentApplied: text(stored.deploymentApplied),
     browserSetupSelected: selection(stored.browserSetupSelected),
     browserSetupRequest: text(stored.browserSetupRequest),

@@ -43,7 +43,12 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
   const sameHost = new URL(serverUrl).host === new URL(config.serverUrl).host;
   const typedToken = typeof value.serverToken === 'string' ? value.serverToken.trim() : '';
   if (typedToken) config.serverToken = typedToken.slice(0, TOKEN_LENGTH);
-  else if (value.clearToken || !sameHost) config.serverToken = '';
+  else if (value.clearToken || !sameHost) {
+    config.serverToken = '';
+    // One that can't be read now goes as well: it must not come back for another host.
+    const { serverToken: _, ...others } = config.sealedAway;
+    config.sealedAway = others;
+  }
 
   config.name = config.accountToken && config.account ? config.account.username : name.trim();
   config.serverUrl = serverUrl;

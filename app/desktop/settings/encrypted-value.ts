@@ -10,10 +10,12 @@ export function sealValue(secrets: Secrets, plain: string): string {
 
 /** Anything that wasn't sealed here counts as nothing, also a value that an old version stored in the clear. */
 export function unsealValue(secrets: Secrets, stored: unknown): string {
-  if (typeof stored !== 'string' || !stored.startsWith(PREFIX)) return '';
+  if (!isSealed(stored)) return '';
   try {
     return secrets.unseal(Buffer.from(stored.slice(PREFIX.length), 'base64'));
   } catch {
     return '';
   }
 }
+
+export const isSealed = (stored: unknown): stored is string => typeof stored === 'string' && stored.startsWith(PREFIX);

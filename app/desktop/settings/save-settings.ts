@@ -4,6 +4,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
+import { sealedCredentials } from './sealed-away.ts';
 
 export interface SaveSettings {
   /** For a request: its caller learns of the failure. */
@@ -30,12 +31,11 @@ export function createSave(parts: {
   const save = () => {
     parts.markSession();
     parts.snapshot();
+    const { sealedAway: _, ...settings } = config;
     const value = {
-      ...config,
+      ...settings,
+      ...sealedCredentials(config, secrets),
       workspace: durableWorkspace(config.workspace),
-      guestKey: sealValue(secrets, config.guestKey),
-      serverToken: sealValue(secrets, config.serverToken),
-      accountToken: sealValue(secrets, config.accountToken),
       pairingToken: sealValue(parts.pairing, config.pairingToken),
     };
     try {

@@ -24,6 +24,12 @@ const secrets: Secrets = {
   },
 };
 
+const AWAY: Secrets = {
+  ...secrets,
+  available: () => false,
+  unseal: () => assert.fail('It is away'),
+};
+
 /** Starts with a file's content, and gives what the next save would write. */
 function start(stored: Readonly<Record<string, unknown>> = {}, storage: Secrets = secrets) {
   const { config, profiles } = createProfiles(globalSettings(stored, storage), stored);
@@ -67,9 +73,34 @@ test('credentials are in the file sealed, or not at all', () => {
   for (const secret of [token, '"key"', config.guestKey, config.pairingToken]) assert.ok(!text.includes(secret));
   assert.equal(start(saved()).config.accountToken, token);
 
-  const closed = start(saved(), { ...secrets, available: () => false });
-  const { guestKey, serverToken, accountToken } = closed.saved();
+  const { guestKey, serverToken, accountToken } = start({}, AWAY).saved();
   assert.deepEqual([guestKey, serverToken, accountToken], ['', '', '']);
+});
+
+test('a secret storage that is away for one start costs neither sign-in nor keys', () => {
+  const account = { id: 'mira', username: 'Mira' };
+  const { config, saved } = start({ serverUrl: OFFICIAL_CHAT });
+  Object.assign(config, { accountToken: 'token', accountServer: OFFICIAL_CHAT, account, serverToken: 'key' });
+  const file = saved();
+  const credentials = ({ guestKey, serverToken, accountToken, account }: Partial<AppSettings>) => [
+    guestKey,
+    serverToken,
+    accountToken,
+    account,
+  ];
+
+  const away = start(file, AWAY);
+  assert.deepEqual(credentials(away.config).slice(1), ['', '', null]);
+  const untouched = away.saved();
+  assert.deepEqual(credentials(untouched), credentials(file));
+  assert.deepEqual(credentials(start(untouched).config), credentials(config));
+
+  const typed = { ...away.config, excluded: '', serverUrl: 'https://other.example/' };
+  applyConnectionSettings(away.config, typed, false);
+  away.config.accountToken = 'another sign-in';
+  away.saved();
+  away.config.accountToken = '';
+  assert.deepEqual(credentials(away.saved()).slice(1), ['', '', null], 'what was replaced never comes back');
 });
 
 test('a full disk is told in words for its user, and no longer once there is room', () => {

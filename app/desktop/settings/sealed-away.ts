@@ -1,0 +1,37 @@
+// A keyring that is locked or gone for one start keeps its credentials: they stay in the file as it sealed them,
+// until a new sign-in or key takes their place. Otherwise the next save would empty them for good.
+import type { Secrets } from '../../../platform/system/system.ts';
+import type { GlobalSettings } from './app-settings.ts';
+import { isSealed, sealValue } from './encrypted-value.ts';
+
+const CREDENTIALS = ['guestKey', 'serverToken', 'accountToken'] as const;
+type Credentials = { [Name in (typeof CREDENTIALS)[number]]?: string };
+
+/** With the account that the sign-in belongs to. */
+export type SealedAway = Credentials & { account?: GlobalSettings['account'] };
+
+export function sealedAway(stored: Readonly<Record<string, unknown>>, secrets: Secrets): SealedAway {
+  const sealed = CREDENTIALS.filter((name) => isSealed(stored[name]));
+  // Asked before anything is read: a keyring that is unlocked only now opens all of them.
+  if (sealed.length === 0 || secrets.available()) return {};
+  const away: SealedAway = Object.fromEntries(sealed.map((name) => [name, stored[name]]));
+  if (away.accountToken) away.account = stored.account as GlobalSettings['account'];
+  return away;
+}
+
+/** The credentials as they go into the file. */
+export function sealedCredentials(config: GlobalSettings, secrets: Secrets) {
+  const { sealedAway: away, guestKey, serverToken, accountToken } = config;
+  if (serverToken) delete away.serverToken;
+  if (accountToken) {
+    delete away.accountToken;
+    delete away.account;
+  }
+  return {
+    // Meanwhile the app is another guest.
+    guestKey: away.guestKey ?? sealValue(secrets, guestKey),
+    serverToken: away.serverToken ?? sealValue(secrets, serverToken),
+    accountToken: away.accountToken ?? sealValue(secrets, accountToken),
+    account: away.account ?? config.account,
+  };
+}
