@@ -9,7 +9,10 @@ import { sealedCredentials } from './sealed-away.ts';
 export interface SaveSettings {
   /** For a request: its caller learns of the failure. */
   (): void;
-  /** For windows, timers and the chat, where nobody waits: a failure is reported, and the next save tries again. */
+  /**
+   * For windows, timers and the chat, where nobody waits: once for all that changed in a turn. A failure is reported,
+   * and the next save tries again.
+   */
   quietly(): void;
 }
 
@@ -28,6 +31,7 @@ export function createSave(parts: {
 }): SaveSettings {
   const { config, secrets } = parts;
   let reported: UserError | undefined;
+  let queued = false;
   const save = () => {
     parts.markSession();
     parts.snapshot();
@@ -43,16 +47,24 @@ export function createSave(parts: {
     } catch (error) {
       throw explained(error);
     }
+    queued = false;
     if (reported) parts.recovered(reported);
     reported = undefined;
   };
-  const quietly = () => {
+  const saveQueued = () => {
+    // A request may have saved it all meanwhile.
+    if (!queued) return;
+    queued = false;
     try {
       save();
     } catch (error) {
       reported = explained(error);
       parts.report(reported);
     }
+  };
+  const quietly = () => {
+    if (!queued) queueMicrotask(saveQueued);
+    queued = true;
   };
   return Object.assign(save, { quietly });
 }

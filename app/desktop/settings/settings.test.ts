@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Screen } from '../../../platform/shell/shell.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
+import { settled } from '../../../tests/waiting.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -103,17 +104,21 @@ test('a secret storage that is away for one start costs neither sign-in nor keys
   assert.deepEqual(credentials(away.saved()).slice(1), ['', '', null], 'what was replaced never comes back');
 });
 
-test('a full disk is told in words for its user, and no longer once there is room', () => {
+test('a full disk is told in words for its user, and no longer once there is room', async () => {
   const { config, profiles } = createProfiles(globalSettings({}, secrets), {});
   let full = true;
   let shown = '';
+  let written = 0;
   const save = createSave({
     config,
     secrets,
     pairing: secrets,
     markSession: () => {},
     snapshot: profiles.snapshot,
-    write: () => assert.ok(!full, 'ENOSPC: no space left on device, write'),
+    write() {
+      assert.ok(!full, 'ENOSPC: no space left on device, write');
+      written++;
+    },
     report({ message }) {
       shown = message;
     },
@@ -123,10 +128,15 @@ test('a full disk is told in words for its user, and no longer once there is roo
   });
   assert.throws(save, UserError);
   save.quietly();
+  await settled();
   assert.match(shown, /^Die Einstellungen konnten nicht gespeichert werden\./);
   full = false;
   save();
   assert.equal(shown, '');
+
+  for (let change = 0; change < 3; change++) save.quietly();
+  await settled();
+  assert.equal(written, 2, 'one for all changes of a turn');
 });
 
 test('each server and account has a profile of its own', () => {
