@@ -87,11 +87,15 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   return { devtools, process: child };
 }
 
-/** Tests look for the port's number in the profile folder itself. */
+/** Tests look for the port's number in the profile folder itself. On a full disk they find none, and the app starts. */
 async function tellPort(from: string, to: string): Promise<void> {
   for (let tries = 0; tries < 100 && !existsSync(from); tries++)
     await new Promise((resolve) => setTimeout(resolve, 20));
-  copyFileSync(from, to);
+  try {
+    copyFileSync(from, to);
+  } catch (error) {
+    console.error(error);
+  }
 }
 
 function writePreferences(folder: string): void {
