@@ -3,6 +3,7 @@ import { createFetch, type Fetch } from '../../../platform/network/client.ts';
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
@@ -10,13 +11,14 @@ import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
-import { PROGRAM } from './program.ts';
+import type { Program } from './program.ts';
 import type { Prepared, StartGiven } from './start.ts';
 import { install, registerIdentity } from './windows-identity.ts';
 import type { World } from './world.ts';
 
 export interface Ground extends StartGiven, Prepared {
-  readonly program: typeof PROGRAM;
+  readonly program: Program;
+  readonly clock: Timers;
   readonly mapping: HostMapping | undefined;
   readonly fetch: Fetch;
   readonly openSocket: OpenSocket;
@@ -37,10 +39,11 @@ export interface Ground extends StartGiven, Prepared {
 export function layGround(given: StartGiven, prepared: Prepared, world: World): Ground {
   const { options, system, dataDir, preview } = given;
   const { bundles, log, shutdown } = prepared;
+  const { program } = world;
   const { appData } = system.folders();
   if (!preview) {
     try {
-      registerIdentity(PROGRAM, appData, system.identities);
+      registerIdentity(program, appData, system.identities);
     } catch {
       // Without its name in the task bar the app still works. The next start tries again.
     }
@@ -55,7 +58,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
       headless: options.headless,
       debuggingPort: options.debuggingPort,
       mapping,
-      identity: install(PROGRAM, preview !== undefined, system.identities),
+      identity: install(program, preview !== undefined, system.identities),
       preload: pageBridge,
       serve: createPageServer(bundles.folder, () => mediaOrigin),
     });
@@ -66,7 +69,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   let first: Promise<Shell> | undefined = openShell();
   first.catch(() => {});
 
-  const connectionFile = PROGRAM.connection;
+  const connectionFile = program.connection;
   const settings = loadSettings({ dataDir, appData, secrets: system.secrets, preview, connectionFile });
   const { config, profiles } = settings;
   prepared.language.preferred = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
@@ -74,7 +77,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   return {
     ...given,
     ...prepared,
-    program: PROGRAM,
+    program,
+    clock: world.clock,
     mapping,
     fetch: preview ? preview.withGrant(fetch) : fetch,
     openSocket: createSockets(mapping),
@@ -86,7 +90,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     settings,
     config,
     profiles,
-    entries: createDesktopEntries(system, PROGRAM.installed && !preview, (what) => log(`${what}-failed`)),
+    entries: createDesktopEntries(system, program.installed && !preview, (what) => log(`${what}-failed`)),
     mainPage: `/desktop/ui/index.html?lang=${given.systemLanguage}`,
     openExternal: (url) => void system.openExternal(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,

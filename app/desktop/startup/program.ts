@@ -17,3 +17,5 @@ export const PROGRAM = {
   /** Only an installation may change what the desktop starts and opens. */
   installed: process.env.TIVORA_INSTALLED === '1',
 } as const;
+
+export type Program = typeof PROGRAM;

@@ -7,6 +7,8 @@ export interface StartOptions {
   readonly updated: boolean;
   readonly repairProfile: boolean;
   readonly headless: boolean;
+  /** When the run before this one ended by a failure, in milliseconds. */
+  readonly failedAt: number | undefined;
   /** For tests: the browser's debugging port. */
   readonly debuggingPort: number | undefined;
   /** For tests: where the app listens for browsers; 0 takes any free port. */
@@ -28,9 +30,9 @@ function trusted(args: readonly string[]): readonly string[] {
 
 export function startOptions(given: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
   const args = trusted(given);
-  const numberOf = (name: string) => {
+  const numberOf = (name: string, digits = 5) => {
     const text = args.find((arg) => arg.startsWith(`--${name}=`))?.slice(name.length + 3);
-    return text && /^\d{1,5}$/.test(text) ? Number(text) : undefined;
+    return text && text.length <= digits && /^\d+$/.test(text) ? Number(text) : undefined;
   };
   const headless = args.includes('--headless');
   if (!headless && !hasScreen(environment)) console.log('No screen here: Tivora runs without windows.');
@@ -41,6 +43,7 @@ export function startOptions(given: readonly string[], environment: NodeJS.Proce
     updated: args.includes('--updated'),
     repairProfile: args.includes('--repair-profile'),
     headless: headless || !hasScreen(environment),
+    failedAt: numberOf('failed-at', 15),
     debuggingPort: numberOf('remote-debugging-port'),
     bridgePort: numberOf('bridge-port'),
     relayPort: numberOf('relay-port'),

@@ -5,12 +5,12 @@ import type { System } from '../../../platform/system/system.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { createInterfaceBundles } from '../updates/interface-bundles.ts';
 import { createLifecycleLog } from '../updates/lifecycle-log.ts';
-import { recover } from '../updates/startup-recovery.ts';
+import { argumentsFor, FAILED_AT, recover } from '../updates/startup-recovery.ts';
 import { createApp } from './app.ts';
+import { createFailures } from './failures.ts';
 import { layGround } from './ground.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
 import type { Preview } from './preview-mode.ts';
-import { PROGRAM } from './program.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
@@ -29,25 +29,39 @@ export interface StartGiven {
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
-function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, { exit, relaunch }: World) {
+function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, world: World) {
+  const { exit, program, relaunch } = world;
   ensureFolder(dataDir);
-  const log = createLifecycleLog(dataDir, PROGRAM.version);
+  const log = createLifecycleLog(dataDir, program.version);
   log(options.updated ? 'startup-after-update' : 'startup');
   const shutdown = createShutdown((place) =>
     log(place === 'settings' ? 'workspace-save-failed' : `${place}-end-failed`),
   );
-  const bundles = createInterfaceBundles({ profile: dataDir, installed: PROGRAM.pages });
+  const bundles = createInterfaceBundles({ profile: dataDir, installed: program.pages });
   /** Known once the settings are read. */
   const language = { preferred: (): string | undefined => undefined };
   const t = nativeTranslator(() => resolveLanguage(language.preferred(), systemLanguage));
-  const readiness = createReadiness({
-    isQuitting: () => shutdown.quitting,
-    async recover() {
-      log('startup-recovery');
-      const { restoreInterface } = bundles;
-      await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit });
+  const isQuitting = () => shutdown.quitting;
+  const ask = async () => {
+    log('startup-recovery');
+    const { restoreInterface } = bundles;
+    await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit });
+  };
+  const readiness = createReadiness({ isQuitting, recover: ask });
+  const failures = createFailures({
+    lastEnd: options.failedAt,
+    log,
+    isQuitting,
+    end: shutdown.run,
+    ask: () => void ask(),
+    restart(now) {
+      // The links of this start were opened long ago.
+      const args = options.args.filter((arg) => !options.links.includes(arg));
+      relaunch([...argumentsFor(args), `${FAILED_AT}${now}`]);
+      exit(1);
     },
   });
+  world.onFailure(failures);
   return { log, shutdown, bundles, language, t, readiness };
 }
 export type Prepared = ReturnType<typeof prepare>;

@@ -3,22 +3,37 @@ import { type HostMapping, readHostMapping } from '../../../platform/network/hos
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { relaunch } from '../../../platform/system/relaunch.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import type { Failures } from './failures.ts';
+import { PROGRAM, type Program } from './program.ts';
 
 export interface World {
+  /** What was installed, and where. */
+  readonly program: Program;
+  /** For what the network waits for. */
+  readonly clock: Timers;
   openShell(options: ShellOptions): Promise<Shell>;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
   exit(code: number): void;
   /** Somebody outside wants the app to end. */
   onSignal(end: () => void): void;
+  /** Something failed, and nobody caught it. */
+  onFailure(failures: Failures): void;
 }
 
 export const realWorld: World = {
+  program: PROGRAM,
+  clock: timers,
   openShell: createShell,
   mapping: readHostMapping,
   relaunch,
   exit: (code) => process.exit(code),
   onSignal(end) {
     for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end);
+  },
+  onFailure({ rejected, thrown }) {
+    process.on('unhandledRejection', rejected);
+    process.on('uncaughtException', thrown);
   },
 };

@@ -3,10 +3,12 @@ import type { ShowBox } from '../../../platform/shell/box.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 
 const ONCE = ['--repair-profile', '--hidden', '--quit-for-update', '--updated'];
+/** Followed by the time at which the run before this one ended by a failure. */
+export const FAILED_AT = '--failed-at=';
 
 /** The arguments of the next start: what was meant for this one alone goes. */
 export const argumentsFor = (args: readonly string[], { repair = false } = {}): string[] => [
-  ...args.filter((arg) => !ONCE.includes(arg)),
+  ...args.filter((arg) => !ONCE.includes(arg) && !arg.startsWith(FAILED_AT)),
   ...(repair ? ['--repair-profile'] : []),
 ];
 

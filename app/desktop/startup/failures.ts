@@ -1,0 +1,49 @@
+// What nobody caught. A forgotten promise harms its own work alone: it is written down, and the app goes on. After an
+// exception nobody knows what still holds: the app ends in order, so that no draft is lost, and starts again.
+import { basename } from 'node:path';
+
+/** In milliseconds. What fails again so soon would do so for ever. */
+const SOON = 60_000;
+
+export interface FailureParts {
+  /** When the run before this one ended by such an exception. */
+  readonly lastEnd: number | undefined;
+  log(event: string): void;
+  isQuitting(): boolean;
+  /** Ends the app's parts, as at every end. */
+  end(): Promise<void>;
+  restart(now: number): void;
+  /** Asks the user how to go on. */
+  ask(): void;
+}
+
+export interface Failures {
+  rejected(reason: unknown): void;
+  thrown(error: unknown): void;
+}
+
+/** Name and place of a failure, but not its words: they may quote what somebody wrote. */
+export function describeFailure(error: unknown): string {
+  if (!(error instanceof Error)) return typeof error;
+  const places = Array.from((error.stack ?? '').matchAll(/^ +at .*?([^\s(]+:\d+:\d+)\)?$/gm), ([, place = '']) =>
+    basename(place),
+  );
+  return `${(error as NodeJS.ErrnoException).code ?? error.name}:${places.slice(0, 4).join(' ')}`;
+}
+
+export function createFailures(parts: FailureParts, now: () => number = Date.now): Failures {
+  const note = (kind: string, error: unknown) => {
+    console.error(error);
+    parts.log(`${kind}:${describeFailure(error)}`);
+  };
+  return {
+    rejected: (reason) => note('unhandled-rejection', reason),
+    thrown(error) {
+      note('uncaught-exception', error);
+      if (parts.isQuitting()) return;
+      const at = now();
+      const again = parts.lastEnd !== undefined && at - parts.lastEnd < SOON;
+      void parts.end().then(() => (again ? parts.ask() : parts.restart(at)));
+    },
+  };
+}

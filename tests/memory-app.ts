@@ -1,0 +1,149 @@
+// Whole apps with windows that exist only in memory: the real start, settings, chats and server, and no browser.
+// Two of them talk to each other in a tenth of a second.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import type { Failures } from '../app/desktop/startup/failures.ts';
+import { start } from '../app/desktop/startup/start.ts';
+import { startOptions } from '../app/desktop/startup/start-options.ts';
+import { realWorld } from '../app/desktop/startup/world.ts';
+import type { AppState } from '../app/shared/app-state.ts';
+import type { RequestName, Requests } from '../app/shared/requests.ts';
+import type { Box } from '../platform/shell/box.ts';
+import { createRecordingShell, type RecordedWindow, type RecordingShell } from '../platform/shell/recording.ts';
+import { openSystem, withoutDesktop } from '../platform/system/open-system.ts';
+import { type Timers, timers } from '../platform/time/timers.ts';
+import { type ProductServer, startProductServer } from '../product-server/server.ts';
+import { until } from './waiting.ts';
+
+export interface MemoryApp {
+  readonly dataDir: string;
+  /** The browser of this moment, and the main window in it. Nothing when the start failed. */
+  readonly shell: RecordingShell | undefined;
+  readonly window: RecordedWindow;
+  /** A request as the main window's page makes it. */
+  call<Name extends RequestName>(name: Name, value?: Requests[Name]['in']): Promise<Requests[Name]['out']>;
+  state(): Promise<AppState>;
+  /** What is looked for in the state, once it is there. */
+  until<T>(find: (state: AppState) => T | undefined | false): Promise<T>;
+  /** The code with which the app ended. */
+  readonly ended: Promise<number>;
+  /** What it told before it could show a window, or after it could any longer. */
+  readonly told: readonly string[];
+  /** With which arguments it started itself anew. */
+  readonly restarts: readonly (readonly string[])[];
+  /** Something fails, and nobody catches it. */
+  readonly failures: Failures;
+  /** The orderly end. */
+  quit(): Promise<number>;
+}
+
+export interface MemoryOptions {
+  readonly server: ProductServer;
+  /** A profile that is there already, such as that of an app that has ended. */
+  readonly dataDir?: string;
+  readonly name?: string;
+  readonly args?: readonly string[];
+}
+
+/** For what the network waits for: between two questions to the server, only a moment passes. */
+const hurried: Timers = {
+  after: (milliseconds, run) => timers.after(milliseconds / 100, run),
+  every: (milliseconds, run) => timers.every(milliseconds / 100, run),
+};
+
+const folders: string[] = [];
+/** Apps write to their folders until they have ended: all go with the process. */
+process.once('exit', () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+});
+export function temporary(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'memory-'));
+  folders.push(folder);
+  return folder;
+}
+
+/** The real server, and beside it web sites that have every page. */
+export async function openServer(t: TestContext, ...sites: readonly string[]): Promise<ProductServer> {
+  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
+  const options = { dataDir: temporary(), sites: Object.fromEntries(sites.map((host) => [host, answer])) };
+  const server = await startProductServer(options);
+  t.after(server.close);
+  return server;
+}
+
+const desktop = openSystem();
+
+export async function openApp(t: TestContext, options: MemoryOptions): Promise<MemoryApp> {
+  const { server, name, args = [], dataDir = temporary() } = options;
+  const told: string[] = [];
+  const restarts: (readonly string[])[] = [];
+  let shell: RecordingShell | undefined;
+  let failures: Failures | undefined;
+  let startAgain = (_args: readonly string[]) => {};
+  const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
+  const given = {
+    options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
+    system: withoutDesktop(await desktop, dataDir),
+    systemLanguage: 'de',
+    dataDir,
+    preview: undefined,
+    async showBox({ text }: Box) {
+      told.push(text);
+      return undefined;
+    },
+    onSecondStart(react: typeof startAgain) {
+      startAgain = react;
+    },
+  } as const;
+  await start(given, {
+    ...realWorld,
+    clock: hurried,
+    mapping: () => server.mapping,
+    async openShell() {
+      shell = createRecordingShell();
+      return shell;
+    },
+    exit,
+    relaunch: (next) => void restarts.push(next),
+    onSignal() {},
+    onFailure(given) {
+      failures = given;
+    },
+  });
+
+  const app: MemoryApp = {
+    dataDir,
+    ended,
+    told,
+    restarts,
+    get failures() {
+      return failures as Failures;
+    },
+    get shell() {
+      return shell;
+    },
+    get window() {
+      const main = shell?.windows.findLast(({ path, closed }) => !closed && !path.includes('surface='));
+      if (!main) throw new Error('No main window');
+      return main;
+    },
+    async call(request, value) {
+      return shell?.call(app.window, request, value) as never;
+    },
+    state: () => app.call('state'),
+    until: (find) => until(async () => find(await app.state())),
+    quit() {
+      startAgain(['--quit-for-update']);
+      return ended;
+    },
+  };
+  t.after(app.quit);
+  if (shell?.windows.length) await app.call('ui-ready');
+  if (name) {
+    const { config } = await app.state();
+    await app.call('save-settings', { ...config, excluded: '', name });
+  }
+  return app;
+}
