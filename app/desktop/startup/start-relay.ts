@@ -1,14 +1,25 @@
-// The relay for the apps of this machine. One of them runs it, and serves the others as well.
+// The relay for the apps of this machine. The first of them runs it for all; when that one ends, another takes over.
 import { createRelay } from '../../server/relay.ts';
 import type { App } from './app.ts';
 
-export async function startRelay({ chat, options, preview, shutdown, t }: App): Promise<void> {
+/** In milliseconds. The chats that lost their relay come back after five seconds. */
+const LOOK_AGAIN = 2000;
+
+export async function startRelay(app: App): Promise<void> {
+  const { chat, clock, isQuitting, options, preview, shutdown, t } = app;
   const port = preview ? 0 : options.relayPort;
-  try {
-    const relay = await createRelay(port === undefined ? {} : { port });
-    shutdown.add('relay', relay.close);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return;
-    chat.setError(t('Die lokale Verbindung konnte nicht gestartet werden. Bitte Tivora erneut öffnen.'));
+  let cancel = () => {};
+  shutdown.add('timers', () => cancel());
+
+  async function open(): Promise<void> {
+    if (isQuitting()) return;
+    try {
+      const relay = await createRelay(port === undefined ? {} : { port });
+      shutdown.add('relay', relay.close);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') cancel = clock.after(LOOK_AGAIN, () => void open());
+      else chat.setError(t('Die lokale Verbindung konnte nicht gestartet werden. Bitte Tivora erneut öffnen.'));
+    }
   }
+  await open();
 }
