@@ -1,4 +1,5 @@
-// What the dock shows in its two positions. The record is the main process's; which panes are minimised is ours.
+// What the dock shows in its two positions. The record is the main process's; which panes are minimised is ours,
+// and which one is in front where there is room for one only.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { ownerOf } from '../state.ts';
@@ -12,6 +13,8 @@ export interface DockView {
   readonly slots: Slots;
   readonly shown: Slots;
   readonly split: boolean;
+  /** With room for one pane only: the one behind it. */
+  readonly behind?: PaneKind | undefined;
 }
 
 export interface DockState {
@@ -19,6 +22,7 @@ export interface DockState {
   update(state: AppState): void;
   view(state: AppState): DockView;
   minimize(kind: PaneKind): boolean;
+  /** Brings a pane back that is minimised, or behind the other one. */
   restore(kind: PaneKind): boolean;
   isMinimized(kind: PaneKind): boolean;
   clear(): void;
@@ -40,15 +44,31 @@ function dockSlots({ workspace, chatDisabled }: AppState, surface: Surface): Slo
   return [present(stored[0]), present(stored[1])];
 }
 
-export function createDockState(surface: Surface): DockState {
+/** `single` tells whether there is room for one pane only. */
+export function createDockState(surface: Surface, single: () => boolean = () => false): DockState {
   const minimized = new Set<PaneKind>();
+  /** The pane that the user asked for last. */
+  let wanted: PaneKind | undefined;
   let owner = '';
   let slots: Slots = [null, null];
+
+  const seen = (slot: Slot): Slot => (slot && !minimized.has(slot) ? slot : null);
+  /** The pane in front, and the one behind it. Unless somebody chose, people come first. */
+  function pile(): readonly PaneKind[] {
+    const there = slots.map(seen).filter((slot) => slot !== null);
+    const first = there.find((slot) => slot === wanted) ?? there.find((slot) => slot === 'websites') ?? there[0];
+    return first ? [first, ...there.filter((slot) => slot !== first)] : [];
+  }
+  const isMinimized = (kind: PaneKind) => minimized.has(kind) || (single() && pile()[1] === kind);
+
   return {
     update(state) {
       const { workspace, globalChat } = state;
       const next = ownerOf(state);
-      if (owner && owner !== next) minimized.clear();
+      if (owner && owner !== next) {
+        wanted = undefined;
+        minimized.clear();
+      }
       owner = next;
       if (!workspace.layerTarget) minimized.delete('layer');
       if (workspace.websitesClosed) minimized.delete('websites');
@@ -57,7 +77,10 @@ export function createDockState(surface: Surface): DockState {
     },
     view({ workspace }) {
       const [left, right] = slots;
-      const seen = (slot: Slot): Slot => (slot && !minimized.has(slot) ? slot : null);
+      if (single()) {
+        const [front = null, behind] = pile();
+        return { slots, shown: [front, null], split: false, behind };
+      }
       const split = surface === 'main' && (workspace.split === true || right !== null);
       return { slots, shown: [seen(left), seen(right)], split };
     },
@@ -66,8 +89,16 @@ export function createDockState(surface: Surface): DockState {
       minimized.add(kind);
       return true;
     },
-    restore: (kind) => minimized.delete(kind),
-    isMinimized: (kind) => minimized.has(kind),
-    clear: () => minimized.clear(),
+    restore(kind) {
+      const was = isMinimized(kind);
+      wanted = kind;
+      minimized.delete(kind);
+      return was;
+    },
+    isMinimized,
+    clear() {
+      wanted = undefined;
+      minimized.clear();
+    },
   };
 }

@@ -16,11 +16,15 @@ import { welcome } from '../main/welcome.ts';
 import type { Preferences } from '../preferences.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
-import { layerPane } from './layer-pane.ts';
+import { nextConversation } from './free-place.ts';
+import { isNewcomer, layerPane } from './layer-pane.ts';
 import { paneBar } from './pane-bar.ts';
 import { createPaneDrag } from './pane-drag.ts';
-import { kindName, OFFERED } from './pane-names.ts';
+import { kindName } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';
+
+/** Two panes would leave their words no room, as in a low window, or at 200 %. */
+const LOW = '(max-height: 640px), (max-width: 899px) and (max-height: 760px)';
 
 export interface Dock {
   readonly chat: ChatView;
@@ -37,7 +41,9 @@ export interface Dock {
 }
 
 export function createDock(surface: Surface, preferences: Preferences, redraw: () => void): Dock {
-  const panes = createDockState(surface);
+  const low = matchMedia(LOW);
+  low.addEventListener('change', redraw);
+  const panes = createDockState(surface, () => surface === 'main' && low.matches);
   const split = createChatSplit(preferences);
   const guests = createGuests(redraw);
   const chat = createChatView(guests, redraw);
@@ -65,6 +71,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     place,
     minimize,
     detached: surface !== 'main',
+    restore,
     close(kind: PaneKind) {
       panes.restore(kind);
       void workspaceCall({ close: kind });
@@ -77,7 +84,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     const docked = position >= 0;
     const slot = !view.split ? 'full' : position === 1 ? 'right' : 'left';
     return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot} aria-label=${kindName(kind)}
-      ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, actions)} ${content()}` : ''}</section>`;
+      ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, view.behind, actions)} ${content()}` : ''}</section>`;
   }
 
   const inbox = (state: AppState) =>
@@ -88,16 +95,26 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
           <button type="button" class="btn soft big" @click=${() => request('open-community', true)}>${t('Alle Chats')}</button>
         </div>`;
 
-  const placeholder = () => html`<section class="workspace-placeholder empty">
-    ${icon('layer')}
-    <h2>${t('Platz für dein nächstes Gespräch.')}</h2>
-    <div class="acts">
-      ${OFFERED.map(
-        (kind) =>
-          html`<button type="button" class="btn line" @click=${() => place(kind, 'full')}>${kindName(kind)}</button>`,
-      )}
-    </div>
-  </section>`;
+  /** No side stays blank. */
+  function placeholder({ split, shown: [left, right] }: DockView): TemplateResult | '' {
+    if (left && (right || !split)) return '';
+    const side = left ? 'right' : right ? 'left' : 'full';
+    const shown = [left, right].filter((slot) => slot !== null);
+    return html`<section class="workspace-placeholder empty" data-slot=${side}>
+      ${nextConversation(shown, (kind) => place(kind, side))}
+    </section>`;
+  }
+
+  /** The welcome has the whole sheet, unless something stands beside it that one can read. */
+  function viewOf(state: AppState): DockView {
+    const view = panes.view(state);
+    const said = (slot: PaneKind | null) => slot === 'inbox' && state.globalChat.open;
+    const [left, right] = view.shown;
+    if (!isNewcomer(state) || said(left) || said(right)) return view;
+    const welcoming =
+      [left, right].find((slot) => slot === 'websites') ?? [left, right].find((slot) => slot === 'layer');
+    return welcoming ? { ...view, shown: [welcoming, null], split: false } : view;
+  }
 
   /** Tells the main process where a window may be dropped. */
   function reportArea(): void {
@@ -129,7 +146,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       chat.take(state);
     },
     draw(state) {
-      const view = panes.view(state);
+      const view = viewOf(state);
       const visible = view.shown.filter((slot) => slot !== null);
       const shown = shownChat(state);
       const layer = state.workspace.layerTarget;
@@ -139,11 +156,11 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       const same = both && layerHost === host && shown?.page?.url === (layer?.page?.url ?? layer?.url);
       const classes = `dock dock-layout ${view.split && visible.length ? 'dock-split' : 'one'} ${same ? 'same placed' : ''}`;
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}>
-        ${pane('layer', view, layerHost, () => layerPane(state, !visible.includes('websites')))}
+        ${pane('layer', view, layerHost, () => layerPane(state, visible, (kind) => place(kind, panes.view(state).slots[0] === 'layer' ? 'left' : 'right')))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}
         ${pane('inbox', view, '', () => inbox(state))}
         ${split.divider(view.split && visible.length > 0)}
-        ${visible.length ? '' : placeholder()}
+        ${placeholder(view)}
         <div class="dock-drop dock-drop-left" aria-hidden="true">${t('Hier links einfügen')}</div>
         <div class="dock-drop dock-drop-right" aria-hidden="true">${t('Hier rechts einfügen')}</div>
       </div>`;

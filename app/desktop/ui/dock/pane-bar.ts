@@ -4,13 +4,14 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
 import type { PaneDrag } from './pane-drag.ts';
-import { kindName } from './pane-names.ts';
+import { closeName, kindName, minimizeName } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';
 
 export interface PaneActions {
   readonly drag: PaneDrag;
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
+  restore(kind: PaneKind): unknown;
   close(kind: PaneKind): void;
   /** In a window of its own a pane can't be pulled or minimised. */
   readonly detached: boolean;
@@ -19,7 +20,8 @@ export interface PaneActions {
 const button = (sign: string, name: string, run: () => void) =>
   html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
 
-export function paneBar(kind: PaneKind, actions: PaneActions): TemplateResult {
+/** `behind` is the pane that there is no room for beside this one. */
+export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: PaneActions): TemplateResult {
   const { drag, place, detached } = actions;
   const surface = kindName(kind);
   const detach = () => void workspaceCall({ detach: kind, enabled: true });
@@ -32,13 +34,18 @@ export function paneBar(kind: PaneKind, actions: PaneActions): TemplateResult {
         @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
   return html`<header class="dock-toolbar" data-kind=${kind}>
     ${grip}
+    ${
+      behind
+        ? html`<button type="button" class="btn other" @click=${() => actions.restore(behind)}>${icon('swap', 's')}${kindName(behind)}</button>`
+        : ''
+    }
     <span class="ways">
       ${button('left', t('Links anordnen'), () => place(kind, 'left'))}
       ${button('right', t('Rechts anordnen'), () => place(kind, 'right'))}
       ${button('full', t('Ganze Mitte ausfüllen'), () => place(kind, 'full'))}
       ${detached || kind === 'layer' ? '' : button('ext', t('In einem eigenen Fenster öffnen'), detach)}
     </span>
-    ${detached ? '' : button('minus', t('{surface} minimieren', { surface }), () => actions.minimize(kind))}
-    ${button('close', t('{surface} schließen', { surface }), () => actions.close(kind))}
+    ${detached ? '' : button('minus', minimizeName(kind), () => actions.minimize(kind))}
+    ${button('close', closeName(kind), () => actions.close(kind))}
   </header>`;
 }

@@ -14,9 +14,12 @@ import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { pathBelow } from '../pages/list-model.ts';
 
 function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
-  const { name, fullAddress, restricted } = format(url, title);
+  const display = format(url, title);
+  const { fullAddress, restricted } = display;
+  const name = pathBelow(display) || display.name;
   const host = URL.parse(url)?.hostname ?? '';
   const ask = (close: boolean) => () => void request('layer-tab', { key, close }).catch(() => {});
   return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
@@ -26,6 +29,23 @@ function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
     <button type="button" class="btn icon small" title=${t('Second Layer schließen')}
       aria-label=${t('{site} schließen', { site: name })} @click=${ask(true)}>${icon('close')}</button>
   </div>`;
+}
+
+/** For the mouse: arrows that show only while the row goes on that way. The keyboard has its own. */
+function turnPages(row: string): TemplateResult {
+  const turn = (way: -1 | 1) => () => {
+    const tabs = document.getElementById(row);
+    tabs?.scrollBy({ left: way * tabs.clientWidth * 0.7, behavior: 'smooth' });
+  };
+  return html`<span class="turn" aria-hidden="true">
+    <button type="button" class="btn icon small" tabindex="-1" @click=${turn(-1)}>${icon('back')}</button>
+    <button type="button" class="btn icon small" tabindex="-1" @click=${turn(1)}>${icon('forward')}</button>
+  </span>`;
+}
+
+/** A plain wheel turns up and down, and the row has only one line. */
+function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
+  if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
 }
 
 export function areas(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
@@ -62,15 +82,16 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
     readonly sign: string;
     readonly heading: string;
     readonly label: string;
-    readonly all: string;
+    readonly closeAll: string;
     readonly tabs: unknown;
     close(): Promise<unknown>;
   }) => {
-    const name = t('Alle {surface} schließen', { surface: area.all });
+    const name = area.closeAll;
     return html`<section data-area=${area.kind}>
-      <h2 aria-label=${area.heading}>${icon(area.sign, 'xs')}${area.heading}<button type="button" class="btn icon small on-hover category-close-all"
-        title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button></h2>
-      <div id=${area.id} class="tabrow" role="group" aria-label=${area.label} @click=${restore(area.kind)}
+      <h2 aria-label=${area.heading} title=${area.heading}>${icon(area.sign, 'xs')}<span class="t">${area.heading}</span><button
+        type="button" class="btn icon small on-hover category-close-all"
+        title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button>${turnPages(area.id)}</h2>
+      <div id=${area.id} class="tabrow" role="group" aria-label=${area.label} @click=${restore(area.kind)} @wheel=${roll}
         data-pane-minimized=${dock.panes.isMinimized(area.kind)}>${area.tabs}</div>
     </section>`;
   };
@@ -83,7 +104,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
       sign: 'layer',
       heading: t('Second Layer'),
       label: t('Geöffnete Second Layer'),
-      all: t('Second Layer'),
+      closeAll: t('Alle Second Layer schließen'),
       tabs: repeat(layerWindows, ({ key }) => key, layerTab),
       async close() {
         for (const { key } of layerWindows) await request('layer-tab', { key, close: true });
@@ -95,7 +116,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
       sign: 'chat',
       heading: t('Webseiten-Chats'),
       label: t('Geöffnete Webseiten-Chats'),
-      all: t('Webseiten-Chats'),
+      closeAll: t('Alle Webseiten-Chats schließen'),
       tabs: chatTabs(state),
       close: () => workspaceCall({ close: 'websites' }),
     })}
@@ -105,7 +126,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
       sign: 'group',
       heading: t('Persönlich & Gruppen'),
       label: t('Persönliche Chats, Gruppen und Alle Chats'),
-      all: t('persönliche und Gruppen-Chats'),
+      closeAll: t('Alle persönlichen und Gruppen-Chats schließen'),
       tabs: conversations.draw(),
       close: conversations.closeAll,
     })}

@@ -1,4 +1,4 @@
-// What stands above a chat when something about the connection needs saying.
+// What the app has to say about itself: what went wrong, at the edge of every window, and the connection, above a chat.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
@@ -7,12 +7,14 @@ import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
-export const notices = ({ error, local, config }: AppState): TemplateResult => html`
-  <div id="error" class="status err notice" role="alert" ?hidden=${!error}>
-    <p class="grow">${error && tAny(error)}</p>
+export const trouble = ({ error }: AppState): TemplateResult =>
+  html`<div id="error" class="status err trouble" role="alert" ?hidden=${!error}>
+    <p title=${error && tAny(error)}>${error && tAny(error)}</p>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
       @click=${() => request('dismiss-error')}>${icon('close')}</button>
-  </div>
+  </div>`;
+
+export const notices = ({ local, config }: AppState): TemplateResult => html`
   <div id="local-notice" class="status notice" ?hidden=${!local}>
     <p class="grow"><span class="eyebrow">${t('LOKAL VERBUNDEN')}</span>
       ${t('Wähle einen gemeinsamen Chatserver, um Menschen auf anderen Rechnern zu treffen.')}</p>

@@ -14,6 +14,16 @@ import { pairButton } from '../pages/pairing-dialog.ts';
 import { isBrowser, previewStatus } from '../pages/preview-status.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
+const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
+const activePages = (pages: number) =>
+  pages === 1 ? t('1 aktive Seite') : t('{count} aktive Seiten', { count: count(pages) });
+
+function tabsOf(connected: number, paused: boolean): string {
+  if (connected === 1) return paused ? t('1 Browser-Tab · pausiert') : t('1 Browser-Tab · verbunden');
+  const tabs = count(connected);
+  return paused ? t('{tabs} Browser-Tabs · pausiert', { tabs }) : t('{tabs} Browser-Tabs · verbunden', { tabs });
+}
+
 const sum = (groups: AppState['browsers']) => groups.reduce((total, group) => total + group.count, 0);
 
 function browserCard(state: AppState): TemplateResult {
@@ -24,19 +34,18 @@ function browserCard(state: AppState): TemplateResult {
     return html`<b id="browser-count">${preview?.count ?? t('Noch kein Browser-Plugin verbunden')}</b>
       <small id="browser-detail">${preview?.detail ?? t('Webseiten manuell hinzufügen oder Browser-Plugin verbinden.')}</small>`;
   }
-  const tabs = count(sum(connected));
   return html`<b id="browser-count">${connected.map(({ name }) => name).join(' + ')}</b>
-    <small id="browser-detail"><span class="dot ${paused ? '' : 'on'}"></span>${
-      paused ? t('{tabs} Browser-Tabs · pausiert', { tabs }) : t('{tabs} Browser-Tabs · verbunden', { tabs })
-    }</small>`;
+    <small id="browser-detail"><span class="dot ${paused ? '' : 'on'}"></span>${tabsOf(sum(connected), paused)}</small>`;
 }
 
-function connectionLine({ accountSessionExpired, local, connected, connectionText }: AppState): TemplateResult {
+function connectionLine({ accountSessionExpired, local, connected, connectionText, paused }: AppState): TemplateResult {
   const [text, on] = accountSessionExpired
     ? [t('Anmeldung abgelaufen'), false]
-    : connected
-      ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
-      : [t('Verbindung wird hergestellt …'), false];
+    : paused
+      ? [t('Pausiert'), false]
+      : connected
+        ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
+        : [t('Verbindung wird hergestellt …'), false];
   return html`<span id="connection" class="state" role="status" title=${tAny(connectionText)}
     ><span class="dot ${on ? 'on' : ''}"></span><span class="cut">${text}</span></span>`;
 }
@@ -64,7 +73,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       <input id="search" type="search" maxlength="200" placeholder=${t('Tabs filtern')} aria-label=${t('Tabs filtern')} @input=${redraw}>
     </form>
     <div class="caption">
-      <span id="room-total">${t('{tabs} Tabs · {pages} aktive Seiten', { tabs: count(sum(browsers)), pages: count(pages) })}</span>
+      <span id="room-total">${openTabs(sum(browsers))} · ${activePages(pages)}</span>
       <span class="eyebrow">${t('ALLE TABS')}</span>
       <div class="legend" aria-hidden="true"><span>${icon('layer', 'xs')}${t('Second Layer')}</span><span>${icon('chat', 'xs')}${t('Chat')}</span></div>
     </div>

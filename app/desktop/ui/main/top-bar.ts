@@ -1,6 +1,7 @@
 // The top of the window: everything that is open, and the pause.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { request } from '../bridge.ts';
@@ -9,6 +10,7 @@ import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import type { Frame } from '../frame/frame.ts';
+import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { t } from '../i18n/runtime.ts';
 import { themeButton } from '../settings/theme.ts';
@@ -28,6 +30,19 @@ export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult)
   </header>`;
 }
 
+/** In a narrow window the list of pages is a drawer: this opens it, and tells what is new in there. */
+function pagesButton({ rooms }: AppState, frame: Frame): TemplateResult {
+  const unread = rooms.reduce((sum, room) => sum + room.unread, 0);
+  const name = paneName('left');
+  const open = () => {
+    frame.show('left', true);
+    frame.enterDrawer();
+  };
+  return html`<button type="button" id="open-pages" class="btn drawer-button" title=${name}
+    aria-label=${[name, unread ? unreadWords(unread) : ''].filter(Boolean).join(' · ')} @click=${open}>${icon('view', 's')}<span class="t">${name}</span>
+    ${unread ? html`<span class="unread" aria-hidden="true">${count(unread)}</span>` : ''}</button>`;
+}
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -37,7 +52,7 @@ export function toolBar(
   redraw: () => void,
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
-  const tools = html`<div class="set workspace-layout-actions">${layoutActions(state, dock)} ${viewButton(frame)}</div>
+  const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions">${layoutActions(state, dock)} ${viewButton(frame)}</div>
     <div class="set workspace-account-actions">${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'

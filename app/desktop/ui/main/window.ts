@@ -17,6 +17,7 @@ import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { areas } from './areas.ts';
+import { trouble } from './notices.ts';
 import { sidebar } from './sidebar.ts';
 import { toolBar, topBar } from './top-bar.ts';
 
@@ -32,6 +33,14 @@ const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> =
   websites: `Tivora · ${t('Webseiten-Chats')}`,
   inbox: `Tivora · ${t('Persönlich & Gruppen')}`,
 });
+
+/** Its button waits for accounts, as the sidebar's does. */
+const guestInvitation = () => html`<section class="empty">
+  <h2>${t('Deine Community wartet.')}</h2>
+  <p>${t('Melde dich mit deinem Tivora-Konto an. Deine Unterhaltungen und Beiträge sind dann auch auf anderen Geräten verfügbar.')}</p>
+  <button type="button" class="btn soft big" hidden
+    @click=${() => document.getElementById('account-open')?.click()}>${t('Anmelden / Konto erstellen')}</button>
+</section>`;
 
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
 
@@ -61,14 +70,12 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
       <main class="sheet">
         ${dock.draw(state)}
         <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')} @pointerdown=${talk}>
-          <header class="ruled">
-            <div class="grow">
-              <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
-              <h1>${t('Persönlich & Gruppen')}</h1>
-            </div>
-            <span class="ends">${frame.hideButton('right')}</span>
+          <header>
+            <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
+            <h1>${t('Persönlich & Gruppen')}</h1>
+            ${frame.hideButton('right')}
           </header>
-          <div class="conversations"></div>
+          <div class="conversations">${state.account ? '' : guestInvitation()}</div>
           <footer class="inbox-footer">${communityButton(state, openCommunity)}</footer>
         </aside>
       </main>
@@ -80,6 +87,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             @click=${showSavedDrafts}>${t('Entwürfe')}</button>
         </footer>
       </section>
+      ${trouble(state)}
       <section class="contents" aria-label=${t('Bereiche ein- oder ausblenden')}>${frame.handles()}</section>
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
       <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>

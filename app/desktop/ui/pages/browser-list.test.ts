@@ -120,7 +120,10 @@ test('nothing of a protected tab can be pressed', async () => {
   });
   await alone.push(withList([group('Brave', [tab])]));
   assert.equal(await alone.page.locator('[data-tab="9"] button:enabled:visible').count(), 0);
-  assert.equal(await alone.page.getByText('Geschützter Bereich · immer deaktiviert').count(), 1);
+  assert.equal(
+    await alone.page.innerText('[data-tab="9"] .go'),
+    'Geschützter Bereich · bank.example\nimmer deaktiviert',
+  );
 });
 
 test('a new message opens a folded group; its next press folds it again', async () => {

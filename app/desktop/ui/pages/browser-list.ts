@@ -129,7 +129,12 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
     </header>`;
   }
 
-  function section(group: ListedGroup, ids: readonly string[], state: AppState): TemplateResult {
+  function section(
+    group: ListedGroup,
+    ids: readonly string[],
+    state: AppState,
+    shown: ReturnType<typeof panes.shown>,
+  ): TemplateResult {
     const open = !group.collapsed || attentive.has(group.id);
     const over = (event: DragEvent) => dragged && event.preventDefault();
     const drop = (event: DragEvent) => {
@@ -142,7 +147,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
       ? repeat(
           group.tabs,
           ({ id }) => id,
-          (tab) => tabRow(group, tab, state, stats, panes),
+          (tab) => tabRow(group, tab, state, stats, panes, shown),
         )
       : group.favourites.map((favourite) => favouriteRow(favourite, state, panes));
     const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
@@ -168,10 +173,11 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         if (!groups.some(({ id, favourites }) => id !== FAVOURITES || favourites.length)) {
           return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
         }
+        const shown = panes.shown();
         return repeat(
           groups,
           ({ id }) => id,
-          (group) => section(group, ids, state),
+          (group) => section(group, ids, state, shown),
         );
       };
       // Under a pressed pointer nothing moves.

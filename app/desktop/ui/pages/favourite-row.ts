@@ -2,9 +2,9 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
-import { displayOf } from './list-model.ts';
+import { displayOf, pathBelow } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
 
@@ -15,7 +15,9 @@ function kindOf({ kind }: Favourite): string {
 }
 
 export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneButtons): TemplateResult {
-  const { name, address, fullAddress } = displayOf(favourite);
+  const display = displayOf(favourite);
+  const { name, address, fullAddress } = display;
+  const path = pathBelow(display);
   const { url = '', title = '', id } = favourite;
   const host = URL.parse(url)?.hostname ?? '';
   const here = state.rooms.some((room) => room.id === state.selectedPage && room.url === url);
@@ -29,7 +31,7 @@ export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneB
   return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>
     ${mark(host, here ? 'here' : '')}
     <button type="button" class="go" title=${fullAddress} @click=${() => ask('open-page', { url, title, ...scope })}>
-      <span class="name cut">${name}</span><span class="line2"><span class="cut">${address}</span>${kindOf(favourite)}</span>
+      <span class="name cut">${name}</span><span class="line2"><span class="cut ${path ? 'path' : ''}">${path || bareAddress(address)}</span>${kindOf(favourite)}</span>
     </button>
     <span class="acts">
       ${panes.draw({ url, title, name, disabled: false })}

@@ -1,6 +1,8 @@
 // What the sidebar lists: favourites, each browser's tabs, and the pages that were added by hand.
 
 import { type Favourite, home } from '../../../shared/addresses/home.ts';
+import { withoutWww } from '../../../shared/addresses/hosts.ts';
+import { clip } from '../../../shared/addresses/site-display.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { FAVOURITES, MANUAL } from '../../../shared/browsers/browser-groups.ts';
@@ -26,6 +28,26 @@ export function displayOf(shown: Shown): PageDisplay {
   const display = displays.get(shown) ?? format(shown.url, shown.title);
   displays.set(shown, display);
   return display;
+}
+
+/** Longer paths are cut by their row. */
+const PATH_LENGTH = 60;
+
+/** What tells pages of one site apart where the site's name is all they have; nothing where a title does. */
+export function pathBelow({ name, fullAddress }: PageDisplay): string {
+  if (!fullAddress.includes(`${name}/`)) return '';
+  const { host, pathname, search } = new URL(fullAddress);
+  if (withoutWww(host) !== name || pathname.length < 2) return '';
+  return clip(readable(pathname) + search, PATH_LENGTH);
+}
+
+/** As people write it. */
+function readable(path: string): string {
+  try {
+    return decodeURI(path);
+  } catch {
+    return path;
+  }
 }
 
 export function roomOf(rooms: Rooms, id: string | null): Rooms[number] | undefined {

@@ -15,6 +15,20 @@ import { ask } from './list-request.ts';
 type Mode = 'layer' | 'chat';
 const MODES = { layer: { kind: 'layer', sign: 'layer' }, chat: { kind: 'websites', sign: 'chat' } } as const;
 
+/** Whole sentences: most languages bend the name, or give it an article. */
+const WORDS = {
+  layer: (name: string) => ({
+    show: t('Second Layer einblenden: {name}', { name }),
+    hide: t('Second Layer ausblenden: {name}', { name }),
+    label: t('Second Layer für {name}', { name }),
+  }),
+  chat: (name: string) => ({
+    show: t('Webseiten-Chat einblenden: {name}', { name }),
+    hide: t('Webseiten-Chat ausblenden: {name}', { name }),
+    label: t('Webseiten-Chat für {name}', { name }),
+  }),
+} as const;
+
 export interface PaneSource {
   readonly url: string;
   readonly title: string;
@@ -51,6 +65,8 @@ export const paneAddress = (url: string | undefined, mode: Mode): string => addr
 
 export interface PaneButtons {
   draw(source: PaneSource): TemplateResult;
+  /** For a whole drawing of the list: whether a pane shows this page at the moment. */
+  shown(): (mode: Mode, url: string) => boolean;
 }
 
 export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
@@ -108,17 +124,19 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
   }
 
   return {
+    shown() {
+      const seen = { layer: pane('layer'), chat: pane('chat') };
+      return (mode, url) => seen[mode].visible && matches(mode, paneAddress(url, mode), seen[mode].address);
+    },
     draw(source) {
       const { name, disabled } = source;
       return html`${(['layer', 'chat'] as const).map((mode) => {
-        const surface = mode === 'layer' ? t('Second Layer') : t('Webseiten-Chat');
         const { address, visible } = pane(mode);
         const pressed = !disabled && visible && matches(mode, paneAddress(source.url, mode), address);
-        const title = pressed
-          ? t('{surface} ausblenden: {name}', { surface, name })
-          : t('{surface} einblenden: {name}', { surface, name });
+        const words = WORDS[mode](name);
+        const title = pressed ? words.hide : words.show;
         return html`<button type="button" class="btn icon small" title=${title} aria-pressed=${pressed}
-          aria-label=${t('{surface} für {name}', { surface, name })} aria-busy=${pending.has(mode)}
+          aria-label=${words.label} aria-busy=${pending.has(mode)}
           ?disabled=${disabled} @click=${() => press(mode, source)}>${icon(MODES[mode].sign)}</button>`;
       })}`;
     },

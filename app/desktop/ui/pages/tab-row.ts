@@ -9,17 +9,19 @@ import { letter, placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
 import { t } from '../i18n/runtime.ts';
-import { displayOf, isPrivate, type ListedGroup, roomOf, unreadOf } from './list-model.ts';
+import { displayOf, isPrivate, type ListedGroup, pathBelow, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
 
 /** What the dashboard knows of a Second Layer. */
 export type PageFigures = Readonly<Record<string, { readonly online?: number; readonly posts?: number }>>;
 
+/** Its two halves stand in the row's two lines. */
+const protection = () => t('Geschützter Bereich · immer deaktiviert').split(' · ');
+
 /** Why there are no figures; nothing when there are. */
 function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
-  // It takes two lines, and the dot belongs at the end of the first.
-  if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert').replace(' ·', '\u00a0·');
+  if (isPrivate(tab)) return protection()[1];
   if (tab.excluded) return t('Domain ausgeschlossen');
   if (tab.permanentHidden) return t('Dauerhaft unsichtbar');
   if (!tab.visible) return t('Unsichtbar');
@@ -28,31 +30,38 @@ function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
   return roomOf(state.rooms, tab.pageId) ? undefined : t('Chat nicht geöffnet');
 }
 
-const known = (value: number | undefined, missing = '–') => (value === undefined ? missing : count(value));
-
 /** The figures in words, for the tooltip. */
 function explanation(tab: BrowserTabRow, state: AppState, stats: PageFigures): string {
   if (isPrivate(tab)) return t('Keine privaten URLs, Titel oder Community-Anwesenheit werden verwendet.');
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
-  return t('Chat: {chat} online · Second Layer: {layer} angemeldete Konten sichtbar · {posts} Beiträge', {
-    chat: count(roomOf(state.rooms, tab.pageId)?.count ?? 0),
-    layer: known(online, t('noch nicht geladen')),
-    posts: known(posts),
-  });
+  const accounts =
+    online === undefined
+      ? t('noch nicht geladen')
+      : online === 1
+        ? t('1 angemeldetes Konto sichtbar')
+        : t('{count} angemeldete Konten sichtbar', { count: count(online) });
+  const written =
+    posts === 1 ? t('1 Beitrag') : posts === undefined ? '' : t('{count} Beiträge', { count: count(posts) });
+  const chat = t('Chat: {chat} online', { chat: count(roomOf(state.rooms, tab.pageId)?.count ?? 0) });
+  return [chat, `${t('Second Layer')}: ${accounts}`, written].filter(Boolean).join(' · ');
 }
 
-/** Its signs are written out: as parts of their own they would slow a list of 500 rows. */
-function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures): TemplateResult {
+/** Its signs are written out: as parts of their own they would slow a list of 500 rows. What isn't known has no place. */
+function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures, shown: Shown): TemplateResult {
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
   // Bare figures tell nothing to who can't see their signs.
   return html`<span class="sr">${online === undefined ? t('{count} online', { count: chat }) : explanation(tab, state, stats)}</span
   ><span class="figures" aria-hidden="true"
-    ><span><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
-    ><span><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${known(online)}</span
-    ><span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${known(posts)}</span
-  ></span>`;
+    ><span class=${shown('chat', tab.url) ? 'on' : ''}><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
+    >${online === undefined ? '' : html`<span class=${shown('layer', tab.url) ? 'on' : ''}><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${count(online)}</span>`}${
+      posts === undefined
+        ? ''
+        : html`<span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${count(posts)}</span>`
+    }</span>`;
 }
+
+type Shown = ReturnType<PaneButtons['shown']>;
 
 /** Why a press on the row opens nothing; nothing when it opens. */
 function refusal(group: ListedGroup, tab: BrowserTabRow, state: AppState): string | undefined {
@@ -123,9 +132,12 @@ export function tabRow(
   state: AppState,
   stats: PageFigures,
   panes: PaneButtons,
+  open: Shown,
 ): TemplateResult {
   const closed = isPrivate(tab);
-  const { name, address, fullAddress } = displayOf(tab);
+  const display = displayOf(tab);
+  const { name, address, fullAddress } = display;
+  const path = pathBelow(display);
   const shown = tab.visible && !tab.excluded && !closed;
   const here = tab.pageId !== null && tab.pageId === state.selectedPage;
   const unread = unreadOf(tab, state.rooms);
@@ -144,8 +156,8 @@ export function tabRow(
     <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
     <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, state)}>
-      <span class="name cut">${name}</span>
-      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut">${status ?? address}</span>${status === undefined ? figures(tab, state, stats) : ''}</span>
+      <span class="name cut">${closed ? `${protection()[0]} · ${tab.host}` : name}</span>
+      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${status === undefined && path ? 'path' : ''}">${status ?? (path || address)}</span>${status === undefined ? figures(tab, state, stats, open) : ''}</span>
     </button>
     <button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>
