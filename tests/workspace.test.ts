@@ -32,7 +32,7 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
   });
   let { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
-  await panesAre(page, 'left layer, right inbox');
+  await panesAre(page, 'full layer');
   await addPage(page, 'mondlicht.example/finsternis');
   await addPage(page, 'backtag.example/kartoffelbrot');
   await page.click('#workspace-reset');
