@@ -137,8 +137,8 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     else if (type === 'web-hub') hub.subscribe(connection, message.enabled === true, message.refresh === true);
     else if (type === 'control-result') connection.answered(requestId, message.ok === true);
     else if (type === 'tabs') {
-      const { browserName } = connection;
-      const snapshot = readSnapshot(message, { browserName, connection, now: clock.now() });
+      const { browserName, snapshot: before } = connection;
+      const snapshot = readSnapshot(message, { browserName, connection, before, now: clock.now() });
       if (snapshot) report(connection, snapshot);
     } else if (type === 'open-target') void openTarget(connection, message);
     else if (type === 'plugin-package' && named) answerPackage(connection, message);

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { sanitizeTab, type TabInput } from '../../shared/addresses/url-privacy.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import { pageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -17,8 +18,9 @@ function connect(change: Partial<AppSettings> = {}) {
   const manual = new Map<string, PageRecord>();
   const hidden = pageRules(config.hiddenPages);
   const browsers = createConnectedBrowsers({ config, manualPages: () => manual, hidden: () => hidden });
-  const report = (browser: string, tabs: readonly object[], connection: object = browsers) => {
-    browsers.set(browser, { name: browser, controls: true, tabs, connection } as unknown as BrowserSnapshot);
+  const report = (browser: string, tabs: readonly TabInput[], connection: object = browsers) => {
+    const clean = tabs.map(sanitizeTab).filter((tab) => tab !== null);
+    browsers.set(browser, { name: browser, controls: true, tabs: clean, connection } as unknown as BrowserSnapshot);
     browsers.refresh();
   };
   const shown = () =>
@@ -68,6 +70,22 @@ test('what the user hid in the app stays hidden until the browser agrees', () =>
   report('brave', tabs(true));
   assert.deepEqual(shown(), [['brave', '+1,-2']]);
   assert.equal(shownTabs(browsers.groups[0])[0]?.pageId, roomFor(SHOES)?.id);
+});
+
+test('a tab’s new title is one new row', () => {
+  const { report, browsers } = connect({ hiddenPages: [SOCKS] });
+  const tabs = (title: string) => [
+    { id: 1, url: SHOES, title },
+    { id: 2, url: SOCKS },
+    { id: 3, url: PRIVATE },
+  ];
+  report('brave', tabs('Schuhe'));
+  const before = browsers.groups[0]?.tabs ?? [];
+  report('brave', tabs('Schuhe kaufen'));
+  assert.deepEqual(
+    browsers.groups[0]?.tabs.map((row, place) => row === before[place]),
+    [false, true, true],
+  );
 });
 
 test('the end of an old connection takes nothing from the new one', () => {

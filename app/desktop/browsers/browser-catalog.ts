@@ -1,7 +1,6 @@
 // The sidebar's groups: one for each browser with a row for each tab, and one for the pages that were added by hand.
 
-import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
-import type { TabInput } from '../../shared/addresses/url-privacy.ts';
+import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
 import { MANUAL } from '../../shared/browsers/browser-groups.ts';
@@ -16,7 +15,8 @@ export interface BrowserEntry {
   readonly id: string;
   readonly name: string;
   readonly controls: boolean;
-  readonly tabs: readonly TabInput[];
+  /** As the app shows them, hidden ones included. */
+  readonly tabs: readonly SanitizedTab[];
 }
 
 export interface CatalogRules {
@@ -38,9 +38,10 @@ export function preferences(value: unknown): { order: string[]; collapsed: Recor
 
 export function browserGroups(
   browsers: readonly BrowserEntry[],
-  manual: readonly (TabInput & { readonly id: string })[],
+  manual: readonly SanitizedTab[],
   { order, collapsed }: BrowserView,
   rules: CatalogRules,
+  before: readonly BrowserGroup[] = [],
 ): BrowserGroup[] {
   const byHand = { id: MANUAL, name: 'Manuell hinzugefügt', controls: true, tabs: manual };
   const rank = (id: string) => {
@@ -49,7 +50,11 @@ export function browserGroups(
   };
   return [...browsers, ...(manual.length > 0 ? [byHand] : [])]
     .map(({ id, name, controls, tabs }): BrowserGroup => {
-      const rows = tabs.map((tab, place) => row(tab, place, rules)).filter((each) => each !== null);
+      const known = new Map(before.find((group) => group.id === id)?.tabs.map((tab) => [tab.id, tab]));
+      const rows = tabs
+        .map((tab, place) => row(tab, place, rules))
+        .filter((each) => each !== null)
+        .map((each) => kept(each, known.get(each.id)));
       return {
         id,
         name,
@@ -65,10 +70,13 @@ export function browserGroups(
 
 export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visible && !excluded;
 
-function row(raw: TabInput, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {
-  // Once more, for a public home that the user hid in the app stays hidden only through its projection.
-  const tab = projectPublicTab(raw);
-  if (!tab || raw.incognito) return null;
+/** The very row that stood there before, if nothing in it is new: only what changed travels to the windows. */
+function kept(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
+  const fields = Object.keys(row) as (keyof BrowserTabRow)[];
+  return before && fields.every((field) => row[field] === before[field]) ? before : row;
+}
+
+function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {
   const { active, url, title } = tab;
   const id = rowId(tab, place);
   if (tab.privacyRestricted) {

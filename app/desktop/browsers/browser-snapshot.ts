@@ -1,6 +1,6 @@
 // What a browser's extension reports of its tabs, bounded and cleaned as it comes in.
 
-import { type SanitizedTab, sanitizeTab } from '../../shared/addresses/url-privacy.ts';
+import { type SanitizedTab, sanitizeTab, type TabId } from '../../shared/addresses/url-privacy.ts';
 import { isRecord } from '../../shared/is-record.ts';
 
 /** The tab that the user looks at. */
@@ -53,17 +53,40 @@ function readFocus(value: unknown, now: number): TabFocus | null {
   };
 }
 
-function readTab(value: unknown): SanitizedTab | null {
+const SENT = ['url', 'title', 'active', 'visible', 'privacyRestricted'] as const;
+
+/** The one place where a browser's tab is judged; from here on its type says what it is. */
+function readTab(value: unknown, known: ReadonlyMap<unknown, SanitizedTab>): SanitizedTab | null {
   if (!isRecord(value) || value.incognito) return null;
   const { id, url } = value;
+  // Extensions send clean tabs, nearly all as they were: what was worked out for one stays with it.
+  const before = known.get(id);
+  if (before && SENT.every((field) => value[field] === before[field])) return before;
   if (typeof url !== 'string' || url.length > LONGEST_ADDRESS) return null;
   return sanitizeTab({ ...value, id: isTabId(id) ? id : undefined });
+}
+
+function readTabs(listed: readonly unknown[], before: readonly SanitizedTab[]): readonly SanitizedTab[] {
+  const known = new Map<TabId, SanitizedTab>();
+  for (const tab of before) if (tab.id !== undefined) known.set(tab.id, tab);
+  return listed
+    .slice(0, MOST_TABS)
+    .map((tab) => readTab(tab, known))
+    .filter((tab) => tab !== null);
+}
+
+interface Reported {
+  readonly browserName: string | undefined;
+  readonly connection: object;
+  /** What the same connection reported last. */
+  readonly before: BrowserSnapshot | undefined;
+  readonly now: number;
 }
 
 /** Nothing when the message has no list of tabs. */
 export function readSnapshot(
   message: Message,
-  { browserName, connection, now }: { browserName: string | undefined; connection: object; now: number },
+  { browserName, connection, before, now }: Reported,
 ): BrowserSnapshot | undefined {
   if (!Array.isArray(message.tabs)) return undefined;
   const controls = message.protocol === 2 && Array.isArray(message.allTabs);
@@ -78,10 +101,7 @@ export function readSnapshot(
     platform: message.platform === 'firefox' ? 'firefox' : 'chromium',
     name: browserName ?? (ownName || 'Browser'),
     controls,
-    tabs: listed
-      .slice(0, MOST_TABS)
-      .map(readTab)
-      .filter((tab) => tab !== null),
+    tabs: readTabs(listed, before?.tabs ?? []),
     ...('focus' in message ? { focus: readFocus(message.focus, now) } : {}),
     at: now,
     connection,

@@ -1,7 +1,7 @@
 // The browsers that are connected now, as the app sees them: their tabs, less what the user hid.
 
-import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
-import type { TabInput } from '../../shared/addresses/url-privacy.ts';
+import { projectPublicTab, shownTab } from '../../shared/addresses/public-tab-context.ts';
+import type { SanitizedTab, TabId } from '../../shared/addresses/url-privacy.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
 import type { PageRules } from '../chat/page-rules.ts';
@@ -11,7 +11,7 @@ import type { PageRecord } from '../settings/profile-fields.ts';
 import { tabRuleKey } from '../settings/settings-profiles.ts';
 import { type BrowserEntry, browserGroups, isShown, pageAllowed, preferences } from './browser-catalog.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
-import { createVisibility, type TabId } from './tab-visibility.ts';
+import { createVisibility } from './tab-visibility.ts';
 
 export interface ConnectedBrowsers {
   /** In the order in which they first sent their tabs. */
@@ -41,18 +41,18 @@ export function createConnectedBrowsers(parts: {
   function entry(id: string, { name, controls, tabs }: BrowserSnapshot): BrowserEntry {
     const ruled = Object.keys(config.tabRules).length > 0;
     const hides = (url: string) => ruled && config.tabRules[tabRuleKey(id, url)] === false;
-    const projected = tabs.flatMap((tab): TabInput[] => {
-      const seen = projectPublicTab(tab);
-      if (!seen) return [];
-      return [hides(seen.url) ? { ...seen, visible: false } : seen];
+    const shown = tabs.map((each): SanitizedTab => {
+      const tab = shownTab(each);
+      return tab.visible && hides(tab.url) ? { ...tab, visible: false } : tab;
     });
-    return { id, name, controls, tabs: visibility.apply(id, projected) };
+    return { id, name, controls, tabs: visibility.apply(id, shown) };
   }
 
   const byHand = () =>
-    [...parts.manualPages()].flatMap(([id, { url, title, visible = true }]) => {
+    [...parts.manualPages()].flatMap(([id, { url, title, visible = true }]): SanitizedTab[] => {
       const page = projectPublicTab({ id, url, title });
-      return page ? [{ ...page, id, visible: page.visible && visible }] : [];
+      if (!page) return [];
+      return [page.visible && !visible ? { ...page, visible } : page];
     });
 
   return {
@@ -70,10 +70,11 @@ export function createConnectedBrowsers(parts: {
     choose: visibility.set,
     refresh() {
       const entries = [...snapshots].map(([id, snapshot]) => entry(id, snapshot));
-      groups = browserGroups(entries, byHand(), preferences(config.browserView), {
-        excluded: (host) => isExcluded(host, config.excluded),
-        hiddenPage: (url) => parts.hidden().has(url),
-      });
+      const rules = {
+        excluded: (host: string) => isExcluded(host, config.excluded),
+        hiddenPage: (url: string) => parts.hidden().has(url),
+      };
+      groups = browserGroups(entries, byHand(), preferences(config.browserView), rules, groups);
       return entries;
     },
     row: (browser, tab) => groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab),

@@ -1,15 +1,12 @@
 // What the user chose in the app counts at once, also for a browser that applies it late or never.
-import type { TabInput } from '../../shared/addresses/url-privacy.ts';
-
-export type TabId = string | number;
+import type { SanitizedTab, TabId } from '../../shared/addresses/url-privacy.ts';
 
 /** Old extensions send no ids: there the place in the list stands for the tab. */
-export const rowId = ({ id }: TabInput, place: number): TabId =>
-  typeof id === 'number' || typeof id === 'string' ? id : `legacy-${place}`;
+export const rowId = ({ id }: SanitizedTab, place: number): TabId => id ?? `legacy-${place}`;
 
 export interface Visibility {
   set(browser: string, tab: TabId, visible: boolean): void;
-  apply<Tab extends TabInput>(browser: string, tabs: readonly Tab[]): readonly Tab[];
+  apply(browser: string, tabs: readonly SanitizedTab[]): readonly SanitizedTab[];
   remove(browser: string): void;
 }
 
@@ -28,9 +25,9 @@ export function createVisibility(): Visibility {
       const applied = tabs.map((tab, place) => {
         const id = rowId(tab, place);
         const visible = wanted.get(id);
-        if (visible === undefined) return tab;
         // Once the browser says the same, it is believed again.
-        if ((tab.visible !== false) !== visible) gone.delete(id);
+        if (visible === undefined || visible === tab.visible || tab.privacyRestricted) return tab;
+        gone.delete(id);
         return { ...tab, visible };
       });
       for (const id of gone) wanted.delete(id);

@@ -1,9 +1,10 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
 
 import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
-import type { TabInput } from '../../shared/addresses/url-privacy.ts';
-import { chatsFor, type ScopedPageRoom, type SiteRoom } from '../../shared/addresses/urls.ts';
+import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
+import type { ScopedPageRoom, SiteRoom } from '../../shared/addresses/urls.ts';
 import type { ChatRoom } from '../../shared/app-state.ts';
+import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 
@@ -24,7 +25,7 @@ export interface ManualPage {
 export interface CatalogInputs {
   readonly paused: boolean;
   /** In the order in which the browsers first sent their tabs. */
-  readonly browsers: readonly { readonly name: string; readonly tabs: readonly TabInput[] }[];
+  readonly browsers: readonly { readonly name: string; readonly tabs: readonly SanitizedTab[] }[];
   readonly manualPages: Iterable<ManualPage>;
   readonly sessionPages: Iterable<SessionPage>;
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
@@ -40,10 +41,9 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   const rooms = new Map<string, Draft>();
   if (inputs.paused) return rooms;
 
-  const add = (raw: TabInput, source: string, manual: boolean) => {
-    const tab = projectPublicTab(raw);
-    if (!tab || tab.privacyRestricted || raw.incognito || tab.visible === false || inputs.isHidden(tab.url)) return;
-    const chats = chatsFor(tab.url);
+  const add = (tab: SanitizedTab | null, source: string, manual: boolean) => {
+    if (!tab?.visible || inputs.isHidden(tab.url)) return;
+    const chats = publicChats(tab.url);
     if (!chats || isExcluded(chats.page.host, inputs.excluded)) return;
     for (const room of [chats.page, chats.site]) {
       const known = rooms.get(room.id);
@@ -53,9 +53,9 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   };
   for (const browser of inputs.browsers) for (const tab of browser.tabs) add(tab, browser.name, false);
   // Checked here: the home of a private site is shown whatever its tab says.
-  for (const page of inputs.manualPages) if (page.visible !== false) add(page, 'Manuell', true);
+  for (const page of inputs.manualPages) if (page.visible !== false) add(projectPublicTab(page), 'Manuell', true);
   for (const page of inputs.sessionPages) {
-    if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(page, 'Diese Sitzung', false);
+    if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(projectPublicTab(page), 'Diese Sitzung', false);
   }
   return rooms;
 }

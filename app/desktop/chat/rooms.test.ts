@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { sanitizeTab, type TabInput } from '../../shared/addresses/url-privacy.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import { createChatTabs } from './chat-tabs.ts';
 import { pageRules } from './page-rules.ts';
@@ -8,6 +9,8 @@ import { type CatalogInputs, chooseRoom, collectRooms } from './room-catalog.ts'
 const SHOES = 'https://shop.example/schuhe';
 const SOCKS = 'https://shop.example/socken';
 const idOf = (url: string) => roomFor(url)?.id ?? assert.fail(url);
+
+const tab = (url: string, more: TabInput = {}) => sanitizeTab({ url, ...more }) ?? assert.fail(url);
 
 const collect = (inputs: Partial<CatalogInputs>) =>
   collectRooms({
@@ -26,8 +29,8 @@ test('every page gives its own room and one for its site; the first tab names it
     sessionPages: [{ url: SHOES, title: 'Later' }],
     manualPages: [{ url: SOCKS, title: '' }],
     browsers: [
-      { name: 'Brave', tabs: [{ url: `${SHOES}#rot`, title: 'Schuhe', active: true }] },
-      { name: 'Firefox', tabs: [{ url: SHOES, title: 'Schuhe kaufen' }] },
+      { name: 'Brave', tabs: [tab(`${SHOES}#rot`, { title: 'Schuhe', active: true })] },
+      { name: 'Firefox', tabs: [tab(SHOES, { title: 'Schuhe kaufen' })] },
     ],
   });
   const shown = [...rooms.values()].map(({ scope, title, tabs, sources, manual, active }) => [
@@ -48,8 +51,9 @@ test('every page gives its own room and one for its site; the first tab names it
 test('private, hidden and excluded pages give no room', () => {
   for (const inputs of [
     { paused: true },
-    { browsers: [{ name: 'Brave', tabs: [{ url: SHOES, title: '', incognito: true }] }], manualPages: [] },
-    { browsers: [{ name: 'Brave', tabs: [{ url: SHOES, title: '', visible: false }] }], manualPages: [] },
+    { browsers: [{ name: 'Brave', tabs: [tab(SHOES, { visible: false }), tab(`${SHOES}/konto`)] }], manualPages: [] },
+    // No server would take it: the page that proves it is a bank's.
+    { manualPages: [{ url: 'https://www.paypal.com/', title: '' }] },
     { excluded: ['example'] },
     { excluded: ['www.shop.example'] },
     { isHidden: (url: string) => url === SHOES },

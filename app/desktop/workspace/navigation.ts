@@ -3,6 +3,7 @@
 import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, manualURL, type PageChats } from '../../shared/addresses/urls.ts';
 import { isServerId } from '../../shared/chat/chat-protocol.ts';
+import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
@@ -51,6 +52,7 @@ export function validateNavigationSource(value: PageRequest, context: Navigation
     }
   }
   if (mode === 'chat' && context.chatDisabled) throw new UserError('Die Webseiten-Chats sind ausgeschaltet.');
+  if (mode === 'chat' && !publicChats(url)) throw new UserError('Dieser Chat ist nicht verfügbar.');
   return { url, chats, mode: mode as PairMode };
 }
 
@@ -70,7 +72,7 @@ export function navigation(value: PageRequest, context: NavigationContext, verif
     ...source,
     title: sanitizeTab({ url: source.url, title })?.title || host,
     openLayer: source.mode !== 'chat',
-    openChat: source.mode !== 'layer' && !context.chatDisabled,
+    openChat: source.mode !== 'layer' && !context.chatDisabled && publicChats(source.url) !== null,
   };
 }
 

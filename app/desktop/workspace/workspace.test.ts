@@ -36,12 +36,21 @@ test('what can’t be opened changes nothing and says why', async () => {
     [{ url: SHOES, mode: 'upside-down' }, 'Unbekannte Ansicht.'],
     [{ url: 'https://bank.example/' }, 'Diese Domain ist in den Einstellungen ausgeschlossen.'],
     [{ url: SHOES, tabId: '7' }, 'Dieser sichtbare Tab ist nicht mehr verfügbar.'],
+    [{ url: 'https://www.paypal.com/', mode: 'chat' }, 'Dieser Chat ist nicht verfügbar.'],
     [{ url: 'https://gone.example/' }, 'Diese Webseite existiert nicht (HTTP 404/410). Bitte die Adresse prüfen.'],
     [{ url: SHOES, preservePanes: 'yes' }, 'Unbekannte Ansichtsoption.'],
   ] as const) {
     assert.equal((await call('open-page', value, 'main')).error, error);
   }
   assert.deepEqual(config.workspace, before);
+});
+
+test('a bank’s home page opens without a chat, and not beside another page’s', async () => {
+  const { config, chat, call } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  assert.equal((await call('open-page', { url: 'https://www.paypal.com/' }, 'main')).ok, true);
+  assert.deepEqual(slots(config.workspace), ['layer', null]);
+  assert.equal(chat.rooms.selectedPage, roomFor(SHOES)?.id);
 });
 
 test('the conversations open with none of them chosen, also over the community chat', async () => {

@@ -112,6 +112,7 @@ test('a tab travels clean, as a placeholder, or not at all', () => {
   assert.equal(sanitizeTab({ ...tab, title: 'Post an mira@example.org' })?.title, 'example.org');
   assert.equal(sanitizeTab({ ...tab, title: 'x'.repeat(250) })?.title.length, 200);
   assert.equal(sanitizeTab({ ...tab, title: `${'x '.repeat(100)}mira@example.org` })?.title, 'x '.repeat(100));
+  assert.equal(sanitizeTab({ ...tab, title: `${'x '.repeat(98)}mira@example.org` })?.title, 'example.org', 'halved');
   assert.equal(sanitizeTab({ ...tab, title: `${'x'.repeat(199)}😀` })?.title, 'x'.repeat(199));
   for (const gone of [
     null,

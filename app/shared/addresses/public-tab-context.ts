@@ -42,24 +42,29 @@ export function knownPublicHome(raw: unknown): string | null {
   return isPublicCommunityHome(decision.publicHome) ? decision.publicHome : null;
 }
 
+/** How the app shows a tab that is clean already. */
+export function shownTab(tab: SanitizedTab): SanitizedTab {
+  const home = tab.privacyRestricted ? knownPublicHome(tab.url) : null;
+  if (home === null) return tab;
+  return {
+    id: tab.id,
+    url: home,
+    title: new URL(home).hostname,
+    active: tab.active,
+    visible: true,
+    privacyRestricted: false,
+    publicHomeProjection: true,
+  };
+}
+
 export function projectPublicTab(tab: TabInput | null | undefined): SanitizedTab | null {
   const clean = sanitizeTab(tab);
   if (!clean || !tab) return null;
-  const projected = tab.publicHomeProjection === true;
-  if (clean.privacyRestricted) {
-    const home = knownPublicHome(tab.url);
-    if (!home) return clean;
-    return {
-      id: clean.id,
-      url: home,
-      title: new URL(home).hostname,
-      active: clean.active,
-      // A projection that the user hid stays hidden when it is projected again.
-      visible: !projected || tab.visible !== false,
-      privacyRestricted: false,
-      publicHomeProjection: true,
-    };
-  }
-  if (!projected || !isPublicCommunityHome(clean.url)) return clean;
-  return { ...clean, title: new URL(clean.url).hostname, publicHomeProjection: true };
+  const shown = shownTab(clean);
+  if (tab.publicHomeProjection !== true || shown.privacyRestricted) return shown;
+  // A projection that the user hid stays hidden when it is projected again.
+  if (shown.publicHomeProjection) return { ...shown, visible: tab.visible !== false };
+  return isPublicCommunityHome(shown.url)
+    ? { ...shown, title: new URL(shown.url).hostname, publicHomeProjection: true }
+    : shown;
 }

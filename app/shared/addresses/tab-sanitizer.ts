@@ -2,9 +2,11 @@
 import { anyOf } from './address-text.ts';
 import type { Classifier, Policy, PrivacyReason } from './url-classifier.ts';
 
+export type TabId = string | number;
+
 /** A tab as a browser reports it. Whatever else it carries is left behind. */
 export interface TabInput {
-  readonly id?: unknown;
+  readonly id?: TabId | undefined;
   readonly url?: unknown;
   readonly title?: unknown;
   readonly active?: unknown;
@@ -15,7 +17,8 @@ export interface TabInput {
 }
 
 interface Tab {
-  readonly id?: unknown;
+  /** Old extensions send none. */
+  readonly id?: TabId | undefined;
   readonly url: string;
   readonly title: string;
   readonly active: boolean;
@@ -37,6 +40,8 @@ export interface ProtectedTabPlaceholder extends Tab {
 export type SanitizedTab = PublicTab | ProtectedTabPlaceholder;
 
 const LONGEST_TITLE = 200;
+/** More than any identifier needs. */
+const LONGEST_WORD = 400;
 
 export function createTabSanitizer(classify: Classifier['classifyURL'], rules: Policy) {
   const sensitive = anyOf(rules.sensitiveValuePatterns);
@@ -57,17 +62,18 @@ export function createTabSanitizer(classify: Classifier['classifyURL'], rules: P
         privacyReason: decision.allowed ? 'protected-placeholder' : decision.reason,
       };
     }
-    const written = typeof tab.title === 'string' ? tab.title : '';
-    // Judged as it will be seen: what stood behind the cut is gone.
-    const title = written
-      .slice(0, LONGEST_TITLE)
-      // Half an emoji at the cut would make the whole message unreadable for strict JSON readers.
-      .replace(/[\ud800-\udbff]$/, '')
+    const written = (typeof tab.title === 'string' ? tab.title : '')
+      .slice(0, LONGEST_TITLE + LONGEST_WORD)
       .replace(/[\u0000-\u001f\u007f]/g, ' ');
+    // Half an emoji at the cut would make the whole message unreadable for strict JSON readers.
+    const title = written.slice(0, LONGEST_TITLE).replace(/[\ud800-\udbff]$/, '');
+    // Half an address gives its owner away as well, so the word at the cut is judged whole. What follows it is gone.
+    const wordEnd = written.slice(LONGEST_TITLE - 1).search(/\s|$/);
+    const judged = written.slice(0, LONGEST_TITLE - 1 + wordEnd);
     return {
       id: tab.id,
       url: decision.url,
-      title: title && !sensitive.test(title) ? title : new URL(decision.url).hostname,
+      title: title && !sensitive.test(judged) ? title : new URL(decision.url).hostname,
       active,
       visible: tab.visible !== false,
       privacyRestricted: false,

@@ -3,7 +3,7 @@ import { createTabSanitizer } from './tab-sanitizer.ts';
 import { createClassifier, type Policy } from './url-classifier.ts';
 import shipped from './url-privacy-policy.json' with { type: 'json' };
 
-export type { ProtectedTabPlaceholder, PublicTab, SanitizedTab, TabInput } from './tab-sanitizer.ts';
+export type { ProtectedTabPlaceholder, PublicTab, SanitizedTab, TabId, TabInput } from './tab-sanitizer.ts';
 export type { PrivacyReason, UrlPrivacyDecision } from './url-classifier.ts';
 
 export const policy: Policy = shipped;

@@ -2,6 +2,7 @@
 // Every room but the community's travels with a public address that proves it.
 
 import { chatsFor, classifyURL } from '../addresses/urls.ts';
+import { remember } from '../remember.ts';
 import { isRoomId, JOINED_ROOMS } from './chat-protocol.ts';
 import { GLOBAL_ROOM } from './global-room.ts';
 
@@ -14,15 +15,23 @@ export interface SyncPayload {
   readonly contexts: Readonly<Record<string, { readonly url: string; readonly title: string }>>;
 }
 
+/** With its quotation marks. */
+const ID_SIZE = 66;
+
 const encoder = new TextEncoder();
 const size = (value: unknown) => encoder.encode(JSON.stringify(value)).length;
 
-function proof(id: string, address: unknown): { url: string; title: string } | undefined {
+/**
+ * The chats that a server can check: those of an address that is public as it stands. Banks' home pages have a name and
+ * a Second Layer, but no chat.
+ */
+export const publicChats = remember((address: unknown) => {
   const decision = classifyURL(address);
   const chats = decision.allowed ? chatsFor(decision.url) : null;
-  if (!decision.allowed || (id !== chats?.page.id && id !== chats?.site.id)) return undefined;
-  return { url: decision.url, title: new URL(decision.url).hostname };
-}
+  if (!decision.allowed || !chats) return null;
+  const proof = { url: decision.url, title: new URL(decision.url).hostname };
+  return { ...chats, proof, proofSize: size(proof) };
+});
 
 export function syncPayload(
   ids: Iterable<string>,
@@ -32,23 +41,27 @@ export function syncPayload(
   const rooms: string[] = [];
   const proofs: Record<string, { url: string; title: string }> = {};
   const seen = new Set<string>();
+  let proven = 0;
   let bytes = size({ type: 'sync', rooms, contexts: proofs });
 
   for (const id of ids) {
     if (rooms.length === JOINED_ROOMS) break;
     if (!isRoomId(id) || seen.has(id)) continue;
     seen.add(id);
-    const context = id === GLOBAL_ROOM ? undefined : proof(id, contexts[id]?.url);
-    if (!context && id !== GLOBAL_ROOM) continue;
+    const isGlobal = id === GLOBAL_ROOM;
+    const chats = isGlobal ? null : publicChats(contexts[id]?.url);
+    if (!isGlobal && id !== chats?.page.id && id !== chats?.site.id) continue;
     // What this room adds to the text: its id, its proof, and a comma before each but the first.
-    const known = Object.keys(proofs).length;
-    const added =
-      size(id) + (rooms.length > 0 ? 1 : 0) + (context ? size(id) + 1 + size(context) + (known > 0 ? 1 : 0) : 0);
+    let added = ID_SIZE + (rooms.length > 0 ? 1 : 0);
+    if (chats) added += ID_SIZE + 1 + chats.proofSize + (proven > 0 ? 1 : 0);
     // One that is too big is left out; a later, shorter one may still fit.
     if (bytes + added > maxBytes) continue;
     bytes += added;
     rooms.push(id);
-    if (context) proofs[id] = context;
+    if (chats) {
+      proofs[id] = chats.proof;
+      proven++;
+    }
   }
   return { type: 'sync', rooms, contexts: proofs };
 }
