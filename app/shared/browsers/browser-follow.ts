@@ -1,9 +1,8 @@
 // Which tab the app could follow: the one that the user turned to last, in whichever browser.
 
 import { withoutWww } from '../addresses/hosts.ts';
-import type { TabInput } from '../addresses/url-privacy.ts';
 import { canonicalize } from '../addresses/urls.ts';
-import type { FollowTarget } from '../app-state.ts';
+import type { BrowserTabRow, FollowTarget } from '../app-state.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 
 const OWN_HOSTS = new Set([PRODUCT_HOST, MAKER_HOST].map(withoutWww));
@@ -16,8 +15,11 @@ export function followable(raw: unknown): boolean {
   return !isApp && canonicalize(raw) !== null;
 }
 
+type FollowedTab = Pick<BrowserTabRow, 'id' | 'url' | 'title' | 'active'> &
+  Partial<Pick<BrowserTabRow, 'visible' | 'privacyRestricted' | 'publicHomeProjection'>>;
+
 export interface FollowedBrowser {
-  readonly tabs: readonly TabInput[];
+  readonly tabs: readonly FollowedTab[];
   /** Absent from old extensions; null when no public tab is in front. */
   readonly focus?: {
     readonly id: number;
@@ -42,7 +44,7 @@ interface Seen {
   readonly active: ReadonlySet<string>;
 }
 
-const mark = ({ id, url }: TabInput) => JSON.stringify([id, url]);
+const mark = ({ id, url }: FollowedTab) => JSON.stringify([id, url]);
 
 export function createBrowserFollow(): BrowserFollow {
   const browsers = new Map<string, Seen>();
@@ -54,7 +56,7 @@ export function createBrowserFollow(): BrowserFollow {
     if (target?.browser === browser) target = null;
   };
 
-  function choose({ tabs, focus }: FollowedBrowser, active: readonly TabInput[], before: Seen | undefined) {
+  function choose({ tabs, focus }: FollowedBrowser, active: readonly FollowedTab[], before: Seen | undefined) {
     if (focus !== undefined) {
       return focus && focus.windowActive !== false ? tabs.find(({ id }) => id === focus.id) : undefined;
     }
@@ -77,19 +79,16 @@ export function createBrowserFollow(): BrowserFollow {
         return target;
       }
       if (before?.allowed && before.signature === signature) return target;
-      const { id, url, title } = chosen ?? {};
       // A public home that stands for a private tab is nothing that the user turned to.
-      const isPrivate = chosen?.incognito || chosen?.privacyRestricted || chosen?.publicHomeProjection;
-      const shown = chosen && chosen.visible !== false && !isPrivate;
-      const named = typeof id === 'number' || typeof id === 'string';
-      if (!shown || !named || typeof url !== 'string' || !followable(url)) return target;
+      if (!chosen || chosen.privacyRestricted || chosen.publicHomeProjection) return target;
+      const { id, url, title } = chosen;
+      if (chosen.visible === false || !followable(url)) return target;
       if (focus?.at !== undefined) {
         // A late report of an older switch, mostly from another browser.
         if (focus.at < newest) return target;
         newest = focus.at;
       }
-      const name = typeof title === 'string' && title ? title : new URL(url).hostname;
-      target = { key: ++serial, browser, tab: id, url, title: name };
+      target = { key: ++serial, browser, tab: id, url, title: title || new URL(url).hostname };
       return target;
     },
     pending: () => target,
