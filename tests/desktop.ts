@@ -34,6 +34,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     isJoined: () => true,
   } as unknown as ChatLink;
   const nothing = () => {};
+  const change = (fields: Partial<AppSettings>) => void Object.assign(config, fields);
   let parts: LinkParts | undefined;
   const chat = createChat({
     config,
@@ -47,6 +48,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     onCommunityMessage,
     openExternal: nothing,
     save: nothing,
+    change,
     push: nothing,
     createLink(given) {
       parts = given;
@@ -83,6 +85,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     revealForMessage: nothing,
     showMain: nothing,
     save: nothing,
+    change,
     push: nothing,
   });
   chat.rooms.rebuild();

@@ -196,7 +196,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         platform,
       })),
     requests: {
-      ...createBrowserRequests({ config, browsers, chat, bridge: () => bridge, save, push }),
+      ...createBrowserRequests({ config, browsers, chat, bridge: () => bridge, save: save.quietly, push }),
       ...createFollowRequest({
         config,
         follow,

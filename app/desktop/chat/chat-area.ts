@@ -5,6 +5,7 @@ import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import type { ChangeSettings } from '../settings/save-settings.ts';
 import type { ChatLink } from './chat-link.ts';
 import { createMessageRequests } from './message-requests.ts';
 import { MessageStore } from './message-store.ts';
@@ -32,6 +33,7 @@ export interface ChatParts {
   onCommunityMessage(): void;
   openExternal(url: string): void;
   save(): void;
+  readonly change: ChangeSettings;
   push(): void;
   createLink(chat: LinkParts): ChatLink;
 }
@@ -152,6 +154,7 @@ export function createChat(parts: ChatParts): Chat {
         config,
         rooms,
         save,
+        change: parts.change,
         push,
         hidden: () => hidden,
         forceSync: () => link.sync(true),

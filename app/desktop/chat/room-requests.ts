@@ -2,8 +2,9 @@
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
-import type { PageRules } from './page-rules.ts';
+import type { ChangeSettings } from '../settings/save-settings.ts';
+import { answer, failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
+import { type PageRules, pageRules } from './page-rules.ts';
 import type { ChatRooms } from './rooms.ts';
 
 type Names =
@@ -25,6 +26,7 @@ export interface RoomRequestParts {
   refreshLayers(): void;
   openExternal(url: string): void;
   save(): void;
+  readonly change: ChangeSettings;
   push(): void;
 }
 
@@ -115,28 +117,30 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
         const { url, hidden } = isRecord(value) ? value : {};
         return typeof url === 'string' && typeof hidden === 'boolean' ? { url, hidden } : new Refusal(REFUSED);
       },
-      run({ url, hidden }) {
-        if (!parts.hidden().set(url, hidden)) {
-          return failure(new UserError('Maximal 500 dauerhaft ausgeblendete Seiten.'));
-        }
-        config.hiddenPages = parts.hidden().list();
-        save();
-        rooms.rebuild();
-        parts.forceSync();
-        return { ok: true };
-      },
+      run: ({ url, hidden }) =>
+        answer(() => {
+          const wanted = pageRules(parts.hidden().list());
+          if (!wanted.set(url, hidden)) throw new UserError('Maximal 500 dauerhaft ausgeblendete Seiten.');
+          parts.change({ hiddenPages: wanted.list() });
+          parts.hidden().set(url, hidden);
+          rooms.rebuild();
+          parts.forceSync();
+          return { ok: true };
+        }),
     },
     'remove-page': {
       check: (value) => (typeof value === 'string' ? value : undefined),
-      run(value) {
-        const id = value ?? rooms.selectedPage;
-        if (id === null || !rooms.manualPages.delete(id)) return REFUSED;
-        config.manualPages = [...rooms.manualPages.values()];
-        save();
-        rooms.rebuild();
-        parts.forceSync();
-        return { ok: true };
-      },
+      run: (value) =>
+        answer(() => {
+          const id = value ?? rooms.selectedPage;
+          if (id === null || !rooms.manualPages.has(id)) return REFUSED;
+          const others = [...rooms.manualPages].filter(([each]) => each !== id);
+          parts.change({ manualPages: others.map(([, page]) => page) });
+          rooms.manualPages.delete(id);
+          rooms.rebuild();
+          parts.forceSync();
+          return { ok: true };
+        }),
     },
   };
 }

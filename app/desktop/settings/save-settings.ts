@@ -6,6 +6,9 @@ import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
 import { sealedCredentials } from './sealed-away.ts';
 
+/** For what a request changes: where it can't be saved, all stays as it was, and its caller learns why. */
+export type ChangeSettings = (fields: Partial<AppSettings>) => void;
+
 export interface SaveSettings {
   /** For a request: its caller learns of the failure. */
   (): void;
@@ -14,6 +17,7 @@ export interface SaveSettings {
    * and the next save tries again.
    */
   quietly(): void;
+  readonly change: ChangeSettings;
 }
 
 export function createSave(parts: {
@@ -66,7 +70,18 @@ export function createSave(parts: {
     if (!queued) queueMicrotask(saveQueued);
     queued = true;
   };
-  return Object.assign(save, { quietly });
+  const change: ChangeSettings = (fields) => {
+    const before = { ...config };
+    Object.assign(config, fields);
+    try {
+      save();
+    } catch (error) {
+      // In force until the next start only, it would look as if it had been kept.
+      Object.assign(config, before);
+      throw error;
+    }
+  };
+  return Object.assign(save, { quietly, change });
 }
 
 /** The system's own words, in English and about files, help nobody who only changed a setting. */

@@ -4,12 +4,13 @@ import { isRecord } from '../../shared/is-record.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
 import type { AppSettings } from './app-settings.ts';
 import { applyConnectionSettings, applySwitches } from './connection-settings.ts';
+import type { SaveSettings } from './save-settings.ts';
 import type { Profiles } from './settings-profiles.ts';
 
 export interface SettingsRequestParts {
   readonly config: AppSettings;
   readonly profiles: Profiles;
-  save(): void;
+  readonly save: SaveSettings;
   push(): void;
   accountBusy(): boolean;
   cancelBrowserSignIn(): void;
@@ -27,48 +28,44 @@ export function createSettingsRequests(
       check: unchecked,
       run: (value) =>
         answer(() => {
-          const { serverChanged, connectionChanged } = applyConnectionSettings(config, value, parts.accountBusy());
+          const wanted = { ...config };
+          const { serverChanged, connectionChanged } = applyConnectionSettings(wanted, value, parts.accountBusy());
+          save.change(wanted);
           if (serverChanged) parts.cancelBrowserSignIn();
-          try {
-            parts.setLoginItem();
-            save();
-          } finally {
-            // The record is changed already, and the next attempt would find nothing new to connect to.
-            if (connectionChanged) parts.reconnect();
-            else push();
-          }
+          parts.setLoginItem();
+          if (connectionChanged) parts.reconnect();
+          else push();
           return { ok: true };
         }),
     },
     'chat-settings': {
       check: (value) => (isRecord(value) ? value : new Refusal({ ok: false, error: 'Ungültige Chat-Einstellungen.' })),
-      run(value) {
-        if (value.chatSounds !== undefined) config.chatSounds = patch(config.chatSounds, value.chatSounds);
-        applySwitches(config, value, ['messageSound', 'maximizeOnMessage']);
-        try {
-          save();
-        } finally {
-          // They hold for this run, stored or not.
+      run: (value) =>
+        answer(() => {
+          const wanted = { ...config };
+          if (value.chatSounds !== undefined) wanted.chatSounds = patch(config.chatSounds, value.chatSounds);
+          applySwitches(wanted, value, ['messageSound', 'maximizeOnMessage']);
+          save.change(wanted);
           push();
-        }
-        return { ok: true };
-      },
+          return { ok: true };
+        }),
     },
     'set-preference': {
       check: unchecked,
-      run(value) {
-        const { rendererPrefs, rendererMigrated } = config;
-        if (!profiles.write(value)) return { ok: false };
-        try {
-          save();
-        } catch (error) {
-          // The page stays as it was, and so must the others, the next start and the app's own texts.
-          Object.assign(config, { rendererPrefs, rendererMigrated });
-          throw error;
-        }
-        push();
-        return { ok: true };
-      },
+      run: (value) =>
+        answer(() => {
+          const { rendererPrefs, rendererMigrated } = config;
+          if (!profiles.write(value)) return { ok: false };
+          try {
+            save();
+          } catch (error) {
+            // The page stays as it was, and so must the others, the next start and the app's own texts.
+            Object.assign(config, { rendererPrefs, rendererMigrated });
+            throw error;
+          }
+          push();
+          return { ok: true };
+        }),
     },
   };
 }

@@ -11,7 +11,6 @@ import { applyConnectionSettings } from './connection-settings.ts';
 import { defaults } from './profile-fields.ts';
 import { createSave } from './save-settings.ts';
 import { createProfiles } from './settings-profiles.ts';
-import { createSettingsRequests } from './settings-requests.ts';
 import { settingsState } from './settings-state.ts';
 import { windowBounds } from './window-bounds.ts';
 
@@ -259,36 +258,6 @@ test('windows open where they were, and always in sight', () => {
   for (const [saved, [x, y, width, height]] of cases) {
     assert.deepEqual(windowBounds(saved, screens), { x, y, width, height }, JSON.stringify(saved));
   }
-});
-
-test('settings that can’t be stored say so, and the chat follows them all the same', async () => {
-  const { config, profiles } = start();
-  let reconnected = 0;
-  let full = true;
-  const requests = createSettingsRequests({
-    config,
-    profiles,
-    save() {
-      if (full) throw new Error('No space left');
-    },
-    push() {},
-    accountBusy: () => false,
-    cancelBrowserSignIn() {},
-    setLoginItem() {},
-    reconnect: () => reconnected++,
-  });
-  const attempt = () =>
-    requests['save-settings'].run(
-      { ...config, name: 'Mira', excluded: '', serverToken: '', clearToken: false },
-      'main',
-    );
-  await assert.rejects(async () => attempt(), /No space left/);
-  assert.equal(reconnected, 1);
-  const dark = { profile: profiles.key(), key: 'color-theme', value: 'dark' };
-  assert.throws(() => requests['set-preference'].run(dark, 'main'), /No space left/);
-  assert.deepEqual(config.rendererPrefs, {}, 'a design that is said to be refused doesn’t come later');
-  full = false;
-  assert.equal((await attempt()).ok, true);
 });
 
 test('a field of a profile that can’t be used takes its default, and the others stay', () => {

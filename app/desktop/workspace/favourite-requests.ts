@@ -1,13 +1,14 @@
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import type { ChangeSettings } from '../settings/save-settings.ts';
 import { answer, type HandlersOf } from '../windows/handlers.ts';
 
 const ID_LENGTH = 128;
 
 export const createFavouriteRequests = (parts: {
   readonly config: AppSettings;
-  save(): void;
+  readonly change: ChangeSettings;
   push(): void;
 }): HandlersOf<'remove-favourite'> => ({
   'remove-favourite': {
@@ -15,9 +16,8 @@ export const createFavouriteRequests = (parts: {
     run: (id) =>
       answer(() => {
         if (typeof id !== 'string' || !id || id.length > ID_LENGTH) throw new UserError('Ungültiger Favorit.');
-        const { config } = parts;
-        config.workspaceFavorites = config.workspaceFavorites.filter((favourite) => favourite.id !== id);
-        parts.save();
+        const { workspaceFavorites } = parts.config;
+        parts.change({ workspaceFavorites: workspaceFavorites.filter((favourite) => favourite.id !== id) });
         parts.push();
         return { ok: true };
       }),

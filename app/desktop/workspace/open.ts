@@ -21,6 +21,7 @@ export function openWorkspace(app: App): Workspace {
     revealForMessage: front.forMessage,
     showMain: front.main,
     save: app.save.quietly,
+    change: app.save.change,
     push: app.push,
   });
 }

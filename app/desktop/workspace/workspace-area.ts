@@ -7,6 +7,7 @@ import type { Chat } from '../chat/chat-area.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
+import type { ChangeSettings } from '../settings/save-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import { unawaited } from '../windows/unawaited.ts';
@@ -44,6 +45,7 @@ export interface WorkspaceParts {
   revealForMessage(): void;
   showMain(): void;
   save(): void;
+  readonly change: ChangeSettings;
   push(): void;
 }
 
@@ -115,8 +117,8 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     openLayer: layers.openLayer,
     requests: {
       ...requests,
-      ...createFavouriteRequests({ config, save, push }),
-      ...createPinRequest({ config, rooms, confirmPage: parts.confirmPage, save }),
+      ...createFavouriteRequests(parts),
+      ...createPinRequest({ ...parts, rooms }),
       ...createOpenPage({
         ...parts,
         rooms,

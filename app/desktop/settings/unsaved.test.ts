@@ -1,0 +1,50 @@
+// A disk that takes nothing more: what a request can't save isn't in force either, and its reply says why.
+import assert from 'node:assert/strict';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { startProductServer } from '../../../product-server/server.ts';
+import { openApp, removeProfile } from '../../../tests/apps.ts';
+
+test('what can’t be saved stays as it was', async (t) => {
+  const serverDir = mkdtempSync(join(tmpdir(), 'server-'));
+  const server = await startProductServer({
+    dataDir: serverDir,
+    sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
+  });
+  const app = await openApp({ mapping: server.mapping });
+  t.after(async () => {
+    await app.quit();
+    await server.close();
+    [app.dataDir, serverDir].forEach(removeProfile);
+  });
+  await app.call('add-page', 'shop.example/schuhe');
+  const file = join(app.dataDir, 'settings.json');
+  rmSync(file);
+  mkdirSync(file);
+
+  const { config, profileKey, rooms, workspaceFavorites } = await app.state();
+  const settings = { ...config, name: 'Mira', excluded: '', autoStart: true, serverToken: '', clearToken: false };
+  const kept = async () => {
+    const state = await app.state();
+    return [state.config, state.rendererPrefs, state.workspaceFavorites, state.rooms.map(({ id }) => id)];
+  };
+  const before = await kept();
+  for (const request of [
+    () => app.call('save-settings', settings),
+    () => app.call('chat-settings', { messageSound: !config.messageSound }),
+    () => app.call('set-preference', { profile: profileKey, key: 'color-theme', value: 'dark' }),
+    () => app.call('add-page', 'shop.example/socken'),
+    () => app.call('hide-page', { url: rooms[0]?.url ?? '', hidden: true }),
+    () => app.call('remove-page', rooms[0]?.id),
+    () => app.call('remove-favourite', workspaceFavorites[0]?.id ?? ''),
+  ]) {
+    const reply = (await request()) as { ok: boolean; error?: string };
+    assert.deepEqual([reply.ok, /^(Die )?Einstellungen/.test(reply.error ?? '')], [false, true], `${request}`);
+    assert.deepEqual(await kept(), before, `${request}`);
+  }
+  rmSync(file, { recursive: true });
+  assert.deepEqual(await app.call('save-settings', settings), { ok: true });
+  assert.equal((await app.state()).config.name, 'Mira');
+});
