@@ -1,24 +1,12 @@
 // A disk that takes nothing more: what a request can't save isn't in force either, and its reply says why.
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { startProductServer } from '../../../product-server/server.ts';
-import { openApp, removeProfile } from '../../../tests/apps.ts';
+import { openApp, openServer } from '../../../tests/memory-app.ts';
 
 test('what can’t be saved stays as it was', async (t) => {
-  const serverDir = mkdtempSync(join(tmpdir(), 'server-'));
-  const server = await startProductServer({
-    dataDir: serverDir,
-    sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
-  });
-  const app = await openApp({ mapping: server.mapping });
-  t.after(async () => {
-    await app.quit();
-    await server.close();
-    [app.dataDir, serverDir].forEach(removeProfile);
-  });
+  const app = await openApp(t, { server: await openServer(t, 'shop.example') });
   await app.call('add-page', 'shop.example/schuhe');
   const file = join(app.dataDir, 'settings.json');
   rmSync(file);
