@@ -8,14 +8,15 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
+import { pathBelow } from '../pages/list-model.ts';
 
 export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState): unknown {
   return repeat(tabs, ({ id }) => id, tab);
 
   function tab({ id, room, page, title, scope, unread }: ListedChatTab): TemplateResult {
     const place = rooms.find((known) => known.id === page || known.id === room);
-    const shown = place ? format(place.url, title) : { name: '', restricted: false };
-    const site = shown.name || t('Webseiten-Chat');
+    const shown = place ? format(place.url, title) : { name: '', fullAddress: '', restricted: false };
+    const site = (scope === 'page' && pathBelow(shown)) || shown.name || t('Webseiten-Chat');
     const active = room === selected && page === selectedPage;
     const whole = scope === 'site';
     const host = place?.host ?? '';

@@ -48,6 +48,21 @@ test('a minimised pane keeps its place until it is gone, or somebody else signs 
   assert.equal(dock.isMinimized('websites'), false);
 });
 
+test('with room for one pane, people come first, and the other one is a press away', () => {
+  const dock = createDockState('main', () => true);
+  dock.update(state({}));
+  assert.deepEqual(dock.view(state({})), {
+    slots: ['layer', 'websites'],
+    shown: ['websites', null],
+    split: false,
+    behind: 'layer',
+  });
+  assert.ok(dock.isMinimized('layer') && dock.restore('layer') && !dock.isMinimized('layer'));
+  assert.deepEqual(dock.view(state({})).shown, ['layer', null]);
+  dock.minimize('layer');
+  assert.deepEqual([dock.view(state({})).shown, dock.view(state({})).behind], [['websites', null], undefined]);
+});
+
 test('both panes keep a usable width', () => {
   assert.deepEqual(splitBounds(1010, false), { least: 0.26, most: 0.74 });
   assert.deepEqual(splitBounds(500, false), { least: 0.5, most: 0.5 });

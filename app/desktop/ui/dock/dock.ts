@@ -167,6 +167,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     },
     settle() {
       const element = document.getElementById('chat-workspace');
+      if (element) followTheEye(element);
       if (element && element !== observed) {
         observed = element;
         sizes.observe(element);
@@ -175,6 +176,18 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       community.settle();
     },
   };
+}
+
+/**
+ * The keyboard reaches the left pane first, also after they changed sides. Only this way of moving takes along what
+ * a pane holds, such as the place in its text; browsers without it leave the panes where they were.
+ */
+function followTheEye(dock: Element & { moveBefore?(node: Node, before: Node): void }): void {
+  const [left, right] = ['left', 'right'].map((slot) =>
+    dock.querySelector(`:scope > .dock-pane[data-slot="${slot}"]:not([hidden])`),
+  );
+  if (!left || !right || left.compareDocumentPosition(right) & Node.DOCUMENT_POSITION_FOLLOWING) return;
+  dock.moveBefore?.(left, right);
 }
 
 /** The user turns to the personal side. */

@@ -32,7 +32,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
         @pointerdown=${(event: PointerEvent) => drag.press(kind, event)} @pointermove=${drag.move}
         @pointerup=${drag.release} @pointercancel=${drag.cancel} @lostpointercapture=${drag.cancel}
         @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
-  return html`<header class="dock-toolbar" data-kind=${kind}>
+  return html`<header class="dock-toolbar" data-stop="row" data-kind=${kind}>
     ${grip}
     ${
       behind

@@ -87,7 +87,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
     close(): Promise<unknown>;
   }) => {
     const name = area.closeAll;
-    return html`<section data-area=${area.kind}>
+    return html`<section data-area=${area.kind} data-stop="row">
       <h2 aria-label=${area.heading} title=${area.heading}>${icon(area.sign, 'xs')}<span class="t">${area.heading}</span><button
         type="button" class="btn icon small on-hover category-close-all"
         title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button>${turnPages(area.id)}</h2>

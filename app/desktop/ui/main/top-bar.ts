@@ -52,7 +52,7 @@ export function toolBar(
   redraw: () => void,
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
-  const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions">${layoutActions(state, dock)} ${viewButton(frame)}</div>
+  const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
     <div class="set workspace-account-actions">${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'

@@ -80,6 +80,46 @@ test('the open tab of a minimised chat opens it anew only when its place is take
   }
 });
 
+test('the keyboard passes lists by, moves inside them with arrows, and finds the panes as they stand', async () => {
+  const { page } = alone;
+  const { workspace } = someState();
+  const layerTarget = { type: 'page', page: { url: 'https://shop.example/schuhe', title: 'Schuhe' } };
+  const docked = (...slots: ['layer' | 'websites', 'layer' | 'websites']) =>
+    someState({ workspace: { ...workspace, layerTarget, slots } });
+  const focused = () => page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.trim());
+  /** What Tab comes to on its way to the composer. */
+  async function road(): Promise<(string | undefined)[]> {
+    await page.focus('#pause');
+    const stops: (string | undefined)[] = [];
+    while (stops.at(-1) !== 'message' && stops.length < 20) {
+      await page.keyboard.press('Tab');
+      stops.push(await focused());
+    }
+    return stops;
+  }
+  await alone.push(docked('layer', 'websites'));
+  const stops = await road();
+  assert.ok(stops.length < 14, stops.join(' > '));
+  assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
+  await alone.push(docked('websites', 'layer'));
+  assert.ok(!(await road()).includes('Second Layer'));
+
+  await page.focus('.dock-grip');
+  await page.keyboard.press('ArrowRight');
+  assert.equal(await page.evaluate(() => document.activeElement?.getAttribute('aria-label')), 'Links anordnen');
+});
+
+test('no side stays blank, and an error stands in the window whatever is open', async () => {
+  const { page } = alone;
+  const { workspace } = someState();
+  const error = 'Server nicht erreichbar.';
+  await alone.push(someState({ error, workspace: { ...workspace, split: true, slots: [null, 'websites'] } }));
+  assert.equal(await shown('.workspace-placeholder h2'), 'Platz für dein nächstes Gespräch.');
+  assert.equal(await page.getAttribute('.workspace-placeholder', 'data-slot'), 'left');
+  await alone.push(someState({ error, workspace: { ...workspace, slots: ['inbox', null] } }));
+  assert.equal(await shown('#error p'), error);
+});
+
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());

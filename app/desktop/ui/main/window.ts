@@ -1,6 +1,7 @@
 // The whole window, drawn from the latest snapshot.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import { request } from '../bridge.ts';
 import { communityButton } from '../chat/community-chat.ts';
@@ -109,6 +110,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   if (first) take(first);
   frame.apply();
   showTooltips();
+  leadByArrows();
   onState(take);
   if (surface === 'main') followBrowser();
   return { dock, frame, list };

@@ -98,6 +98,19 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   assert.deepEqual(asked('hide-page'), [{ url: SHOES, hidden: true }]);
 });
 
+test('rows keep their place when one is chosen, and pages of one site tell their paths', async () => {
+  const { page } = alone;
+  const rows = [row(7, SHOES, { title: '' }), row(8, 'https://shop.example/socken', { title: '', pageId: 'two' })];
+  const places = () => page.$$eval('[data-tab]', (all) => all.map((each) => each.getBoundingClientRect().top));
+  await alone.push(withList([group('Brave', rows)], { selected: null, selectedPage: null }));
+  const before = await places();
+  assert.equal(Number(before[1]) - Number(before[0]), 44);
+  await page.hover('[data-tab="7"]');
+  await alone.push(withList([group('Brave', rows)]));
+  assert.deepEqual(await places(), before);
+  assert.deepEqual(await page.locator('[data-tab] .path').allInnerTexts(), ['/schuhe', '/socken']);
+});
+
 test('one menu is open at a time, and only its button says so', async () => {
   const { page } = alone;
   await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));

@@ -181,7 +181,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         );
       };
       // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" @pointerdown=${press}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
     },
     setStats(next) {
       stats = next ?? {};

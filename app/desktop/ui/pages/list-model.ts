@@ -34,7 +34,7 @@ export function displayOf(shown: Shown): PageDisplay {
 const PATH_LENGTH = 60;
 
 /** What tells pages of one site apart where the site's name is all they have; nothing where a title does. */
-export function pathBelow({ name, fullAddress }: PageDisplay): string {
+export function pathBelow({ name, fullAddress }: Pick<PageDisplay, 'name' | 'fullAddress'>): string {
   if (!fullAddress.includes(`${name}/`)) return '';
   const { host, pathname, search } = new URL(fullAddress);
   if (withoutWww(host) !== name || pathname.length < 2) return '';

@@ -1,0 +1,73 @@
+// A long list or a tool bar is one stop for Tab; inside, the arrows lead on. Markup says which way:
+//   data-stop="row"    ← → along its controls, Home and End to the outer ones
+//   data-stop="list"   ↑ ↓ Home End from line to line, ← → to the buttons of one
+// Who comes back finds the control that had the focus, or the one that is current.
+
+const CONTROLS = 'button, a[href], select, input, textarea';
+const CURRENT = '[aria-current="true"], .active > [aria-pressed="true"]';
+const LINES = 'li, header';
+
+const usable = (element: HTMLElement) =>
+  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true });
+const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(CONTROLS)];
+const stopOf = (target: EventTarget | null) => (target as Element | null)?.closest?.<HTMLElement>('[data-stop]');
+
+export function leadByArrows(): void {
+  const last = new WeakMap<Element, HTMLElement>();
+  let tabbing = false;
+
+  document.addEventListener('keydown', (event) => {
+    tabbing = event.key === 'Tab';
+    const stop = stopOf(event.target);
+    if (!stop || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (tabbing) return passBy(stop);
+    const next = event.shiftKey ? undefined : nextTo(event.target as HTMLElement, stop, event.key);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  });
+  document.addEventListener('pointerdown', () => (tabbing = false), true);
+
+  document.addEventListener('focusin', ({ target, relatedTarget }) => {
+    const stop = stopOf(target);
+    if (!stop) return;
+    const entered = tabbing && stopOf(relatedTarget) !== stop;
+    const known = [last.get(stop), stop.querySelector<HTMLElement>(CURRENT)];
+    const there = entered ? known.find((element) => element && stop.contains(element) && usable(element)) : undefined;
+    last.set(stop, there ?? (target as HTMLElement));
+    there?.focus();
+  });
+}
+
+/** For this one press, the browser sees nothing else in there to go to. */
+function passBy(stop: HTMLElement): void {
+  const others = controlsIn(stop).filter((element) => !element.hasAttribute('tabindex'));
+  for (const element of others) element.tabIndex = -1;
+  setTimeout(() => {
+    for (const element of others) element.removeAttribute('tabindex');
+  });
+}
+
+function nextTo(from: HTMLElement, stop: HTMLElement, key: string): HTMLElement | undefined {
+  const isList = stop.dataset.stop === 'list';
+  const line = isList ? (from.closest<HTMLElement>(LINES) ?? stop) : stop;
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
+  if (step) {
+    const controls = controlsIn(line).filter(usable);
+    return controls[controls.indexOf(from) + step];
+  }
+  if (!isList) return { Home: controlsIn(stop).find(usable), End: controlsIn(stop).findLast(usable) }[key];
+  const lines = [...stop.querySelectorAll(LINES)];
+  const at = lines.indexOf(line);
+  const ways: Readonly<Record<string, () => Element[]>> = {
+    ArrowDown: () => lines.slice(at + 1),
+    ArrowUp: () => lines.slice(0, at).reverse(),
+    Home: () => lines,
+    End: () => lines.reverse(),
+  };
+  for (const other of ways[key]?.() ?? []) {
+    const first = controlsIn(other).find(usable);
+    if (first) return first;
+  }
+  return undefined;
+}
