@@ -23,7 +23,9 @@ export async function picture(
 export async function accessible(page: Page): Promise<void> {
   await page.evaluate(axe.source);
   const found = await page.evaluate(async () => {
-    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run();
+    // An open menu belongs to its button, not to a part of the page.
+    const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run({ rules: { region } });
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
   });
   assert.deepEqual(found, []);

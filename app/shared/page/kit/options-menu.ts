@@ -39,7 +39,8 @@ export const menuRows = (
     const role = checked === undefined ? 'menuitem' : 'menuitemcheckbox';
     const mark = checked === undefined ? sign : checked ? 'check' : '';
     return html`<button type="button" class=${danger ? 'bad' : ''} role=${inMenu ? role : nothing}
-      tabindex=${inMenu ? -1 : nothing} aria-checked=${checked ?? nothing} ?disabled=${disabled}
+      tabindex=${inMenu ? -1 : nothing} aria-checked=${(inMenu ? checked : undefined) ?? nothing}
+      aria-pressed=${(inMenu ? undefined : checked) ?? nothing} ?disabled=${disabled}
       @click=${() => choose(entry)}>${mark === undefined ? nothing : mark ? icon(mark) : html`<span class="i"></span>`}${label}</button>`;
   });
 

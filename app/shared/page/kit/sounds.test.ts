@@ -53,16 +53,31 @@ test('the tones sound as they are written', async (t) => {
 
 function open() {
   let now = 0;
-  const notes: { stopped: number }[] = [];
+  const notes: { stopped: number; end(): void }[] = [];
   const param = { value: 0, setValueAtTime() {}, linearRampToValueAtTime() {}, exponentialRampToValueAtTime() {} };
   const node = () => ({ gain: param, frequency: param, connect: (next: unknown) => next, disconnect() {} });
   const audio = {
     state: 'running',
     currentTime: 0,
-    resume: async () => {},
+    async resume() {
+      audio.state = 'running';
+    },
+    async suspend() {
+      audio.state = 'suspended';
+    },
     createGain: node,
     createOscillator() {
-      const note = { ...node(), stopped: 0, start() {}, stop: () => note.stopped++, addEventListener() {} };
+      const ended: (() => void)[] = [];
+      const note = {
+        ...node(),
+        stopped: 0,
+        start() {},
+        stop: () => note.stopped++,
+        addEventListener: (_: string, run: () => void) => ended.push(run),
+        end() {
+          for (const run of ended) run();
+        },
+      };
       notes.push(note);
       return note;
     },
@@ -106,4 +121,18 @@ test('tones keep a pause between them, previews too, and obey the latest setting
   pass(900);
   audio.resume = async () => update({ paused: true });
   assert.equal(await sounds.play('klar'), false, 'paused while the output woke up');
+});
+
+test('the output rests after the last note, and wakes for the next', async () => {
+  const { sounds, audio, notes, update, pass } = open();
+  update();
+  assert.equal(await sounds.play('klar'), true);
+  notes[0]?.end();
+  assert.equal(audio.state, 'running', 'one note still sounds');
+  notes[1]?.end();
+  assert.equal(audio.state, 'suspended');
+  pass(900);
+  const both = [sounds.play('klar', false, 'private'), sounds.play('klar', false, 'global')];
+  assert.deepEqual(await Promise.all(both), [true, false]);
+  assert.equal(audio.state, 'running');
 });

@@ -40,6 +40,13 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
   /** Counts the changes of what may sound: a tone that waited through one is out of date. */
   let epoch = 0;
   const sounding = new Map<OscillatorNode, string | undefined>();
+  /** Tones on their way to sound. */
+  let waiting = 0;
+
+  /** An output that runs on in silence costs power, and keeps laptops awake. */
+  function rest(): void {
+    if (!sounding.size && !waiting && context?.state === 'running') void context.suspend();
+  }
 
   async function ready(): Promise<AudioContext> {
     if (!context || context.state === 'closed') context = createContext();
@@ -59,14 +66,23 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
       const mayPlay = () => preview || (isAllowed(state, kind) && now() - last >= PAUSE);
       if (!isTone(tone) || !mayPlay()) return false;
       const asked = epoch;
-      const audio = await ready();
-      if (audio.state !== 'running' || !mayPlay() || (!preview && asked !== epoch)) return false;
-      last = now();
-      for (const note of strike(audio, tone)) {
-        sounding.set(note, preview ? undefined : kind);
-        note.addEventListener('ended', () => sounding.delete(note));
+      waiting++;
+      try {
+        const audio = await ready();
+        if (audio.state !== 'running' || !mayPlay() || (!preview && asked !== epoch)) return false;
+        last = now();
+        for (const note of strike(audio, tone)) {
+          sounding.set(note, preview ? undefined : kind);
+          note.addEventListener('ended', () => {
+            sounding.delete(note);
+            rest();
+          });
+        }
+        return true;
+      } finally {
+        waiting--;
+        rest();
       }
-      return true;
     },
     update(next) {
       state = next;

@@ -1,0 +1,43 @@
+// Ratings from one to five stars.
+//   stars(4.6)                               a row of them, for the eye alone: the figure stands beside it
+//   starField({ name: 'help', label, value, names: ['Schwach', …] })   a field of a form; without a choice it is ''
+import { html, noChange, type TemplateResult } from 'lit-html';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { icon } from './icon.ts';
+
+const MOST = 5;
+
+class Score extends Directive {
+  render(_share: number) {
+    return noChange;
+  }
+  override update(part: ElementPart, [share]: [number]) {
+    // A style attribute would be refused by the page's content policy.
+    (part.element as HTMLElement).style.setProperty('--score', `${share * 100}%`);
+    return noChange;
+  }
+}
+const score = directive(Score);
+
+export const stars = (average = 0): TemplateResult =>
+  html`<span class="stars" aria-hidden="true" ${score(average / MOST)}></span>`;
+
+export interface StarField {
+  readonly name: string;
+  readonly label: string;
+  readonly value?: number | undefined;
+  /** What one, two, … five stars mean. */
+  readonly names: readonly string[];
+  readonly disabled?: boolean;
+}
+
+export const starField = ({ name, label, value, names, disabled = false }: StarField): TemplateResult => {
+  const star = (meaning: string, index: number) => {
+    const count = index + 1;
+    const words = count === 1 ? t('1 Stern') : t('{count} Sterne', { count });
+    return html`<label title=${`${count} · ${meaning}`}><input type="radio" name=${name} value=${count}
+      aria-label=${`${words} · ${meaning}`} ?checked=${value === count}>${icon('star')}${count}</label>`;
+  };
+  return html`<fieldset class="five" aria-label=${label} ?disabled=${disabled}>${names.slice(0, MOST).map(star)}</fieldset>`;
+};

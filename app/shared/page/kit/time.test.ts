@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { dayOf, fullTime, when } from './time.ts';
+
+const at = (text: string) => new Date(text).getTime();
+
+test('a time says its day as people do', () => {
+  const now = at('2026-03-30T09:00');
+  for (const [then, short, day] of [
+    ['2026-03-30T00:00', '00:00', 'Heute'],
+    // The night in which the clocks go forward is an hour short.
+    ['2026-03-29T23:59', 'Gestern, 23:59', 'Gestern'],
+    ['2026-03-29T00:00', 'Gestern, 00:00', 'Gestern'],
+    ['2026-03-28T23:59', '28.03.2026, 23:59', 'Samstag, 28. März'],
+    ['2025-12-31T12:00', '31.12.2025, 12:00', 'Mittwoch, 31. Dezember 2025'],
+    // A clock that is ahead of ours.
+    ['2026-03-31T00:10', '31.03.2026, 00:10', 'Dienstag, 31. März'],
+  ] as const) {
+    assert.deepEqual([when(at(then), now), dayOf(at(then), now)], [short, day]);
+  }
+  assert.equal(fullTime(now), 'Montag, 30. März 2026, 09:00');
+});
