@@ -88,6 +88,22 @@ test('a refusal leaves the connection open; a lost sign-in, nonsense or silence 
   }
 });
 
+test('a single lost poll is asked again, and nobody notices', async () => {
+  const { heard, timers, waiting, ok } = await open();
+  await ok(1);
+  for (const answered of [true, false]) {
+    timers.shift()?.();
+    await settled();
+    waiting.shift()?.fail();
+    await settled();
+    if (answered) await ok(2, [{ type: 'message' }]);
+    else waiting.shift()?.fail();
+    await settled();
+  }
+  assert.deepEqual(heard.slice(0, 2), ['open', '{"type":"message"}']);
+  assert.deepEqual([heard.length, heard.at(-1)], [4, 'close'], 'but two in a row are a lost server');
+});
+
 test('who leaves is silent at once, and tells the server', async () => {
   const { transport, asked, heard, ok } = await open();
   await ok(1);
