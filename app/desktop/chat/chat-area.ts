@@ -52,6 +52,8 @@ export interface LinkParts {
   /** The server took the list of rooms. */
   onSynced(): void;
   onError(text: string): void;
+  /** What failed before went well: nobody needs to read of it any more. */
+  onWorking(): void;
 }
 
 type ChatState = Pick<
@@ -96,6 +98,8 @@ export function createChat(parts: ChatParts): Chat {
   const store = new MessageStore();
   let hidden = pageRules(config.hiddenPages);
   let error = '';
+  /** What the chat server or the way to it said last. */
+  let complaint = '';
   let dashboardRevision = 0;
 
   const setError = (text: string) => {
@@ -137,7 +141,13 @@ export function createChat(parts: ChatParts): Chat {
       if (rooms.communityOpen) link.loadHistory(GLOBAL_ROOM);
       push();
     },
-    onError: setError,
+    onError(text) {
+      complaint = text;
+      setError(text);
+    },
+    onWorking() {
+      if (error && error === complaint) setError('');
+    },
   });
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
 

@@ -79,6 +79,7 @@ function open(change: Partial<AppSettings> = {}, fetch: Fetch = () => new Promis
         onCommunityMessage: () => {},
         onSynced: () => {},
         onError: (text) => errors.push(text),
+        onWorking: () => errors.push(''),
       },
     },
     {
@@ -137,6 +138,24 @@ test('a replaced connection has nothing to say any more', async () => {
   sockets[1]?.emit('message', 'not JSON');
   sockets[1]?.say({ type: 'message', message: { ...message, id: '3', room: 'b'.repeat(64) } });
   assert.deepEqual([store.messages.get(ROOM)?.map(({ id }) => id), link.connected], [['2'], true]);
+});
+
+test('what the server refused is forgotten with the next message that stands', () => {
+  const { link, sockets, errors } = open();
+  const [socket] = sockets;
+  socket?.emit('open');
+  socket?.say({ type: 'welcome', id: 'me' });
+  const stands = (id: string) =>
+    socket?.say({ type: 'message', message: { id, room: ROOM, sender: 'me', name: 'Mira', text: 'Hallo', at: 1 } });
+  const write = () => void link.send({ type: 'chat', room: ROOM, text: 'Hallo' });
+  write();
+  write();
+  socket?.say({ type: 'error', message: 'Bitte kurz warten.' });
+  stands('1');
+  assert.equal(errors.at(-1), 'Bitte kurz warten.', 'the one before is no success');
+  write();
+  stands('3');
+  assert.equal(errors.at(-1), '');
 });
 
 test('a message from no time that a page could show is dropped: it kept the whole window from being drawn', () => {

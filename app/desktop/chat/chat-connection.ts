@@ -43,6 +43,8 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   let selfId = '';
   let joined = new Set<string>();
   let lastSync = '';
+  /** The server took the last list of rooms, or not. */
+  let refused = false;
   /** Rooms that were given up, until the server has taken a list without them. */
   const forgotten = new Set<string>();
   /** Of the next connection, or, while connected, of the next list of rooms. */
@@ -50,9 +52,18 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   const counts = new Map<string, number>();
   const historyAsked = new Map<string, number>();
 
+  /** Whether the user has written since the server last refused something. */
+  let wroteSince = false;
   const hear = createServerMessages({
     ...rooms,
     counts,
+    onError(text) {
+      wroteSince = false;
+      rooms.onError(text);
+    },
+    onWritten() {
+      if (wroteSince) rooms.onWorking();
+    },
     onWelcome(id, record) {
       selfId = id;
       rooms.store.rememberSelf(id);
@@ -79,6 +90,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     selfId = '';
     joined = new Set();
     lastSync = '';
+    refused = false;
     forgotten.clear();
     counts.clear();
     historyAsked.clear();
@@ -180,12 +192,15 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     transmit(message).then(
       () => {
         if (socket !== own) return;
+        if (refused) rooms.onWorking();
+        refused = false;
         joined = new Set(message.rooms);
         for (const room of forgotten) if (!joined.has(room)) forgotten.delete(room);
         rooms.onSynced();
       },
       whileOpen((reason) => {
         lastSync = '';
+        refused = true;
         rooms.onError(reason);
         // Nobody else would ask again: connected, and yet in no room.
         cancelRetry();
@@ -220,6 +235,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       transmit({ type: 'history', room }).catch(whileOpen(() => historyAsked.delete(room)));
     },
     send: (message) => {
+      wroteSince = true;
       const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));
       return transmit({ ...message, ...(context ? { context } : {}) });
     },

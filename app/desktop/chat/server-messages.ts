@@ -12,6 +12,8 @@ export interface ServerMessageParts
   extends Pick<LinkParts, 'store' | 'isTracked' | 'isReading' | 'onCommunityMessage' | 'onError'> {
   readonly counts: Map<string, number>;
   onWelcome(id: string, account: AccountRecord | undefined): void;
+  /** The user's own message stands in its room. */
+  onWritten(): void;
 }
 
 const accountOf = (value: unknown): AccountRecord | undefined =>
@@ -23,7 +25,9 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
   function receive(message: ChatMessage): void {
     const { room, sender } = message;
     const fresh = store.receive(message, parts.isReading(room));
-    if (fresh && room === GLOBAL_ROOM && !store.isOwn(sender)) parts.onCommunityMessage();
+    if (!fresh) return;
+    if (store.isOwn(sender)) parts.onWritten();
+    else if (room === GLOBAL_ROOM) parts.onCommunityMessage();
   }
 
   return (text) => {
