@@ -33,6 +33,8 @@ export interface ChatTab {
   readonly id: string;
   readonly room: string;
   readonly page: string;
+  /** It opened by itself, when the browser turned to its page, and nobody has used it yet. */
+  readonly unused?: boolean;
 }
 
 export interface ListedChatTab extends ChatTab {

@@ -49,7 +49,7 @@ export function createFollowRequest(parts: {
         workspace.slots = ['layer', config.chatDisabled ? null : 'websites'];
         sync(workspace);
         if (config.chatDisabled) chat.rooms.selectPage(page);
-        else chat.rooms.selectTab(page, page);
+        else chat.rooms.followPage(page);
         return { ok: true };
       },
     },

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openDesktop } from '../../../tests/desktop.ts';
+import { until } from '../../../tests/waiting.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 
 const SHOES = 'https://shop.example/schuhe';
@@ -26,13 +28,48 @@ test('a chat is read where it is shown, also in a window of its own', async () =
   }
 });
 
-test('a message to everybody opens the community chat, but never takes the chat from who is reading it', async () => {
-  const { main, chat, config, call } = await openDesktop([SHOES]);
+test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
+  const { chat, config, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');
-  main.fire('focus');
   chat.rooms.openGlobal(true);
-  assert.deepEqual(config.workspace.slots, ['layer', 'websites']);
-  main.fire('blur');
+  assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'websites'], false]);
+  await act({ conversation: 'mira' });
   chat.rooms.openGlobal(true);
-  assert.deepEqual(config.workspace.slots, ['layer', 'inbox']);
+  assert.deepEqual([config.workspace.conversation, chat.rooms.communityOpen], ['mira', false]);
+  await act({ close: 'inbox' });
+  chat.rooms.openGlobal(true);
+  assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'inbox'], true]);
+});
+
+test('a page whose title never rests keeps no other out of its room', async () => {
+  const { chat } = await openDesktop();
+  let lists = 0;
+  Object.assign(chat.link, { sync: () => lists++ });
+  const title = setInterval(chat.rooms.rebuild, 50);
+  await until(() => lists > 0).finally(() => clearInterval(title));
+});
+
+test('a followed map’s addresses push out no chat that somebody used', async () => {
+  const { chat, config } = await openDesktop();
+  const { rooms } = chat;
+  const visit = (url: string, use: (page: string) => void) => {
+    const page = roomFor(url)?.id ?? '';
+    rooms.manualPages.set(page, { url, title: '' });
+    rooms.rebuild();
+    use(page);
+    rooms.manualPages.delete(page);
+    rooms.rebuild();
+    return page;
+  };
+  const used = [
+    visit(SHOES, rooms.selectRoom),
+    visit('https://map.example/written', (page) => {
+      rooms.followPage(page);
+      rooms.useTab();
+    }),
+  ];
+  for (let place = 0; place < 510; place++) visit(`https://map.example/@${place}`, rooms.followPage);
+  const saved = config.workspace.chatTabs.map(({ page }) => page);
+  assert.deepEqual(saved.slice(0, 2), used);
+  assert.ok(saved.length <= 501);
 });

@@ -1,10 +1,22 @@
 // The row of open website-chat tabs, in the order in which they were opened.
 import type { ChatTab, ListedChatTab } from '../../shared/app-state.ts';
+import type { SavedChatTab } from '../../shared/workspace/workspace.ts';
 import type { Rooms } from './room-catalog.ts';
+
+const MOST_ABSENT = 500;
+
+/**
+ * Saved tabs of pages that aren't there now come back with their pages; older ones are let go. First those that
+ * nobody used: a map gives a new address with every move.
+ */
+export function keptTabs(absent: readonly SavedChatTab[]): SavedChatTab[] {
+  let spare = absent.length - MOST_ABSENT;
+  return absent.filter(({ unused }) => !(unused && spare-- > 0)).slice(-MOST_ABSENT);
+}
 
 export interface ChatTabs {
   clear(): void;
-  open(room: string, page: string): void;
+  open(room: string, page: string, unused?: boolean): void;
   /** Gives the tab that takes the closed one's place: the next in the row, else the last. */
   close(id: string): ChatTab | undefined;
   /** Drops the tabs whose room or page is gone. */
@@ -21,9 +33,12 @@ export function createChatTabs(): ChatTabs {
     clear() {
       tabs = [];
     },
-    open(room, page) {
+    open(room, page, unused = false) {
       const id = `${room}:${page}`;
-      if (!get(id)) tabs = [...tabs, { id, room, page }];
+      const known = get(id);
+      const tab = { id, room, page, ...(unused ? { unused } : {}) };
+      if (!known) tabs = [...tabs, tab];
+      else if (known.unused && !unused) tabs = tabs.map((each) => (each === known ? tab : each));
     },
     close(id) {
       const place = tabs.findIndex((tab) => tab.id === id);

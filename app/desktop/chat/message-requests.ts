@@ -47,6 +47,7 @@ export function createMessageRequests(
           }
           const text = checkedText(isRecord(value) ? value.text : value);
           await link.send({ type: 'chat', room: selected, text });
+          rooms.useTab();
           return { ok: true };
         }),
     },

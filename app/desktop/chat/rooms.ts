@@ -3,18 +3,16 @@
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
-import { place, remove, slots } from '../../shared/workspace/dock-layout.ts';
+import { hasRoom, place, remove, slots } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
-import { type ChatTabs, createChatTabs } from './chat-tabs.ts';
+import { type ChatTabs, createChatTabs, keptTabs } from './chat-tabs.ts';
 import type { MessageStore } from './message-store.ts';
 import type { PageRules } from './page-rules.ts';
 import { type CatalogInputs, chooseRoom, collectRooms, type Rooms, type SessionPage } from './room-catalog.ts';
 
 const SYNC_DELAY = 300;
-/** Saved tabs of pages that aren't there now come back with their pages; older ones are let go. */
-const MOST_ABSENT_TABS = 500;
 
 export interface RoomParts {
   readonly config: AppSettings;
@@ -53,6 +51,10 @@ export interface ChatRooms {
   rebuild(): void;
   selectRoom(id: string): void;
   selectTab(room: string, page: string): void;
+  /** The browser turned to this page. Until somebody uses its tab, that is among the first to be forgotten. */
+  followPage(page: string): void;
+  /** Somebody writes in the chat that is shown. */
+  useTab(): void;
   /** For when the chats are off: they stand at this page once they are on again. */
   selectPage(page: string): void;
   rememberChats(): void;
@@ -79,7 +81,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   let selectedPage: string | null = null;
   let mainView: 'websites' | 'messages' = 'websites';
   let communityOpen = false;
-  let cancelSync = () => {};
+  let cancelSync: (() => void) | undefined;
 
   const choose = (room: string | null, page: string | null) => {
     ({ selected, selectedPage } = chooseRoom(catalogue, room, page));
@@ -120,18 +122,21 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       selected = null;
       selectedPage = null;
     } else choose(selected, selectedPage);
-    for (const { room, page } of workspace.chatTabs)
-      if (catalogue.has(room) && catalogue.has(page)) tabs.open(room, page);
+    for (const { room, page, unused } of workspace.chatTabs)
+      if (catalogue.has(room) && catalogue.has(page)) tabs.open(room, page, unused);
     const { selected: savedRoom, selectedPage: savedPage } = workspace;
     if (!workspace.websitesClosed && savedRoom && savedPage && catalogue.has(savedRoom) && catalogue.has(savedPage)) {
       selected = savedRoom;
       selectedPage = savedPage;
     }
     tabs.prune(catalogue);
-    if (selected && selectedPage && tabs.all().length === 0) tabs.open(selected, selectedPage);
+    if (selected && selectedPage && tabs.all().length === 0) tabs.open(selected, selectedPage, true);
     markRead();
-    cancelSync();
-    cancelSync = clock.after(SYNC_DELAY, () => link.sync(false));
+    // A running timer runs on: a title that never rests would keep every other page out of its room.
+    cancelSync ??= clock.after(SYNC_DELAY, () => {
+      cancelSync = undefined;
+      link.sync(false);
+    });
     if (before.size !== catalogue.size || [...before.keys()].some((id) => !catalogue.has(id))) parts.layers.refresh();
     push();
   }
@@ -141,24 +146,24 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     const absent = workspace.websitesClosed
       ? []
       : workspace.chatTabs.filter(({ room, page }) => !catalogue.has(room) || !catalogue.has(page));
-    const open = tabs.all().map(({ room, page }) => {
+    const open = tabs.all().map(({ room, page, unused }) => {
       const sessionOnly = sessionPages.has(page) && !manualPages.has(page);
-      return { room, page, ...(sessionOnly ? { sessionOnly } : {}) };
+      return { room, page, ...(sessionOnly ? { sessionOnly } : {}), ...(unused ? { unused } : {}) };
     });
-    workspace.chatTabs = [...absent.slice(-MOST_ABSENT_TABS), ...open];
+    workspace.chatTabs = [...keptTabs(absent), ...open];
     workspace.selected = selected;
     workspace.selectedPage = selectedPage;
     parts.save();
   }
 
-  function selectRoom(id: string): void {
+  function selectRoom(id: string, unused = false): void {
     if (id === GLOBAL_ROOM) openGlobal(false);
     if (!catalogue.has(id)) return;
     mainView = 'websites';
     place(config.workspace, 'websites');
     config.workspace.websitesClosed = false;
     choose(id, selectedPage);
-    if (selected && selectedPage) tabs.open(selected, selectedPage);
+    if (selected && selectedPage) tabs.open(selected, selectedPage, unused);
     rememberChats();
     if (selected && link.isJoined(selected)) link.loadHistory(selected);
     else link.sync(false);
@@ -172,28 +177,26 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     if (pruneSessionPages(sessionPages, config.workspace, [...tabs.all(), ...chatTabs], layerWindows)) rebuild();
   }
 
-  /** In a full dock the community chat takes the right side: nobody's own chat may go while they write in it. */
-  function coversReader(): boolean {
-    const [left, right] = slots(config.workspace);
-    const full = left !== null && left !== 'inbox' && right === 'websites';
-    return full && selected !== null && parts.isReading(selected);
-  }
-
   function openGlobal(automatic: boolean): void {
     const { workspace } = config;
-    const saved = () =>
-      JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
-    const before = saved();
-    if (!automatic || !coversReader()) place(workspace, 'inbox');
-    Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
-    // Every message to the community comes by here.
-    if (saved() !== before) parts.save();
     if (automatic) {
       parts.revealForMessage();
-      if (communityOpen) {
+      // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
+      if (workspace.conversation || !hasRoom(workspace, 'inbox')) {
         push();
         return;
       }
+    }
+    const saved = () =>
+      JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
+    const before = saved();
+    place(workspace, 'inbox');
+    Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
+    // Every message to the community comes by here.
+    if (saved() !== before) parts.save();
+    if (automatic && communityOpen) {
+      push();
+      return;
     }
     communityOpen = true;
     mainView = automatic ? 'websites' : 'messages';
@@ -227,10 +230,19 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     sessionPages,
     manualPages,
     rebuild,
-    selectRoom,
+    selectRoom: (id) => selectRoom(id),
     selectTab(room, page) {
       selectedPage = page;
       selectRoom(room);
+    },
+    followPage(page) {
+      selectedPage = page;
+      selectRoom(page, true);
+    },
+    useTab() {
+      if (!selected || !selectedPage || !tabs.get(`${selected}:${selectedPage}`)?.unused) return;
+      tabs.open(selected, selectedPage);
+      rememberChats();
     },
     selectPage(page) {
       config.workspace.websitesClosed = false;
@@ -279,6 +291,6 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       communityOpen = config.workspace.globalOpen;
       rebuild();
     },
-    stop: () => cancelSync(),
+    stop: () => cancelSync?.(),
   };
 }

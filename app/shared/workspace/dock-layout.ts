@@ -38,12 +38,16 @@ export function sync(workspace: WorkspaceRecord): Slots {
   return [left, right];
 }
 
+/** In a window of its own. */
+const isDetached = ({ detached }: WorkspaceRecord, kind: PaneKind) =>
+  (kind === 'websites' || kind === 'inbox') && detached?.[kind] === true;
+
 export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Position = 'auto'): Slots {
   const dock = slots(workspace);
   if (!isKind(kind)) return dock;
   const old = dock.indexOf(kind);
   // It stays where it is, also in a window of its own.
-  const elsewhere = (kind === 'websites' || kind === 'inbox') && workspace.detached?.[kind] === true;
+  const elsewhere = isDetached(workspace, kind);
   if (position === 'auto' && (old >= 0 || elsewhere)) return sync(workspace);
   if (old >= 0) dock[old] = null;
   if (position === 'full') {
@@ -59,6 +63,12 @@ export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Posi
   if (old >= 0 && old !== target) dock[old] = occupant;
   dock[target] = kind;
   return sync(workspace);
+}
+
+/** Whether a pane could come by itself: it stands there already, or a place is free. */
+export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
+  const dock = slots(workspace);
+  return dock.includes(kind) || dock.includes(null) || isDetached(workspace, kind);
 }
 
 export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {

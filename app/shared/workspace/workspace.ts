@@ -35,6 +35,8 @@ export interface SavedChatTab {
   room: string;
   page: string;
   sessionOnly?: boolean;
+  /** It opened by itself, when the browser turned to its page, and nobody has used it yet. */
+  unused?: boolean;
 }
 
 export interface SavedBounds {
