@@ -84,7 +84,11 @@ export async function startApp(options: StartOptions): Promise<RunningApp> {
   const { dataDir } = options;
   rmSync(portFile(dataDir), { force: true });
   const { child } = await runApp(options);
-  const page = await connect(dataDir);
+  const page = await connect(dataDir).catch((error) => {
+    // Nobody else knows of it, and the test would wait for its end.
+    child.kill('SIGKILL');
+    throw error;
+  });
   return {
     dataDir,
     page,

@@ -1,29 +1,18 @@
 // A person's first evening with the main window. Its pictures lie in build/screens.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Page } from 'playwright-core';
-import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp } from './app.ts';
+import { startApp } from './app.ts';
+import { openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
 import { until } from './waiting.ts';
 
 test('somebody adds pages, writes, switches rooms, loses the power, and goes on in French', async (t) => {
-  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
-  const server = await startProductServer({
-    dataDir: newProfile(),
-    sites: { 'backtag.example': answer, 'mondlicht.example': answer },
-  });
-  const profiles = [newProfile(), newProfile()] as const;
-  t.after(async () => {
-    await server.close();
-    profiles.forEach(removeProfile);
-  });
+  const server = await openServer(t, 'backtag.example', 'mondlicht.example');
   const { mapping } = server;
-  const [mine, other] = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping })));
-  assert.ok(mine && other);
-  let app = mine;
+  let app = await startApp({ dataDir: temporary(), mapping });
+  t.after(() => app.quit());
+  const other = await openApp(t, { server, name: 'Jonas' });
   let { page } = app;
-  t.after(() => Promise.all([app.quit(), other.quit()]));
   await page.waitForSelector('#welcome');
   await picture(page, 'first-screen', ['narrow', 'medium', 'wide']);
   await accessible(page);
@@ -35,19 +24,20 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
 
   await addPage(page, 'mondlicht.example/finsternis');
   await addPage(page, 'backtag.example/kartoffelbrot');
-  await other.page.setViewportSize({ width: 1000, height: 800 });
-  await addPage(other.page, 'backtag.example/kartoffelbrot');
+  await other.call('add-page', 'backtag.example/kartoffelbrot');
   await until(async () => (await page.textContent('#online-count'))?.trim() === '2 online');
 
-  const say = async (who: Page, text: string) => {
-    await who.fill('#message', text);
-    await who.press('#message', 'Enter');
-    await page.getByText(text, { exact: true }).waitFor();
+  const appears = (text: string) => page.getByText(text, { exact: true }).waitFor();
+  const hear = async (text: string) => {
+    assert.deepEqual(await other.call('send-message', text), { ok: true });
+    await appears(text);
   };
-  await say(other.page, 'Meins geht gerade auf. Die ganze Küche riecht nach Hefe.');
-  await say(page, 'Wie lange muss der Teig gehen?');
-  await say(other.page, 'Zwei Stunden, zugedeckt.');
-  await say(other.page, 'Und nicht in die Zugluft stellen!');
+  await hear('Meins geht gerade auf. Die ganze Küche riecht nach Hefe.');
+  await page.fill('#message', 'Wie lange muss der Teig gehen?');
+  await page.press('#message', 'Enter');
+  await appears('Wie lange muss der Teig gehen?');
+  await hear('Zwei Stunden, zugedeckt.');
+  await hear('Und nicht in die Zugluft stellen!');
   assert.equal(await page.inputValue('#message'), '');
   await picture(page, 'chat', ['narrow', 'medium', 'wide']);
   await accessible(page);

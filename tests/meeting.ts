@@ -3,10 +3,7 @@ import assert from 'node:assert/strict';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { TestContext } from 'node:test';
-import type { Page } from 'playwright-core';
-import { startProductServer } from '../product-server/server.ts';
-import { call, newProfile, removeProfile, startApp, state } from './app.ts';
-import { until } from './waiting.ts';
+import { openApp, openServer } from './memory-app.ts';
 
 async function freePort(): Promise<number> {
   const server = createServer();
@@ -20,33 +17,18 @@ async function freePort(): Promise<number> {
 export type Browse = (port: number, pairingToken: string) => Promise<{ open(address: string): Promise<unknown> }>;
 
 export async function meet(t: TestContext, browse: Browse): Promise<void> {
-  const server = await startProductServer({
-    dataDir: newProfile(),
-    sites: { 'shop.example': () => ({ body: 'A shop', headers: { 'Content-Type': 'text/html' } }) },
-  });
-  const profiles = [newProfile(), newProfile()];
+  const server = await openServer(t, 'shop.example');
   const port = await freePort();
-  const apps = await Promise.all(
-    profiles.map((dataDir, place) =>
-      startApp({ dataDir, mapping: server.mapping, ...(place === 0 ? { args: [`--bridge-port=${port}`] } : {}) }),
-    ),
-  );
-  t.after(async () => {
-    await Promise.all(apps.map((app) => app.quit()));
-    await server.close();
-    profiles.forEach(removeProfile);
-  });
-  const [mira, jonas] = apps.map(({ page }) => page) as [Page, Page];
-  const { code } = (await call(mira, 'pairing-code')) as { code: string };
+  const mira = await openApp(t, { server, args: [`--bridge-port=${port}`] });
+  const jonas = await openApp(t, { server, name: 'Jonas' });
+  const { code } = await mira.call('pairing-code');
   const browser = await browse(port, code.replaceAll(' ', '').toLowerCase());
-  await until(async () => (await state(mira)).pluginConnected);
+  await mira.until(({ pluginConnected }) => pluginConnected);
 
   await browser.open('http://shop.example/schuhe');
-  await call(jonas, 'add-page', 'shop.example/schuhe');
-  const room = await until(async () =>
-    (await state(mira)).rooms.find(({ scope, count }) => scope === 'page' && count === 2),
-  );
-  assert.deepEqual(await call(jonas, 'send-message', { text: 'Passen die?', room: room.id }), { ok: true });
-  await call(mira, 'select-room', room.id);
-  await mira.getByText('Passen die?').waitFor();
+  await jonas.call('add-page', 'shop.example/schuhe');
+  const room = await mira.until(({ rooms }) => rooms.find(({ scope, count }) => scope === 'page' && count === 2));
+  assert.deepEqual(await jonas.call('send-message', { text: 'Passen die?', room: room.id }), { ok: true });
+  await mira.call('select-room', room.id);
+  await mira.until(({ messages }) => messages.some(({ name, text }) => name === 'Jonas' && text === 'Passen die?'));
 }

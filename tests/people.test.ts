@@ -9,37 +9,58 @@ const SHOES = 'shop.example/schuhe';
 const reads = (app: MemoryApp, ...wanted: readonly string[]) =>
   app.until(({ messages }) => messages.map(({ name, text }) => `${name}: ${text}`).join() === wanted.join());
 
+/** All of them on one page: gives its room. */
 async function meet(serverUrl: string, ...apps: readonly MemoryApp[]) {
   for (const app of apps) {
     const { config } = await app.state();
     assert.deepEqual(await app.call('save-settings', { ...config, serverUrl, excluded: '' }), { ok: true });
     assert.deepEqual(await app.call('add-page', SHOES), { ok: true, url: `https://${SHOES}` });
   }
-  const rooms = apps.map((app) =>
-    app.until((state) => state.rooms.find(({ scope, count }) => scope === 'page' && count === apps.length)),
+  const [room] = await Promise.all(
+    apps.map((app) =>
+      app.until(({ rooms }) => rooms.find(({ scope, count }) => scope === 'page' && count === apps.length)),
+    ),
   );
-  return (await Promise.all(rooms))[0] ?? assert.fail();
+  return room ?? assert.fail();
 }
 
 for (const [name, serverUrl] of [
   ['the relay', LOCAL_RELAY],
   ['the product server', OFFICIAL_CHAT],
 ] as const) {
-  test(`two people write to each other through ${name}, also what one of them missed`, async (t) => {
+  test(`people write to each other through ${name}, and a cut costs nothing`, async (t) => {
     const server = await openServer(t, 'shop.example');
     const args = [`--relay-port=${new URL(LOCAL_RELAY).port}`];
-    const mira = await openApp(t, { server, args, name: 'Mira' });
-    const jonas = await openApp(t, { server, args, name: 'Jonas' });
-    const room = await meet(serverUrl, mira, jonas);
+    const open = (name: string) => openApp(t, { server, args, name });
+    const [zoe, mira, jonas] = [await open('Zoe'), await open('Mira'), await open('Jonas')];
+    const room = await meet(serverUrl, zoe, mira, jonas);
     assert.equal(room.host, 'shop.example');
     assert.deepEqual(await mira.call('send-message', { text: 'Passen die?', room: room.id }), { ok: true });
-    await reads(jonas, 'Mira: Passen die?');
+    for (const app of [zoe, mira, jonas]) await reads(app, 'Mira: Passen die?');
 
+    // Jonas pauses, Mira writes on, and he finds it when he is back.
     await jonas.call('toggle-pause');
-    await mira.until(({ rooms }) => rooms.every(({ count }) => count === 1));
+    await mira.until(({ rooms }) => rooms.every(({ count }) => count === 2));
     await mira.call('send-message', 'Hallo?');
     await reads(mira, 'Mira: Passen die?', 'Mira: Hallo?');
     await jonas.call('toggle-pause');
     await reads(jonas, 'Mira: Passen die?', 'Mira: Hallo?');
+
+    // What is between them is gone for a moment: afterwards nothing is lost, and nothing counted twice.
+    await jonas.call('add-page', 'shop.example/socken');
+    if (serverUrl === LOCAL_RELAY) {
+      // The first app had opened it for all.
+      await zoe.quit();
+      await mira.until(({ rooms }) => rooms.some(({ id, count }) => id === room.id && count === 2));
+    } else {
+      server.fail('/api.php', { kind: 'status', status: 503 });
+      await Promise.all([mira, jonas].map((app) => app.until(({ connected }) => !connected)));
+      server.fail('/api.php');
+      await Promise.all([mira, jonas].map((app) => app.until(({ connected }) => connected)));
+    }
+    assert.deepEqual(await mira.call('send-message', { text: 'Wieder da', room: room.id }), { ok: true });
+    await jonas.until(({ rooms }) => rooms.some(({ id, unread }) => id === room.id && unread === 1));
+    await jonas.call('select-room', room.id);
+    await reads(jonas, 'Mira: Passen die?', 'Mira: Hallo?', 'Mira: Wieder da');
   });
 }

@@ -2,8 +2,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { startProductServer } from '../product-server/server.ts';
-import { newProfile, removeProfile, startApp } from './app.ts';
+import { startApp } from './app.ts';
+import { type MemoryApp, openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
 import { until } from './waiting.ts';
 
@@ -17,19 +17,10 @@ const shownPanes = (page: Page) =>
 const panesAre = (page: Page, wanted: string) => until(async () => (await shownPanes(page)) === wanted);
 
 test('two pages, arranged, pulled out, docked back, and there again after a restart', async (t) => {
-  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
-  const server = await startProductServer({
-    dataDir: newProfile(),
-    sites: { 'backtag.example': answer, 'mondlicht.example': answer },
-  });
-  const dataDir = newProfile();
-  const options = { dataDir, mapping: server.mapping };
+  const server = await openServer(t, 'backtag.example', 'mondlicht.example');
+  const options = { dataDir: temporary(), mapping: server.mapping };
   let app = await startApp(options);
-  t.after(async () => {
-    await app.quit();
-    await server.close();
-    removeProfile(dataDir);
-  });
+  t.after(() => app.quit());
   let { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
   await panesAre(page, 'full layer');
@@ -85,39 +76,32 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
 });
 
 test('two people meet in the community chat, and one has heard enough', async (t) => {
-  const server = await startProductServer({ dataDir: newProfile() });
-  const profiles = [newProfile(), newProfile()];
-  const apps = await Promise.all(profiles.map((dataDir) => startApp({ dataDir, mapping: server.mapping })));
-  t.after(async () => {
-    await Promise.all(apps.map((app) => app.quit()));
-    await server.close();
-    profiles.forEach(removeProfile);
-  });
-  const [mira, loud] = apps.map(({ page }) => page) as [Page, Page];
-  for (const page of [mira, loud]) {
-    await page.setViewportSize({ width: 1440, height: 900 });
-    await page.click('.community-chat');
-    await page.waitForSelector('#community-message:enabled');
-  }
-  const say = async (text: string) => {
-    await loud.fill('#community-message', text);
-    await loud.press('#community-message', 'Enter');
-    await loud.waitForSelector('#community-message:enabled');
+  const server = await openServer(t);
+  const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
+  t.after(app.quit);
+  const { page } = app;
+  const [loud, calm] = [await openApp(t, { server, name: 'Uhrenfreund' }), await openApp(t, { server, name: 'Jonas' })];
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.click('.community-chat');
+  await page.waitForSelector('#community-message:enabled');
+  const say = async (who: MemoryApp, text: string) => {
+    await who.until(({ connected }) => connected);
+    assert.deepEqual(await who.call('send-community-message', text), { ok: true });
   };
-  await say('KAUFT MEINE UHREN!');
-  await mira.getByText('KAUFT MEINE UHREN!').waitFor();
-  await picture(mira, 'community-chat', ['narrow', 'medium', 'wide']);
-  await accessible(mira);
-  await mira.click('#community-messages .who-is');
-  await mira.getByText('Gast · kein öffentliches Kontoprofil').waitFor();
-  await picture(mira, 'contact-card');
-  await mira.getByText('Blockieren', { exact: true }).click();
-  await picture(mira, 'block');
-  await accessible(mira);
-  await mira.click('dialog:modal .bad');
-  await mira.getByText('KAUFT MEINE UHREN!').waitFor({ state: 'detached' });
-  await say('NUR HEUTE!');
-  await loud.getByText('NUR HEUTE!').waitFor();
-  await new Promise((done) => setTimeout(done, 3000));
-  assert.equal(await mira.getByText('NUR HEUTE!').count(), 0);
+  await say(loud, 'KAUFT MEINE UHREN!');
+  await page.getByText('KAUFT MEINE UHREN!').waitFor();
+  await picture(page, 'community-chat', ['narrow', 'medium', 'wide']);
+  await accessible(page);
+  await page.click('#community-messages .who-is');
+  await page.getByText('Gast · kein öffentliches Kontoprofil').waitFor();
+  await picture(page, 'contact-card');
+  await page.getByText('Blockieren', { exact: true }).click();
+  await picture(page, 'block');
+  await accessible(page);
+  await page.click('dialog:modal .bad');
+  await page.getByText('KAUFT MEINE UHREN!').waitFor({ state: 'detached' });
+  await say(loud, 'NUR HEUTE!');
+  await say(calm, 'Endlich Ruhe.');
+  await page.getByText('Endlich Ruhe.').waitFor();
+  assert.equal(await page.getByText('NUR HEUTE!').count(), 0);
 });
