@@ -28,6 +28,18 @@ test('a chat is read where it is shown, also in a window of its own', async () =
   }
 });
 
+test('what comes into view in front of its reader is read', async () => {
+  const { main, chat, act, call } = await openDesktop([SHOES]);
+  await call('open-page', { url: SHOES }, 'main');
+  await act({ place: 'layer', position: 'full' });
+  main.fire('focus');
+  const room = chat.rooms.selected ?? '';
+  chat.store.receive({ id: '1', room, sender: 'jonas', name: 'Jonas', text: 'Hallo', at: 1 }, chat.isReading(room));
+  assert.equal(chat.store.total(), 1);
+  await act({ place: 'websites', position: 'right' });
+  assert.equal(chat.store.total(), 0);
+});
+
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
   const { chat, config, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');

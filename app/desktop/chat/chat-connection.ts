@@ -147,7 +147,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
 
   function opened(): void {
     connected = true;
-    rooms.onError('');
+    rooms.onWorking();
     parts.onConnected();
     transmit({ type: 'profile', name: chatCredentials(config).name }).catch(whileOpen(rooms.onError));
     sync(true);

@@ -207,6 +207,8 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
               action = dragOut === 'layer' ? { layerPlacement: 'window' } : { detach: dragOut, enabled: true };
             }
             run(action);
+            // What has come into view is being read.
+            rooms.markRead();
             parts.save();
             parts.push();
             return { ok: true };
