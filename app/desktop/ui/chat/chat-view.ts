@@ -2,7 +2,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
+import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { createComposer } from '../../../shared/page/kit/composer.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
@@ -11,15 +14,12 @@ import { notices } from '../main/notices.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
-import { createComposer } from './composer.ts';
 import type { Guests } from './guests.ts';
-import { createMessageList } from './message-list.ts';
 import { openParticipants } from './participants.ts';
 import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
+import { delivered, openLink } from './talk-requests.ts';
 
 export interface ChatView {
-  /** Before drawing: the composer follows a change of room. */
-  take(state: AppState): void;
   draw(state: AppState, chat: ShownChat): TemplateResult;
   /** After drawing. */
   settle(): void;
@@ -29,14 +29,25 @@ export interface ChatView {
 
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
   const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', (room) => `chat:${room}`);
-  const composer = createComposer(roomDrafts, redraw);
-  const list = createMessageList('messages', () => t('Chat-Nachrichten'), guests);
-  /** Rooms in which the user has already said something. */
-  const greeted = new Set<string>();
-  let shownRoom = '';
+  const composer = createComposer({
+    id: 'message',
+    ids: { form: 'composer', send: 'send', count: 'char-count' },
+    length: TEXT_LENGTH,
+    drafts: roomDrafts,
+    send: (text, room) => delivered('send-message', { text, room }),
+    redraw,
+  });
+  const list = createMessageList({
+    id: 'messages',
+    label: () => t('Chat-Nachrichten'),
+    ...guests.inList,
+    openLink,
+    redraw,
+  });
   let entered = '';
 
   window.addEventListener('tivora-save-drafts', composer.save);
+  window.addEventListener('tivora-drafts-ready', redraw);
 
   /** A narrow pane has room for the number only. */
   const online = (room: ListedRoom | undefined, connected: boolean) => {
@@ -91,22 +102,22 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
   </div>`;
 
   return {
-    take({ selected, messages, selfId }) {
-      shownRoom = selected ?? '';
-      if (messages.some(({ sender }) => sender === selfId)) greeted.add(shownRoom);
-    },
     draw(state, chat) {
-      const { connected, messages, selfId, chatDisabled } = state;
+      const { connected, messages, chatDisabled } = state;
       const { room, page, site } = chat;
       const { name, fullAddress, restricted } = format(room.url, room.title);
       const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
       const title = restricted ? closed : describe(chat, connected);
-      const shown = restricted ? [] : messages;
       const scope = { room, title, connected, restricted };
+      // Who is there is heard together with what was said: before that, a room isn't empty, only unknown.
+      const heard = connected && room.count > 0;
+      const silent = !messages.length && !restricted;
+      if (entered !== room.id) composer.enter(room.id);
+      entered = room.id;
       return html`<section id="chat" class="chat" @pointerdown=${use} @focusin=${use}>
         <header class="chat-head placed" ${placed(room.host)}>
           <span id="site-avatar" class="contents">${mark(room.host, 'l here')}</span>
-          <h1 id="chat-title" class="cut" title=${restricted ? closed : `${title} · ${sourceLine(room)}`}>
+          <h1 id="chat-title" class="cut" dir="auto" title=${restricted ? closed : `${title} · ${sourceLine(room)}`}>
             ${name === 'Webseite' ? t('Webseite') : name}
           </h1>
           <button type="button" id="room-people" class="people" title=${t('Teilnehmer dieses Chats anzeigen')}
@@ -125,20 +136,18 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${notices(state)} ${shown.length || restricted ? '' : empty(room)}
-        ${list.draw({ room: room.id, messages: shown, selfId })}
-        ${composer.draw(chat, {
+        ${notices(state)} ${silent && (heard || !connected) ? empty(room) : ''}
+        ${list.draw({ place: room.id, messages: restricted ? NONE : messages, revision: guests.revision })}
+        ${composer.draw({
+          ...composerWords(room),
+          to: mark(room.host, `to here ${room.scope === 'site' ? 'whole' : ''}`),
+          host: room.host,
           enabled: connected && !chatDisabled && !restricted,
-          first: !greeted.has(room.id) && connected,
+          first: silent && heard,
         })}
       </section>`;
     },
     settle() {
-      if (entered !== shownRoom) {
-        entered = shownRoom;
-        composer.enter(shownRoom);
-        redraw();
-      }
       composer.settle();
       list.settle();
     },
@@ -148,6 +157,16 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     },
   };
 }
+
+const NONE: readonly ChatMessage[] = [];
+
+const composerWords = ({ scope, host }: ListedRoom) =>
+  scope === 'site'
+    ? {
+        placeholder: t('Nachricht an den Gesamtchat von {host}', { host }),
+        label: t('Nachricht an den Gesamtchat'),
+      }
+    : { placeholder: t('Nachricht zu dieser Unterseite'), label: t('Nachricht an den Unterseitenchat') };
 
 /** The side in which the user works; the main process marks its chats as read. */
 const use = () => workIn('websites');

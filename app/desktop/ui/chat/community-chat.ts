@@ -3,18 +3,16 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../../shared/chat/global-room.ts';
+import { createComposer } from '../../../shared/page/kit/composer.ts';
 import { count } from '../../../shared/page/kit/count.ts';
-import { enterToSend } from '../../../shared/page/kit/enter-to-send.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { request } from '../bridge.ts';
+import { createMessageList } from '../../../shared/page/kit/message-list.ts';
+import { crew } from '../../../shared/page/kit/person.ts';
 import { drafts } from '../drafts/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
-import { appState } from '../state.ts';
+import { t } from '../i18n/runtime.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
-import { createKeptText } from './kept-text.ts';
-import { createMessageList } from './message-list.ts';
+import { delivered, openLink } from './talk-requests.ts';
 
 export interface CommunityChat {
   draw(state: AppState): TemplateResult;
@@ -31,34 +29,29 @@ export function communityButton({ globalChat: { unread } }: AppState, open: () =
 }
 
 export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {
-  const list = createMessageList('community-messages', () => t('Alle Chats'), guests);
-  const kept = createChatDrafts(drafts, 'Alle Chats', () => 'global');
-  const words = createKeptText('community-message', kept, redraw);
-  words.enter(GLOBAL_ROOM);
-  let sending = false;
-
-  async function send(event: Event): Promise<void> {
-    event.preventDefault();
-    const { text } = words;
-    if (sending || !text.trim()) return;
-    const profile = appState()?.profileKey;
-    words.focus();
-    sending = true;
-    redraw();
-    const reply = await request('send-community-message', text).catch(() => undefined);
-    sending = false;
-    if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
-    else if (appState()?.profileKey === profile) words.sent(GLOBAL_ROOM, text);
-    redraw();
-  }
+  const list = createMessageList({
+    id: 'community-messages',
+    label: () => t('Alle Chats'),
+    ...guests.inList,
+    openLink,
+    redraw,
+  });
+  const composer = createComposer({
+    id: 'community-message',
+    length: TEXT_LENGTH,
+    drafts: createChatDrafts(drafts, 'Alle Chats', () => 'global'),
+    send: (text) => delivered('send-community-message', text),
+    redraw,
+  });
+  composer.enter(GLOBAL_ROOM);
 
   return {
-    draw({ globalChat, connected, paused, chatDisabled, selfId }) {
-      const enabled = connected && !paused && !chatDisabled;
+    draw({ globalChat, connected, paused, chatDisabled }) {
       const { messages } = globalChat;
-      const placeholder = t('Eine Nachricht an die ganze Community …');
+      // Who is there is heard together with what was said.
+      const silent = !messages.length && (globalChat.count > 0 || !connected);
       return html`<header class="all-head">
-          <span class="ava crew" aria-hidden="true">${icon('chat', 's')}</span>
+          ${crew('chat')}
           <h1>${t('Alle Chats')}</h1>
           <span class="people"><span class="dot ${connected ? 'on' : ''}"></span>${
             connected
@@ -67,22 +60,20 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
           }</span>
           <p class="cut">${t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich')}</p>
         </header>
-        <div class="empty start" ?hidden=${messages.length > 0}>
+        <div class="empty start" ?hidden=${!silent}>
           ${icon('hello')}<p>${t('Sag Hallo – die ganze Community ist eingeladen.')}</p>
         </div>
-        ${list.draw({ room: GLOBAL_ROOM, messages, selfId })}
-        <form class="composer" @submit=${send}>
-          <div class="box">
-            <span class="ava to crew" aria-hidden="true">${icon('chat', 's')}</span>
-            <textarea id="community-message" rows="2" maxlength=${TEXT_LENGTH} placeholder=${placeholder}
-              aria-label=${t('Nachricht an alle')} ?disabled=${!enabled} @input=${words.typed} @keydown=${enterToSend}></textarea>
-            <button class="btn soft" ?disabled=${!enabled || sending || !words.text.trim()}>${t('Senden')}</button>
-          </div>
-          <div class="under"><span></span></div>
-        </form>`;
+        ${list.draw({ place: GLOBAL_ROOM, messages, revision: guests.revision })}
+        ${composer.draw({
+          to: crew('chat', 'to'),
+          label: t('Nachricht an alle'),
+          placeholder: t('Eine Nachricht an die ganze Community …'),
+          enabled: connected && !paused && !chatDisabled,
+          button: t('Senden'),
+        })}`;
     },
     settle() {
-      words.settle();
+      composer.settle();
       list.settle();
     },
   };

@@ -1,0 +1,99 @@
+// The people that the user doesn't want to read. The chat server keeps them; here is a copy.
+import type { AppState } from '../../../shared/app-state.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { identityOf } from './own-words.ts';
+
+const REFRESH = 7000;
+/** Until the first list is there, nobody is read: a blocked person would show for a moment. Not longer than this. */
+const PATIENCE = 1000;
+
+export interface BlockList {
+  take(state: AppState): void;
+  /** Changes whenever somebody was blocked or unblocked. */
+  readonly revision: number;
+  has(peer: string): boolean;
+  block(peer: string, value: boolean): Promise<void>;
+}
+
+export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
+  const reply = await request('guest-contact', value).catch(() => undefined);
+  if (!reply?.ok) throw new Error(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
+  return reply as unknown as Readonly<Record<string, unknown>>;
+}
+
+export function createBlockList(changed: () => void): BlockList {
+  let blocked: ReadonlySet<string> = new Set();
+  let known = false;
+  let identity = '';
+  let connected = false;
+  let revision = 0;
+  /** Blocked or unblocked here. */
+  let changes = 0;
+  let asking = false;
+
+  function replace(next: ReadonlySet<string>): void {
+    const same = known && next.size === blocked.size && [...next].every((peer) => blocked.has(peer));
+    known = true;
+    if (same) return;
+    blocked = next;
+    revision++;
+    changed();
+  }
+
+  async function refresh(): Promise<void> {
+    const state = appState();
+    if (asking || !state?.connected || state.paused || state.chatDisabled || (known && document.hidden)) return;
+    asking = true;
+    const asked = [identity, changes].join();
+    const answer = (next: ReadonlySet<string>) => {
+      // Whoever was blocked meanwhile is not in it yet, and another identity has another list.
+      if (asked === [identity, changes].join()) replace(next);
+    };
+    const patience = setTimeout(() => answer(blocked), PATIENCE);
+    try {
+      const { items } = await contact({ operation: 'blocked' });
+      answer(new Set((Array.isArray(items) ? items : []).filter(isRecord).map(({ target }) => String(target))));
+    } catch {
+      // The next one tells.
+      answer(blocked);
+    }
+    clearTimeout(patience);
+    asking = false;
+    if (!known) void refresh();
+  }
+
+  setInterval(() => void refresh(), REFRESH);
+  window.addEventListener('focus', () => void refresh());
+
+  return {
+    take(state) {
+      const next = identityOf(state);
+      if (next !== identity) {
+        identity = next;
+        blocked = new Set();
+        known = false;
+        revision++;
+      }
+      const back = state.connected && !connected;
+      connected = state.connected;
+      if (back || !known) void refresh();
+    },
+    get revision() {
+      return revision;
+    },
+    has: (peer) => !known || blocked.has(peer),
+    async block(peer, value) {
+      await contact({ operation: 'block', peer, value });
+      const next = new Set(blocked);
+      if (value) next.add(peer);
+      else next.delete(peer);
+      changes++;
+      replace(next);
+      window.dispatchEvent(new Event('tivora-block-changed'));
+      void refresh();
+    },
+  };
+}

@@ -1,0 +1,22 @@
+// What the chats ask of the main process while people talk.
+import { toast } from '../../../shared/page/kit/toast.ts';
+import type { Requests } from '../../../shared/requests.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { appState } from '../state.ts';
+
+/** In the user's own browser. */
+export const openLink = (address: string): void => void requestOrTell('open-link', address);
+
+/** True when the server has the text. A refusal says why. */
+export async function delivered<Name extends 'send-message' | 'send-community-message'>(
+  name: Name,
+  text: Requests[Name]['in'],
+): Promise<boolean> {
+  const profile = appState()?.profileKey;
+  const reply = await request(name, text as never).catch(() => undefined);
+  if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
+  // After a switch of the account the text stays where it was written.
+  return reply?.ok === true && appState()?.profileKey === profile;
+}

@@ -1,0 +1,128 @@
+// Where people write: it says where the next message goes, grows with it, and keeps it until the other side has it.
+//   const composer = createComposer({ id: 'message', length: 2000, drafts, send, redraw, signal });
+//   composer.enter(room)         another conversation is shown
+//   composer.draw({ to, label, placeholder, enabled })
+//   composer.settle()            after drawing
+//   composer.write()             the user wants to write here: the cursor comes as soon as it can
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { enterToSend } from './enter-to-send.ts';
+import { icon } from './icon.ts';
+import { placed } from './place.ts';
+import { createUnsentText, type UnsentText, type UnsentTextParts } from './unsent-text.ts';
+
+export interface ComposerParts extends Omit<UnsentTextParts, 'changed'> {
+  /** Of the field. */
+  readonly id: string;
+  /** Characters that a message may have. */
+  readonly length: number;
+  /** Of its other parts, where somebody calls them by name. */
+  readonly ids?: { readonly form: string; readonly send: string; readonly count: string };
+  redraw(): void;
+  /** Ends its timers; the page may as well end with them. */
+  readonly signal?: AbortSignal;
+}
+
+export interface ComposerLook {
+  /** The mark of the place, or the face, that it writes to. */
+  readonly to: TemplateResult;
+  /** The page that this is about: the composer takes its colour. */
+  readonly host?: string;
+  readonly label: string;
+  readonly placeholder: string;
+  readonly enabled: boolean;
+  /** Nobody has said anything here yet. */
+  readonly first?: boolean;
+  /** The words of its button; otherwise that is an arrow, and how to send stands below. */
+  readonly button?: string;
+}
+
+export interface Composer extends Pick<UnsentText, 'enter' | 'save'> {
+  draw(look: ComposerLook): TemplateResult;
+  settle(): void;
+  write(): void;
+}
+
+/** Sooner, nobody wonders where their words are. */
+const SLOW = 700;
+
+export function createComposer({ id, length, ids, drafts, send, redraw, signal }: ComposerParts): Composer {
+  const words = createUnsentText({ drafts, send, changed: redraw });
+  const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
+  let shown: HTMLTextAreaElement | null | undefined;
+  /** What had the focus when the user asked for the cursor. */
+  let asked: Element | null | undefined;
+  let slow = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
+
+  function submit(event: Event): void {
+    event.preventDefault();
+    words.submit();
+    // The next words belong here, also after a press on the button.
+    field()?.focus();
+  }
+  function type({ target }: Event): void {
+    words.typed((target as HTMLTextAreaElement).value);
+    redraw();
+  }
+  function watchPace(): void {
+    if (words.sending === (timer !== undefined)) return;
+    clearTimeout(timer);
+    slow = false;
+    timer = words.sending
+      ? setTimeout(() => {
+          slow = true;
+          redraw();
+        }, SLOW)
+      : undefined;
+  }
+
+  return {
+    enter: words.enter,
+    save: words.save,
+    draw({ to, host, label, placeholder, enabled, first = false, button }) {
+      watchPace();
+      const { text } = words;
+      const sendName = t('Nachricht senden');
+      const idle = !enabled || !text.trim();
+      const hint = button ? '' : t('Enter zum Senden · Shift + Enter für eine neue Zeile');
+      // Whoever is writing when the connection breaks off writes on.
+      const open = enabled || document.activeElement?.id === id;
+      return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
+        ${placed(host ?? '')} @submit=${submit}>
+        <div class="box">
+          ${to}
+          <textarea id=${id} dir="auto" rows="2" maxlength=${length} placeholder=${placeholder} aria-label=${label}
+            ?disabled=${!open} @input=${type} @keydown=${enterToSend} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>
+          ${
+            button
+              ? html`<button class="btn soft" ?disabled=${idle}>${button}</button>`
+              : html`<button id=${ids?.send ?? nothing} class="send" title=${sendName} aria-label=${sendName}
+                  ?disabled=${idle}>${icon('send')}</button>`
+          }
+        </div>
+        <div class="under">
+          <span class="cut">${slow ? t('Wird gesendet …') : hint}</span>
+          ${button ? '' : html`<span id=${ids?.count ?? nothing}>${text.length} / ${length}</span>`}
+        </div>
+      </form>`;
+    },
+    settle() {
+      const there = field();
+      // The field may be a new one.
+      if (there && there.value !== words.text) there.value = words.text;
+      // While it was away, another window may have written on.
+      if (there && shown === null) void words.refresh();
+      shown = there;
+      if (asked === undefined || !there || there.disabled) return;
+      const { activeElement } = document;
+      if (activeElement === asked || activeElement === document.body) there.focus();
+      asked = undefined;
+    },
+    write() {
+      asked = document.activeElement;
+      redraw();
+    },
+  };
+}

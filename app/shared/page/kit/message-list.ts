@@ -1,0 +1,126 @@
+// The messages of a conversation: of a page, a Second Layer, two people, or with the help. It knows none of them;
+// who uses it says who wrote a message and how their name is drawn.
+//   const list = createMessageList({ id: 'messages', label, isOwn, writer, openLink, redraw, signal });
+//   list.draw({ place: room, messages })    in each drawing of the page; what didn't change costs next to nothing
+//   list.settle()                           after it: the end stays in view for who was there
+import { html, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { leaveToArrows, moveInside } from './arrows-inside.ts';
+import { type ListedMessage, type MessageRowParts, messageRow } from './message-row.ts';
+
+export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
+  /** Of the element that scrolls. */
+  readonly id: string;
+  /** What the list is called for who hears it. */
+  label(): string;
+  isHidden?(message: Message): boolean;
+  redraw(): void;
+  /** Ends its timers; the page may as well end with them. */
+  readonly signal?: AbortSignal;
+}
+
+export interface ShownMessages<Message extends ListedMessage> {
+  /** Another place is another list: it begins at its end. */
+  readonly place: string;
+  /** Oldest first. */
+  readonly messages: readonly Message[];
+  /** Changes whenever the same messages look different: somebody is hidden, or oneself became known. */
+  readonly revision?: number;
+}
+
+export interface MessageList<Message extends ListedMessage> {
+  draw(shown: ShownMessages<Message>): TemplateResult;
+  settle(): void;
+}
+
+/** Pixels from the end that still count as being there. */
+const AT_END = 100;
+/** More at once are read out by nobody: a room's history, or an hour of sleep. */
+const SPOKEN = 5;
+/** A long conversation opens with its end; the rest is drawn above it, so many at a time that no key has to wait. */
+const AT_ONCE = 40;
+
+export function createMessageList<Message extends ListedMessage>(
+  parts: MessageListParts<Message>,
+): MessageList<Message> {
+  const { id: log, isOwn, isHidden, redraw, signal } = parts;
+  let before: ShownMessages<Message> = { place: '', messages: [] };
+  let today = '';
+  let signature = '';
+  let known: ReadonlySet<string> = new Set();
+  let drawn = AT_ONCE;
+  let follow = false;
+  let spoken = false;
+  /** What was settled last: the element goes with its pane, and comes back as another. */
+  let settled: { readonly element: Element; readonly content: string } | undefined;
+  let later: ReturnType<typeof setTimeout> | undefined;
+
+  /** Today becomes yesterday. */
+  function atMidnight(): void {
+    const timer = setTimeout(() => [redraw(), atMidnight()], new Date().setHours(24, 0, 0, 100) - Date.now());
+    signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
+  }
+  atMidnight();
+  signal?.addEventListener('abort', () => clearTimeout(later), { once: true });
+
+  function take(shown: ShownMessages<Message>): void {
+    const { place, messages, revision } = shown;
+    const date = new Date().toDateString();
+    const same = messages === before.messages && revision === before.revision && place === before.place;
+    if (same && date === today) return;
+    const next = JSON.stringify([place, revision, date, messages]);
+    if (next !== signature) {
+      const fresh = messages.filter(({ id }) => !known.has(id));
+      const last = fresh.at(-1);
+      const other = place !== before.place;
+      // The list runs from its end upwards: its scroll position there is 0, above it negative.
+      const atEnd = (document.getElementById(log)?.scrollTop ?? 0) > -AT_END;
+      follow = other || atEnd || (last !== undefined && last === messages.at(-1) && isOwn(last));
+      spoken = !other && fresh.length <= SPOKEN;
+      known = new Set(messages.map(({ id }) => id));
+      if (other) drawn = AT_ONCE;
+      signature = next;
+    }
+    today = date;
+    before = shown;
+  }
+
+  function drawMore(): void {
+    later = undefined;
+    drawn += AT_ONCE;
+    redraw();
+  }
+
+  return {
+    draw(shown) {
+      take(shown);
+      const rows = guard([signature, drawn], () => {
+        const seen = isHidden ? shown.messages.filter((message) => !isHidden(message)) : shown.messages;
+        const first = Math.max(0, seen.length - drawn);
+        const all = repeat(
+          seen.slice(first),
+          ({ id }) => id,
+          (message, index) => messageRow(parts, message, seen[first + index - 1]),
+        );
+        // Another place's messages come and go as a whole: one by one, it would take three times as long.
+        return keyed(shown.place, html`<ol>${all}</ol>`);
+      });
+      // Also an empty one stays: the first message is heard only in a log that is there before it.
+      const blank = !shown.messages.length;
+      return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
+        aria-label=${parts.label()} aria-live=${spoken ? 'polite' : 'off'} @keydown=${moveInside}>${rows}</div>`;
+    },
+    settle() {
+      const element = document.getElementById(log);
+      const content = `${drawn} ${signature}`;
+      if (!element || (settled?.element === element && settled.content === content)) return;
+      settled = { element, content };
+      leaveToArrows(element);
+      if (follow) element.scrollTop = 0;
+      follow = false;
+      if (drawn < before.messages.length) later ??= setTimeout(drawMore, 50);
+    },
+  };
+}

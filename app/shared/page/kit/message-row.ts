@@ -1,0 +1,55 @@
+// One message, with the line above it when it is its day's first.
+import { html, type TemplateResult } from 'lit-html';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { linkedText } from './linked-text.ts';
+import { clock, dayOf, fullTime } from './time.ts';
+
+export interface ListedMessage {
+  readonly id: string;
+  readonly text: string;
+  /** In milliseconds. */
+  readonly at: number;
+}
+
+export interface Writer {
+  /** One person's messages that follow each other share a heading. */
+  readonly id: string;
+  readonly name: string;
+  face(): TemplateResult;
+  /** The name as it is drawn: maybe something to press. */
+  title(): TemplateResult;
+}
+
+export interface MessageRowParts<Message extends ListedMessage> {
+  isOwn(message: Message): boolean;
+  writer(message: Message): Writer;
+  openLink(address: string): void;
+}
+
+/** Within this time, one person's next message needs no new heading. */
+const SAME_BREATH = 300_000;
+
+const sameDay = (one: number, other: number) => new Date(one).toDateString() === new Date(other).toDateString();
+
+export function messageRow<Message extends ListedMessage>(
+  { isOwn, writer, openLink }: MessageRowParts<Message>,
+  message: Message,
+  before: Message | undefined,
+): TemplateResult {
+  const { id, text, at } = message;
+  const newDay = !before || !sameDay(before.at, at);
+  const day = newDay ? html`<li class="day">${dayOf(at)}</li>` : '';
+  const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p></div>`;
+  const time = () => html`<time title=${fullTime(at)}>${clock(at)}</time>`;
+  if (isOwn(message)) {
+    return html`${day}<li class="msg own" tabindex="-1" data-share-id=${id}
+      ><span class="sr">${t('Du')}</span>${time()}${content}</li>`;
+  }
+  const who = writer(message);
+  const goesOn = !newDay && !isOwn(before) && at - before.at < SAME_BREATH && writer(before).id === who.id;
+  return goesOn
+    ? html`<li class="msg more" tabindex="-1" data-share-id=${id}
+        ><span class="sr">${who.name} ${clock(at)}</span>${content}</li>`
+    : html`${day}<li class="msg" tabindex="-1" data-share-id=${id}
+        >${who.face()}<div class="by">${who.title()}${time()}</div>${content}</li>`;
+}

@@ -1,0 +1,110 @@
+// What somebody writes in a conversation, until the other side has it. It is a draft at once, and outlives its field,
+// its window and the app. A text that was handed over leaves the field; refused, it comes back.
+//
+//   field ──Enter──▶ under way ──accepted──▶ gone        The draft holds both, in this order.
+//     ▲                 │
+//     └─────refused─────┘
+
+export interface Drafts {
+  text(place: string): string;
+  /** Other windows' words included. */
+  latest(place: string): Promise<string>;
+  /** Emptied, the draft is gone. */
+  write(place: string, text: string): void;
+}
+
+export interface UnsentText {
+  readonly place: string;
+  readonly text: string;
+  /** Somebody waits for an answer. */
+  readonly sending: boolean;
+  /** Another conversation is shown: its own words take the field. */
+  enter(place: string): void;
+  typed(text: string): void;
+  /** One after another: a refused text must not arrive after the next one. */
+  submit(): void;
+  save(): void;
+  /** The field was away: meanwhile another window may have written on. */
+  refresh(): Promise<void>;
+}
+
+export interface UnsentTextParts {
+  readonly drafts: Drafts;
+  /** True when the other side has it. Whoever refuses tells why. */
+  send(text: string, place: string): Promise<boolean>;
+  changed(): void;
+}
+
+const joined = (...texts: string[]) => texts.filter(Boolean).join('\n');
+/** What stands behind a text that `joined` put first. */
+const behind = (first: string, all: string) =>
+  first && all.startsWith(first) ? all.slice(first.length).replace(/^\n/, '') : all;
+
+export function createUnsentText({ drafts, send, changed }: UnsentTextParts): UnsentText {
+  let place = '';
+  let text = '';
+  let underWay: readonly { readonly place: string; readonly text: string }[] = [];
+
+  const handedOver = (where: string) =>
+    joined(...underWay.filter((each) => each.place === where).map((each) => each.text));
+  const draftOf = (where: string) => behind(handedOver(where), drafts.text(where));
+  const keep = () => drafts.write(place, joined(handedOver(place), text));
+  /** An empty field takes the draft as soon as that is known. */
+  const written = () => {
+    text ||= draftOf(place);
+    return text;
+  };
+
+  async function sendAll(): Promise<void> {
+    for (let [next] = underWay; next; [next] = underWay) {
+      const { place: where, text: words } = next;
+      if (await send(words, where)) {
+        underWay = underWay.slice(1);
+        drafts.write(where, behind(words, drafts.text(where)));
+      } else {
+        const back = handedOver(where);
+        underWay = underWay.filter((each) => each.place !== where);
+        if (where === place) text = joined(back, text);
+      }
+      changed();
+    }
+  }
+
+  return {
+    get place() {
+      return place;
+    },
+    get text() {
+      return written();
+    },
+    get sending() {
+      return underWay.length > 0;
+    },
+    enter(next) {
+      place = next;
+      text = draftOf(next);
+    },
+    typed(next) {
+      text = next;
+      if (place) keep();
+    },
+    submit() {
+      if (!written().trim() || !place) return;
+      underWay = [...underWay, { place, text }];
+      text = '';
+      if (underWay.length === 1) void sendAll();
+      changed();
+    },
+    save() {
+      // An empty field says nothing about what another window has written here.
+      if (place && text) keep();
+    },
+    async refresh() {
+      const [known, here] = [text, place];
+      await drafts.latest(here);
+      if (place !== here || text !== known || draftOf(here) === known) return;
+      text = draftOf(here);
+      changed();
+    },
+  };
+}
