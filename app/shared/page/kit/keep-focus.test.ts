@@ -34,12 +34,11 @@ test('the focus outlives what it stood on, and a button that rests', async (t) =
   await alone.push({ ...both, chatTabs: [tab('two')] });
   await page.waitForFunction(() => document.activeElement?.matches('.website-chat-tab button'));
 
-  // The connection breaks off while somebody writes.
+  // The connection breaks off while somebody writes: they write on. Once they leave, the field rests.
   await page.focus('#message');
   await alone.push({ ...both, connected: false });
+  await page.keyboard.type('Und dann');
+  assert.equal(await page.inputValue('#message'), 'Und dann');
+  await page.focus('#room-people');
   await page.waitForSelector('#message:disabled');
-  await new Promise((done) => setTimeout(done, 1500));
-  assert.match(await focused(), /^<body/);
-  await alone.push(both);
-  await page.waitForFunction(() => document.activeElement?.id === 'message');
 });
