@@ -37,10 +37,6 @@ export const pages = (): Promise<string> => {
   return built;
 };
 
-export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'profile-'));
-export const removeProfile = (dataDir: string): void =>
-  rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-
 export interface StartOptions {
   readonly dataDir: string;
   readonly mapping?: HostMapping;

@@ -3,9 +3,11 @@ import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { test } from 'node:test';
+import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
-import { startProductServer } from '../product-server/server.ts';
-import { call as callFrom, newProfile, removeProfile, startApp, state as stateOf } from './app.ts';
+import { call as callFrom, startApp, state as stateOf } from './app.ts';
+import { freePort } from './meeting.ts';
+import { openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
 import { dial } from './scripted-browser.ts';
 import { until } from './waiting.ts';
@@ -14,20 +16,59 @@ const SHOES = { id: 1, url: 'https://shop.example/schuhe', title: 'Wanderschuhe'
 const SOCKS = { id: 2, url: 'https://shop.example/socken', title: 'Socken' };
 const MAIL = { id: 3, url: 'https://mail.google.com/mail/u/0/#inbox', title: 'Posteingang (3)' };
 
-test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
-  const answer = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
-  const server = await startProductServer({ dataDir: newProfile(), sites: { 'shop.example': answer } });
-  const dataDir = newProfile();
+test('what the sidebar may ask of a browser, and what not', async (t) => {
   // Somebody else has the port for a moment.
   const squatter = createServer().listen(0, '127.0.0.1');
   await once(squatter, 'listening');
   const { port } = squatter.address() as AddressInfo;
-  const app = await startApp({ dataDir, mapping: server.mapping, args: [`--bridge-port=${port}`] });
-  t.after(async () => {
-    await app.quit();
-    await server.close();
-    removeProfile(dataDir);
-  });
+  const app = await openApp(t, { server: await openServer(t), args: [`--bridge-port=${port}`] });
+  await app.until(({ bridgeError }) => bridgeError);
+  squatter.close();
+  await app.until(({ bridgeReady }) => bridgeReady);
+
+  const { code: token } = await app.call('pairing-code');
+  const browser = await dial({ port, token });
+  browser.report([SHOES, SOCKS, MAIL, { id: 4, url: 'https://intranet.shop.example/login?token=1' }]);
+  const group = ({ browsers }: AppState) => browsers.find(({ name, count }) => name === 'Chromium' && count === 4);
+  const { id: browserId } = await app.until(group);
+  const gone = { ok: false, error: 'Dieser Tab ist nicht mehr geöffnet.' };
+  for (const [name, value, reply] of [
+    [
+      'tab-visibility',
+      { browserId, tabId: 3, visible: false },
+      { ok: true, browserSynced: false, publicHomeOnly: true },
+    ],
+    ['tab-visibility', { browserId, tabId: 9, visible: false }, gone],
+    ['tab-visibility', { browserId, tabId: 1, visible: 1 }, gone],
+    ['browser-view', { order: [browserId, 'workspace-favorites'] }, { ok: true }],
+    ['browser-view', { order: [browserId] }, { ok: false }],
+    ['browser-view', { order: [browserId, browserId] }, { ok: false }],
+    ['browser-view', { id: browserId, collapsed: true }, { ok: true }],
+    ['browser-view', { id: 'unknown', collapsed: true }, { ok: false }],
+    ['browser-view', { id: browserId, collapsed: false }, { ok: true }],
+    ['follow-browser', { key: 1 }, { ok: false }],
+    ['hide-page', { url: SHOES.url, hidden: true }, { ok: true }],
+  ] as const) {
+    assert.deepEqual(await app.call(name, value as never), reply, JSON.stringify(value));
+  }
+  assert.deepEqual((await app.state()).browserView, { order: [browserId, 'workspace-favorites'], collapsed: {} });
+  // Shown again here, it is shown again everywhere.
+  const shown = app.call('tab-visibility', { browserId, tabId: 1, visible: true });
+  browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
+  assert.deepEqual(await shown, { ok: true, browserSynced: true });
+  assert.deepEqual((await app.state()).config.hiddenPages, []);
+
+  await app.call('replace-pairing-token');
+  assert.equal(await browser.closed, '1008 Pairing changed');
+  await app.until((state) => !group(state));
+  await assert.rejects(dial({ port, token }), /Code does not match/);
+});
+
+test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
+  const server = await openServer(t, 'shop.example');
+  const port = await freePort();
+  const app = await startApp({ dataDir: temporary(), mapping: server.mapping, args: [`--bridge-port=${port}`] });
+  t.after(app.quit);
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
   const call = (name: RequestName, value?: unknown) => callFrom(page, name, value);
@@ -36,10 +77,7 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     (await state()).rooms.filter(({ scope, sources }) => scope === 'page' && sources.includes('Chromium'));
   const group = async () => (await state()).browsers.find(({ name }) => name === 'Chromium');
 
-  await until(async () => (await state()).bridgeError);
-  squatter.close();
   await until(async () => (await state()).bridgeReady);
-
   const { code } = (await call('pairing-code')) as { code: string };
   const pair = () => dial({ port, token: code, clientId: 'a-browser-profile' });
   let browser = await pair();
@@ -83,37 +121,6 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     [true, false],
   );
 
-  // What the sidebar may ask of it, and what not.
-  const { id: browserId } = (await group()) ?? assert.fail();
-  browser.report([SHOES, SOCKS, MAIL, { id: 4, url: 'https://intranet.shop.example/login?token=1' }]);
-  await until(async () => (await group())?.count === 4);
-  const gone = { ok: false, error: 'Dieser Tab ist nicht mehr geöffnet.' };
-  for (const [name, value, reply] of [
-    [
-      'tab-visibility',
-      { browserId, tabId: 3, visible: false },
-      { ok: true, browserSynced: false, publicHomeOnly: true },
-    ],
-    ['tab-visibility', { browserId, tabId: 9, visible: false }, gone],
-    ['tab-visibility', { browserId, tabId: 1, visible: 1 }, gone],
-    ['browser-view', { order: [browserId, 'workspace-favorites'] }, { ok: true }],
-    ['browser-view', { order: [browserId] }, { ok: false }],
-    ['browser-view', { order: [browserId, browserId] }, { ok: false }],
-    ['browser-view', { id: browserId, collapsed: true }, { ok: true }],
-    ['browser-view', { id: 'unknown', collapsed: true }, { ok: false }],
-    ['browser-view', { id: browserId, collapsed: false }, { ok: true }],
-    ['follow-browser', { key: 1 }, { ok: false }],
-    ['hide-page', { url: SHOES.url, hidden: true }, { ok: true }],
-  ] as const) {
-    assert.deepEqual(await call(name, value), reply, JSON.stringify(value));
-  }
-  assert.deepEqual((await state()).browserView, { order: [browserId, 'workspace-favorites'], collapsed: {} });
-  // Shown again here, it is shown again everywhere.
-  const shown = call('tab-visibility', { browserId, tabId: 1, visible: true });
-  browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
-  assert.deepEqual(await shown, { ok: true, browserSynced: true });
-  assert.deepEqual((await state()).config.hiddenPages, []);
-
   // As many tabs as a browser may report stand there at once. The best of three counts: other tests run beside this one.
   const times: number[] = [];
   for (const topic of ['schuhe', 'socken', 'jacken']) {
@@ -133,9 +140,4 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   t.diagnostic(`500 tabs stood in the sidebar after ${times.join(', ')} ms`);
   // Without graphics and beside other tests it takes longer than for anybody who waits for it.
   assert.ok(Math.min(...times) < 600);
-
-  await call('replace-pairing-token');
-  assert.equal(await browser.closed, '1008 Pairing changed');
-  await until(async () => (await group()) === undefined);
-  await assert.rejects(pair(), /Code does not match/);
 });

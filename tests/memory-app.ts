@@ -12,6 +12,7 @@ import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName, Requests } from '../app/shared/requests.ts';
 import type { Box } from '../platform/shell/box.ts';
 import { createRecordingShell, type RecordedWindow, type RecordingShell } from '../platform/shell/recording.ts';
+import type { ShellOptions } from '../platform/shell/shell.ts';
 import { openSystem, withoutDesktop } from '../platform/system/open-system.ts';
 import { type Timers, timers } from '../platform/time/timers.ts';
 import { type ProductServer, startProductServer } from '../product-server/server.ts';
@@ -25,6 +26,8 @@ export interface MemoryApp {
   /** A request as the main window's page makes it. */
   call<Name extends RequestName>(name: Name, value?: Requests[Name]['in']): Promise<Requests[Name]['out']>;
   state(): Promise<AppState>;
+  /** The text of that page, as its browser would get it now. */
+  html(): Promise<string>;
   /** What is looked for in the state, once it is there. */
   until<T>(find: (state: AppState) => T | undefined | false): Promise<T>;
   /** The code with which the app ended. */
@@ -45,6 +48,8 @@ export interface MemoryOptions {
   readonly dataDir?: string;
   readonly name?: string;
   readonly args?: readonly string[];
+  /** Another installation's pages. */
+  readonly pages?: string;
 }
 
 /** For what the network waits for: between two questions to the server, only a moment passes. */
@@ -76,11 +81,12 @@ export async function openServer(t: TestContext, ...sites: readonly string[]): P
 const desktop = openSystem();
 
 export async function openApp(t: TestContext, options: MemoryOptions): Promise<MemoryApp> {
-  const { server, name, args = [], dataDir = temporary() } = options;
+  const { server, name, args = [], dataDir = temporary(), pages = '' } = options;
   const told: string[] = [];
   const restarts: (readonly string[])[] = [];
   let shell: RecordingShell | undefined;
   let failures: Failures | undefined;
+  let serve: ShellOptions['serve'] = () => ({ status: 404 });
   let startAgain = (_args: readonly string[]) => {};
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
   const given = {
@@ -99,10 +105,12 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   } as const;
   await start(given, {
     ...realWorld,
+    program: { ...realWorld.program, pages },
     clock: hurried,
     mapping: () => server.mapping,
-    async openShell() {
+    async openShell(how) {
       shell = createRecordingShell();
+      ({ serve } = how);
       return shell;
     },
     exit,
@@ -133,6 +141,11 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       return shell?.call(app.window, request, value) as never;
     },
     state: () => app.call('state'),
+    async html() {
+      const url = new URL('/desktop/ui/index.html', shell?.origin);
+      const { body } = await serve({ url, method: 'GET', headers: {}, mainFrame: true, document: true });
+      return Buffer.from(body ?? '').toString();
+    },
     until: (find) => until(async () => find(await app.state())),
     quit() {
       startAgain(['--quit-for-update']);

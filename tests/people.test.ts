@@ -4,7 +4,9 @@ import { test } from 'node:test';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { type MemoryApp, openApp, openServer } from './memory-app.ts';
 
-const SHOES = 'shop.example/schuhe';
+/** A relay serves the whole machine: others may run this test beside us. */
+const SHOP = `shop-${process.pid}.example`;
+const SHOES = `${SHOP}/schuhe`;
 
 const reads = (app: MemoryApp, ...wanted: readonly string[]) =>
   app.until(({ messages }) => messages.map(({ name, text }) => `${name}: ${text}`).join() === wanted.join());
@@ -29,12 +31,12 @@ for (const [name, serverUrl] of [
   ['the product server', OFFICIAL_CHAT],
 ] as const) {
   test(`people write to each other through ${name}, and a cut costs nothing`, async (t) => {
-    const server = await openServer(t, 'shop.example');
+    const server = await openServer(t, SHOP);
     const args = [`--relay-port=${new URL(LOCAL_RELAY).port}`];
     const open = (name: string) => openApp(t, { server, args, name });
     const [zoe, mira, jonas] = [await open('Zoe'), await open('Mira'), await open('Jonas')];
     const room = await meet(serverUrl, zoe, mira, jonas);
-    assert.equal(room.host, 'shop.example');
+    assert.equal(room.host, SHOP);
     assert.deepEqual(await mira.call('send-message', { text: 'Passen die?', room: room.id }), { ok: true });
     for (const app of [zoe, mira, jonas]) await reads(app, 'Mira: Passen die?');
 
@@ -47,7 +49,7 @@ for (const [name, serverUrl] of [
     await reads(jonas, 'Mira: Passen die?', 'Mira: Hallo?');
 
     // What is between them is gone for a moment: afterwards nothing is lost, and nothing counted twice.
-    await jonas.call('add-page', 'shop.example/socken');
+    await jonas.call('add-page', `${SHOP}/socken`);
     if (serverUrl === LOCAL_RELAY) {
       // The first app had opened it for all.
       await zoe.quit();
