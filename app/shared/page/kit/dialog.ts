@@ -68,5 +68,11 @@ export function openDialog({ above, heading, className, into, body, foot, submit
   dialog.redraw();
   if (!known) document.body.append(element);
   element.showModal();
+  // By itself, the focus may go to the middle as a whole, because that scrolls.
+  const controls = [
+    ...element.querySelectorAll<HTMLElement>('[autofocus], :is(.body, footer) :enabled, .body summary'),
+  ];
+  const usable = controls.filter((control) => control.checkVisibility());
+  (usable.find((control) => control.autofocus) ?? usable[0])?.focus();
   return dialog;
 }
