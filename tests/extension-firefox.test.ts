@@ -9,7 +9,7 @@ import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { WebSocket } from 'ws';
-import { FIREFOX_ID } from '../app/extensions/manifest.ts';
+import { FIREFOX_ID } from '../app/shared/build-settings.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { onPath } from '../tools/system-packages.ts';
 import { LEAVE_ACCOUNT, listen } from './listening-app.ts';

@@ -1,12 +1,11 @@
 // What the browsers are told about the extension. One permission more would switch it off for everybody
 // at the next update, until they agree.
-import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
+import { FIREFOX_ID, MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 import type { Build } from './builds.ts';
 
 /** Gives the extension its id wherever it is installed: the one that the app's pairing host admits. */
 const KEY =
   'MIIBIjANBgkqhkiG9w0BAQEFAAOCAQ8AMIIBCgKCAQEAl16VPWCrfli3+RwAToDn2YiE0clCL5Z58eisq+tNCGmaNLxDpq59gF9+9aWjs5dyd5XRKSdOfEAeQpSHh8AMcjYTWV2D7iGw1IJo+8r88RXgXEnrO1u33xDrpF8gdJhW5Ut6auSARgU3oMSssGh3uVW5b5ATQMpxGuPWAuOqjfgi/8rCJV/DSH+MhjMvKwb7LfPefBPF5mXKSMQLCQDFRhL9pufputJXhu97HgQ6gN2pwXEKybEarA8FlWnCLc91CJYzWqK5oCI/BGcJ/4KnsHkVbQsd6dPzywcV2D5OsI4jQAlzuB00YzugrRtV4TW4IUA3C/QFkbesmA8iFW914wIDAQAB';
-export const FIREFOX_ID = 'tivora@ostrilo.example';
 
 const product = `https://${PRODUCT_HOST}`;
 const maker = `https://${MAKER_HOST}`;

@@ -1,8 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { FIREFOX } from '../desktop/browsers/native-host.ts';
 import { ADDRESS_CASES } from '../shared/addresses/address-cases.ts';
-import { FIREFOX_ID } from './manifest.ts';
 import { createProtocol } from './protocol.ts';
 import { canonicalize, classifyURL, layerFor, parseTarget, shareTarget } from './site-keys.ts';
 
@@ -32,10 +30,6 @@ test('of the links into the app it takes layers and conversations, on the web on
   ] as const) {
     assert.deepEqual(parseTarget(raw), found, raw);
   }
-});
-
-test('the app admits this extension in Firefox', () => {
-  assert.equal(FIREFOX, FIREFOX_ID);
 });
 
 test('only the web app’s own pages are official', () => {

@@ -16,6 +16,8 @@ export const LOCAL_RELAY = 'ws://127.0.0.1:43128/';
 export const BRIDGE_PORT = 43127;
 /** The program of ours that browsers start to learn the pairing token. */
 export const NATIVE_HOST = 'com.ostrilo.tivora';
+/** Our extension as Firefox knows it. The other browsers' stores give ids of their own. */
+export const FIREFOX_ID = 'tivora@ostrilo.example';
 
 /** Every host that a link of ours may name. */
 export const LINK_HOSTS: readonly string[] = [PRODUCT_HOST, `www.${PRODUCT_HOST}`, MAKER_HOST, MAKER_BARE_HOST];

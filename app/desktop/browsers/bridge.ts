@@ -1,15 +1,17 @@
 // Where browser extensions report their tabs and take commands: a listener that only this machine reaches.
 // Being on this machine proves nothing, though. Who talks must be an extension and must know the pairing token.
+
 import { timingSafeEqual } from 'node:crypto';
 import { type Knock, type LocalSocket, listenLocally } from '../../../platform/network/local-listener.ts';
 import { timers } from '../../../platform/time/timers.ts';
+import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { type BridgeClock, BridgeConnection } from './bridge-connection.ts';
 import { createBrowserHub } from './browser-hub.ts';
-import { type BrowserSnapshot, isTabId, LONGEST_ADDRESS, readSnapshot } from './browser-snapshot.ts';
+import { type BrowserSnapshot, isTabId, readSnapshot } from './browser-snapshot.ts';
 
 const MOST_CONNECTIONS = 20;
 const LARGEST_MESSAGE = 2 * 1024 * 1024;

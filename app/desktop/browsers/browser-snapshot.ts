@@ -1,5 +1,6 @@
 // What a browser's extension reports of its tabs, bounded and cleaned as it comes in.
 
+import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import { type SanitizedTab, sanitizeTab, type TabId } from '../../shared/addresses/url-privacy.ts';
 import { isRecord } from '../../shared/is-record.ts';
 
@@ -33,7 +34,6 @@ export interface BrowserSnapshot {
 type Message = Readonly<Record<string, unknown>>;
 
 const MOST_TABS = 500;
-export const LONGEST_ADDRESS = 8192;
 const LONGEST_NAME = 30;
 /** Clocks of one machine agree; this much may pass between reading and sending. */
 const AHEAD = 120_000;

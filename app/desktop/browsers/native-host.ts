@@ -7,7 +7,7 @@ import type { System } from '../../../platform/system/system.ts';
 import { timers } from '../../../platform/time/timers.ts';
 import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
-import { NATIVE_HOST } from '../../shared/build-settings.ts';
+import { FIREFOX_ID, NATIVE_HOST } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import { unsealValue } from '../settings/encrypted-value.ts';
 import { pairingSecrets } from '../settings/pairing-secrets.ts';
@@ -15,8 +15,7 @@ import { nativeDirectory } from '../settings/profile-folder.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
 
 export const NAME = NATIVE_HOST;
-/** The extension's id in Firefox. */
-export const FIREFOX = 'tivora@ostrilo.example';
+export const FIREFOX = FIREFOX_ID;
 export const FOLDER = 'NativeMessaging';
 
 const PATIENCE = 5000;

@@ -1,5 +1,8 @@
 // Reading the texts inside an address. It happens for every tab of every snapshot, so nothing is done twice.
 
+/** Nobody writes a longer address by hand, and what is longer is judged as if it were none. */
+export const LONGEST_ADDRESS = 8192;
+
 /**
  * One expression that finds any of the patterns, in a time that grows with the text and not with its square:
  * whoever makes a page also makes its address.

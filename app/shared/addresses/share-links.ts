@@ -1,16 +1,16 @@
 // Which links may be shared or opened outside the app, and the text that goes to the clipboard.
 
 import { UserError } from '../user-error.ts';
+import { LONGEST_ADDRESS } from './address-text.ts';
 import { normalizePublicChallengeURL } from './public-challenge-url.ts';
 import { type Role, SHARE_ICONS, SHARE_INTENTS } from './share-intents.ts';
 import { parseTarget } from './share-target.ts';
 import { canonicalize } from './urls.ts';
 
-const LONGEST = 8192;
 const LONGEST_CAPTION = 512;
 
 function safeHttps(raw: unknown): URL | null {
-  if (typeof raw !== 'string' || raw.length > LONGEST || /[\u0000-\u0020\u007f\\]/.test(raw)) return null;
+  if (typeof raw !== 'string' || raw.length > LONGEST_ADDRESS || /[\u0000-\u0020\u007f\\]/.test(raw)) return null;
   const url = URL.parse(raw);
   return url && url.protocol === 'https:' && !url.username && !url.password && !url.port ? url : null;
 }
@@ -28,7 +28,9 @@ const isCaption = (text: unknown): text is string =>
 function isCombined(text: string): boolean {
   const blank = text.lastIndexOf(' ');
   return (
-    text.length <= LONGEST && shareURL(text.slice(blank + 1)) !== null && isCaption(text.slice(0, Math.max(0, blank)))
+    text.length <= LONGEST_ADDRESS &&
+    shareURL(text.slice(blank + 1)) !== null &&
+    isCaption(text.slice(0, Math.max(0, blank)))
   );
 }
 

@@ -1,5 +1,7 @@
 // How pages show an address: a short name, and the address cut to what fits. Characters are code points.
+
 import { MAKER_BARE_HOST, MAKER_HOST } from '../build-settings.ts';
+import { LONGEST_ADDRESS } from './address-text.ts';
 import { withoutWww } from './hosts.ts';
 
 export interface SiteDisplay {
@@ -45,7 +47,7 @@ function looksLikeAddress(title: string): boolean {
 }
 
 export function format(raw: unknown, title: unknown = ''): SiteDisplay {
-  const url = typeof raw === 'string' && raw.length <= 8192 ? URL.parse(raw) : null;
+  const url = typeof raw === 'string' && raw.length <= LONGEST_ADDRESS ? URL.parse(raw) : null;
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) {
     return { name: 'Webseite', address: '', fullAddress: '' };
   }

@@ -1,7 +1,7 @@
 // Judges an address from itself alone. A refused one comes back as its site's public home or as nothing.
 
 import { remember } from '../remember.ts';
-import { anyOf, decoded, pairsOf } from './address-text.ts';
+import { anyOf, decoded, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 
@@ -40,7 +40,6 @@ export interface Policy {
   readonly compoundPublicSuffixes: readonly string[];
 }
 
-const LONGEST = 8192;
 /** How many destinations inside destinations are looked at; one more is private unseen. */
 const DEEPEST = 3;
 const UNUSABLE = /[\u0000-\u0020\u007f\\]/;
@@ -148,7 +147,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   });
 
   function classify(raw: unknown, depth: number): UrlPrivacyDecision {
-    if (typeof raw !== 'string' || raw.length > LONGEST || UNUSABLE.test(raw)) return refuse('invalid-url');
+    if (typeof raw !== 'string' || raw.length > LONGEST_ADDRESS || UNUSABLE.test(raw)) return refuse('invalid-url');
     const parsed = URL.parse(raw);
     if (!parsed) return refuse('invalid-url');
     const target = project(raw, parsed);

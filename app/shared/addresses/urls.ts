@@ -1,8 +1,10 @@
 // The canonical form of a page address, and the chat rooms that are named after it.
 // The prefixes are frozen: with another one, people on the same page would never meet.
+
 import { MAKER_BARE_HOST, MAKER_HOST, MAKER_PLATFORM_HOST } from '../build-settings.ts';
 import { remember } from '../remember.ts';
 import { sha256 } from '../sha256.ts';
+import { LONGEST_ADDRESS } from './address-text.ts';
 import { isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 import { isPublicCommunityHome } from './public-tab-context.ts';
@@ -12,7 +14,6 @@ export { classifyURL, sanitizeTab };
 
 const PAGE = 'brennquist:v1:';
 const SITE = 'brennquist:site:v1:';
-const LONGEST = 8192;
 
 /** Our own sites keep the room ids they had before the rules for all others. */
 const OWN_HOSTS: ReadonlyMap<string, string> = new Map([
@@ -57,7 +58,7 @@ export function createAddressRules(
   project: Projection,
 ): AddressRules {
   function publicAddress(raw: unknown): string | null {
-    if (typeof raw !== 'string' || raw.length > LONGEST) return null;
+    if (typeof raw !== 'string' || raw.length > LONGEST_ADDRESS) return null;
     const decision = classify(raw);
     if (decision.allowed) return sameInAllBrowsers(decision.url);
     return isCommunityHome(raw) ? decision.publicHome : null;
@@ -103,7 +104,7 @@ export function createAddressRules(
     manualURL(raw) {
       if (typeof raw !== 'string') return null;
       const text = raw.trim();
-      if (!text || text.length > LONGEST || /[\s\\]/.test(text)) return null;
+      if (!text || text.length > LONGEST_ADDRESS || /[\s\\]/.test(text)) return null;
       const address = withScheme(text);
       return address !== null && canonicalize(address) !== null ? classify(address).url : null;
     },

@@ -32,7 +32,7 @@ export interface ConversationTabs {
   open(id: string): void;
   forget(id: string): void;
   sync(items: readonly Conversation[]): void;
-  global(value: AppState['globalChat'] | undefined, account: string | undefined): void;
+  community(value: AppState['globalChat'] | undefined, account: string | undefined): void;
   closeAll(): Promise<void>;
   draw(): TemplateResult;
 }
@@ -113,7 +113,7 @@ export function createConversationTabs(
       tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
       changed();
     },
-    global(value, account) {
+    community(value, account) {
       if (account !== owner) {
         owner = account;
         tabs.clear();

@@ -17,9 +17,9 @@ import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
-import { areas } from './areas.ts';
 import { trouble } from './notices.ts';
 import { sidebar } from './sidebar.ts';
+import { tabRows } from './tab-rows.ts';
 import { toolBar, topBar } from './top-bar.ts';
 
 export interface MainWindow {
@@ -65,7 +65,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   }
 
   function page(state: AppState): TemplateResult {
-    return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, areas(state, dock, conversations))}
+    return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, tabRows(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw)}
       <form id="page-address-form" class="address" hidden></form>
       <main class="sheet">
@@ -100,7 +100,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   const take = (state: AppState) => {
     document.title = titles(state)[surface];
     showTheme(state);
-    conversations.global(state.globalChat, state.account?.id);
+    conversations.community(state.globalChat, state.account?.id);
     dock.update(state);
     draw();
     updatePairing(before, state);

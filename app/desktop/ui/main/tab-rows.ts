@@ -48,7 +48,7 @@ function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
   if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
 }
 
-export function areas(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
+export function tabRows(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
   /**
    * A click on a tab brings its minimised pane back. The open tab's own action isn't needed then,
    * unless another pane has taken the place meanwhile.
@@ -76,7 +76,7 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
     button.disabled = false;
   };
 
-  const row = (area: {
+  const row = (wanted: {
     readonly kind: PaneKind;
     readonly id: string;
     readonly sign: string;
@@ -86,18 +86,18 @@ export function areas(state: AppState, dock: Dock, conversations: ConversationTa
     readonly tabs: unknown;
     close(): Promise<unknown>;
   }) => {
-    const name = area.closeAll;
-    return html`<section data-area=${area.kind} data-stop="row">
-      <h2 aria-label=${area.heading} title=${area.heading}>${icon(area.sign, 'xs')}<span class="t">${area.heading}</span><button
+    const name = wanted.closeAll;
+    return html`<section data-row=${wanted.kind} data-stop="row">
+      <h2 aria-label=${wanted.heading} title=${wanted.heading}>${icon(wanted.sign, 'xs')}<span class="t">${wanted.heading}</span><button
         type="button" class="btn icon small on-hover category-close-all"
-        title=${name} aria-label=${name} @click=${closeAll(area.close)}>${icon('close')}</button>${turnPages(area.id)}</h2>
-      <div id=${area.id} class="tabrow" role="group" aria-label=${area.label} @click=${restore(area.kind)} @wheel=${roll}
-        data-pane-minimized=${dock.panes.isMinimized(area.kind)}>${area.tabs}</div>
+        title=${name} aria-label=${name} @click=${closeAll(wanted.close)}>${icon('close')}</button>${turnPages(wanted.id)}</h2>
+      <div id=${wanted.id} class="tabrow" role="group" aria-label=${wanted.label} @click=${restore(wanted.kind)} @wheel=${roll}
+        data-pane-minimized=${dock.panes.isMinimized(wanted.kind)}>${wanted.tabs}</div>
     </section>`;
   };
 
   const { layerWindows } = state;
-  return html`<nav class="areas" aria-label=${t('Drei Bereiche')}>
+  return html`<nav class="tab-rows" aria-label=${t('Drei Bereiche')}>
     ${row({
       kind: 'layer',
       id: 'layer-tabs',
