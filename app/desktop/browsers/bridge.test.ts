@@ -103,7 +103,6 @@ test('who doesn’t show the token first is out, and nobody else', async (t) => 
     [{ ...auth, token: undefined }, mismatch],
     [{ ...auth, clientId: 'a:b_c d e f' }, '1008'],
     ['{"type":"au', '1008'],
-    ['x'.repeat(2 * 1024 * 1024 + 1), '1009'],
     [undefined, '1008'],
   ] as const) {
     const browser = await dial({ port });
@@ -113,6 +112,10 @@ test('who doesn’t show the token first is out, and nobody else', async (t) => 
   const typed = await dial({ port, token: 'AB12 '.repeat(4) + '-ab12'.repeat(4) });
   for (let sent = 0; sent < 30; sent++) typed.send('null');
   assert.equal(await typed.closed, '1008', 'too much at once');
+  // Two megabytes take their time where much else runs, and strangers have little of it.
+  const large = await pair('large-browser');
+  large.send('x'.repeat(2 * 1024 * 1024 + 1));
+  assert.equal(await large.closed, '1009');
 
   await settled(steady);
   bridge.revoke();
