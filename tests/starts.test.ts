@@ -37,6 +37,7 @@ test('a forgotten promise is written down; after an exception the app ends in or
   app.failures.thrown(new RangeError('Mira hat geschrieben'));
   assert.equal(await app.ended, 1);
   assert.ok(window.closed, 'its page has handed over what was typed');
+  assert.match(diary(app.dataDir), /"uncaught-exception:RangeError:starts\.test\.ts:.*\n.*"shutdown"/);
   assert.doesNotMatch(diary(app.dataDir), /Mira/);
   const [args = []] = app.restarts;
   assert.match(args.join(), /^--headless,--bridge-port=0,--relay-port=0,--failed-at=\d+$/);

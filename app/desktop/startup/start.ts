@@ -37,6 +37,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
   const shutdown = createShutdown((place) =>
     log(place === 'settings' ? 'workspace-save-failed' : `${place}-end-failed`),
   );
+  shutdown.add('settings', () => log('shutdown'));
   const bundles = createInterfaceBundles({ profile: dataDir, installed: program.pages });
   /** Known once the settings are read. */
   const language = { preferred: (): string | undefined => undefined };
@@ -48,6 +49,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
     await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit });
   };
   const readiness = createReadiness({ isQuitting, recover: ask });
+  shutdown.add('timers', readiness.stop);
   const failures = createFailures({
     lastEnd: options.failedAt,
     log,
