@@ -16,6 +16,8 @@ export interface Frame {
   show(pane: Pane, shown: boolean): void;
   /** The focus goes into an open drawer: everything else lies behind it. */
   enterDrawer(): void;
+  /** What was chosen in it lies behind it. */
+  closeDrawer(): void;
   handles(): TemplateResult[];
   hideButton(pane: Pane): TemplateResult | undefined;
   /** `TivoraFrame`. */
@@ -49,12 +51,17 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
   }
 
   /** Who was in the pane goes on where it can be brought back. */
-  const leave = () => document.getElementById('workspace-view')?.focus();
+  const leave = (pane?: Pane) => {
+    const drawerButton = pane === 'left' ? document.getElementById('open-pages') : null;
+    (drawerButton?.checkVisibility() ? drawerButton : document.getElementById('workspace-view'))?.focus();
+  };
   const closeDrawer = () => {
     const within = document.activeElement?.closest(DRAWERS);
+    const { drawer } = layout;
+    if (!drawer) return;
     layout.closeDrawer();
     apply();
-    if (within) leave();
+    if (within) leave(drawer);
   };
   window.addEventListener('resize', apply);
   // The veil around an open drawer belongs to the page itself.
@@ -128,11 +135,14 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
       const drawer = [...document.querySelectorAll(DRAWERS)].find((side) => side.checkVisibility());
       drawer?.querySelector('button')?.focus();
     },
+    closeDrawer,
     handles: () => handles,
     hideButton(pane) {
       if (!hasMenu) return undefined;
       const name = t('{pane} ausblenden', { pane: paneName(pane) });
       const hide = () => {
+        // An open drawer only closes: in a wide window its pane stands where it was.
+        if (layout.drawer === pane) return closeDrawer();
         show(pane, false);
         leave();
       };

@@ -12,7 +12,7 @@ import { favouriteRow } from './favourite-row.ts';
 import { filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
-import { type PageFigures, tabRow } from './tab-row.ts';
+import { type PageFigures, type Rows, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
@@ -24,7 +24,8 @@ export interface BrowserList {
   setStats(stats: PageFigures | undefined): void;
 }
 
-export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
+/** `chosen` runs when a row has opened its page. */
+export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => void): BrowserList {
   const panes = createPaneButtons(dock, appState, redraw);
   let stats: PageFigures = {};
   let dragged = '';
@@ -129,12 +130,7 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
     </header>`;
   }
 
-  function section(
-    group: ListedGroup,
-    ids: readonly string[],
-    state: AppState,
-    shown: ReturnType<typeof panes.shown>,
-  ): TemplateResult {
+  function section(group: ListedGroup, ids: readonly string[], rows: Rows): TemplateResult {
     const open = !group.collapsed || attentive.has(group.id);
     const over = (event: DragEvent) => dragged && event.preventDefault();
     const drop = (event: DragEvent) => {
@@ -143,17 +139,17 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         void ask('browser-view', { order: moved(ids, dragged, { before: group.id }) });
       }
     };
-    const rows = group.tabs.length
+    const entries = group.tabs.length
       ? repeat(
           group.tabs,
           ({ id }) => id,
-          (tab) => tabRow(group, tab, state, stats, panes, shown),
+          (tab) => tabRow(group, tab, rows),
         )
-      : group.favourites.map((favourite) => favouriteRow(favourite, state, panes));
+      : group.favourites.map((favourite) => favouriteRow(favourite, rows));
     const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
     return html`<section class="group ${unreadGroups.has(group.id) ? 'new' : ''}" data-group=${group.id} @dragover=${over} @drop=${drop}>
       ${header(group, ids, open)}
-      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : rows}</ul>` : ''}
+      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries}</ul>` : ''}
     </section>`;
   }
 
@@ -173,15 +169,22 @@ export function createBrowserList(dock: Dock, redraw: () => void): BrowserList {
         if (!groups.some(({ id, favourites }) => id !== FAVOURITES || favourites.length)) {
           return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
         }
-        const shown = panes.shown();
+        const rows: Rows = { state, stats, panes, shown: panes.shown(), chosen };
         return repeat(
           groups,
           ({ id }) => id,
-          (group) => section(group, ids, state, shown),
+          (group) => section(group, ids, rows),
         );
       };
+      // The second click of a double click would undo the first, or hit what came up in between.
+      const once = {
+        capture: true,
+        handleEvent(event: MouseEvent) {
+          if (event.detail > 1 && (event.target as Element).closest('.acts')) event.stopPropagation();
+        },
+      };
       // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${once}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
     },
     setStats(next) {
       stats = next ?? {};

@@ -1,12 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Favourite } from '../../../shared/addresses/home.ts';
-import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
 import { displayOf, pathBelow } from './list-model.ts';
 import { ask } from './list-request.ts';
-import type { PaneButtons } from './pane-buttons.ts';
+import type { Rows } from './tab-row.ts';
 
 function kindOf({ kind }: Favourite): string {
   if (kind === 'layer') return t('Second Layer');
@@ -14,7 +13,7 @@ function kindOf({ kind }: Favourite): string {
   return kind === 'site' ? t('Gesamtchat') : '';
 }
 
-export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneButtons): TemplateResult {
+export function favouriteRow(favourite: Favourite, { state, panes, chosen }: Rows): TemplateResult {
   const display = displayOf(favourite);
   const { name, address, fullAddress } = display;
   const path = pathBelow(display);
@@ -22,6 +21,7 @@ export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneB
   const host = URL.parse(url)?.hostname ?? '';
   const here = state.rooms.some((room) => room.id === state.selectedPage && room.url === url);
   const scope = favourite.kind === 'site' ? { scope: 'site' } : {};
+  const open = async () => void ((await ask('open-page', { url, title, ...scope })) && chosen());
   const remove = async (event: Event) => {
     const button = event.currentTarget as HTMLButtonElement;
     button.disabled = true;
@@ -30,7 +30,7 @@ export function favouriteRow(favourite: Favourite, state: AppState, panes: PaneB
   };
   return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>
     ${mark(host, here ? 'here' : '')}
-    <button type="button" class="go" title=${fullAddress} @click=${() => ask('open-page', { url, title, ...scope })}>
+    <button type="button" class="go" title=${fullAddress} @click=${open}>
       <span class="name cut">${name}</span><span class="line2"><span class="cut ${path ? 'path' : ''}">${path || bareAddress(address)}</span>${kindOf(favourite)}</span>
     </button>
     <span class="acts">

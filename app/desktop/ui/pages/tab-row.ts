@@ -19,6 +19,18 @@ export type PageFigures = Readonly<Record<string, { readonly online?: number; re
 /** Its two halves stand in the row's two lines. */
 const protection = () => t('Geschützter Bereich · immer deaktiviert').split(' · ');
 
+type Shown = ReturnType<PaneButtons['shown']>;
+
+/** What all rows of one drawing share. */
+export interface Rows {
+  readonly state: AppState;
+  readonly stats: PageFigures;
+  readonly panes: PaneButtons;
+  readonly shown: Shown;
+  /** A row has opened its page. */
+  chosen(): void;
+}
+
 /** Why there are no figures; nothing when there are. */
 function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
   if (isPrivate(tab)) return protection()[1];
@@ -47,7 +59,7 @@ function explanation(tab: BrowserTabRow, state: AppState, stats: PageFigures): s
 }
 
 /** Its signs are written out: as parts of their own they would slow a list of 500 rows. What isn't known has no place. */
-function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures, shown: Shown): TemplateResult {
+function figures(tab: BrowserTabRow, { state, stats, shown }: Rows): TemplateResult {
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
   // Bare figures tell nothing to who can't see their signs.
@@ -61,8 +73,6 @@ function figures(tab: BrowserTabRow, state: AppState, stats: PageFigures, shown:
     }</span>`;
 }
 
-type Shown = ReturnType<PaneButtons['shown']>;
-
 /** Why a press on the row opens nothing; nothing when it opens. */
 function refusal(group: ListedGroup, tab: BrowserTabRow, state: AppState): string | undefined {
   if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
@@ -73,11 +83,11 @@ function refusal(group: ListedGroup, tab: BrowserTabRow, state: AppState): strin
   return t('Dieser Chat ist derzeit nicht verfügbar.');
 }
 
-function select(group: ListedGroup, tab: BrowserTabRow, state: AppState): void {
+async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }: Rows): Promise<void> {
   const why = refusal(group, tab, state);
   const { url, title, id } = tab;
   if (why) toast(why);
-  else void ask('open-page', { url, title, browserId: group.id, tabId: id });
+  else if (await ask('open-page', { url, title, browserId: group.id, tabId: id })) chosen();
 }
 
 function options(group: ListedGroup, { id, url, permanentHidden }: BrowserTabRow): MenuEntry[] {
@@ -126,14 +136,8 @@ function buttons(group: ListedGroup, tab: BrowserTabRow, panes: PaneButtons): Te
         @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(group, tab))}>${icon('more')}</button>`;
 }
 
-export function tabRow(
-  group: ListedGroup,
-  tab: BrowserTabRow,
-  state: AppState,
-  stats: PageFigures,
-  panes: PaneButtons,
-  open: Shown,
-): TemplateResult {
+export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: Rows): TemplateResult {
+  const { state, stats, panes } = rows;
   const closed = isPrivate(tab);
   const display = displayOf(tab);
   const { name, address, fullAddress } = display;
@@ -155,9 +159,9 @@ export function tabRow(
   return html`<li class="room placed ${here ? 'here' : ''} ${shown ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id}>
     <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
     <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
-      @click=${() => select(group, tab, state)}>
+      @click=${() => select(group, tab, rows)}>
       <span class="name cut">${closed ? `${protection()[0]} · ${tab.host}` : name}</span>
-      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${status === undefined && path ? 'path' : ''}">${status ?? (path || address)}</span>${status === undefined ? figures(tab, state, stats, open) : ''}</span>
+      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${status === undefined && path ? 'path' : ''}">${status ?? (path || address)}</span>${status === undefined ? figures(tab, rows) : ''}</span>
     </button>
     <button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>
