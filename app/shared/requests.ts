@@ -57,6 +57,8 @@ export interface Requests {
   'layer-surface': { in: unknown; out: unknown };
   workspace: { in: unknown; out: Done };
   'dock-area': { in: unknown; out: Done };
+  /** Panes of the dock that are minimised or behind another. */
+  'unseen-panes': { in: readonly unknown[]; out: Done };
   'layer-tab': { in: unknown; out: Reply };
   'dock-layer': { in: undefined; out: Done };
   'open-layer': { in: unknown; out: Reply };
@@ -204,6 +206,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'layer-surface': 'main',
   workspace: 'main',
   'dock-area': 'main',
+  'unseen-panes': 'main',
   'layer-tab': 'main',
   'dock-layer': 'layer',
   'open-layer': 'both',

@@ -28,7 +28,7 @@ test('a chat is read where it is shown, also in a window of its own', async () =
   }
 });
 
-test('what comes into view in front of its reader is read', async () => {
+test('only what stands in view in front of its reader is read', async () => {
   const { main, chat, act, call } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');
   await act({ place: 'layer', position: 'full' });
@@ -38,6 +38,8 @@ test('what comes into view in front of its reader is read', async () => {
   assert.equal(chat.store.total(), 1);
   await act({ place: 'websites', position: 'right' });
   assert.equal(chat.store.total(), 0);
+  await call('unseen-panes', ['websites'], 'main');
+  assert.equal(chat.isReading(room), false, 'minimised, or behind another pane');
 });
 
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {

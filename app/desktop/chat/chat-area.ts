@@ -6,6 +6,7 @@ import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
+import { type HandlersOf, Refusal } from '../windows/handlers.ts';
 import type { ChatLink } from './chat-link.ts';
 import { createMessageRequests } from './message-requests.ts';
 import { MessageStore } from './message-store.ts';
@@ -79,7 +80,9 @@ export interface Chat {
   readonly rooms: ChatRooms;
   readonly store: MessageStore;
   readonly link: ChatLink;
-  readonly requests: ReturnType<typeof createRoomRequests> & ReturnType<typeof createMessageRequests>;
+  readonly requests: ReturnType<typeof createRoomRequests> &
+    ReturnType<typeof createMessageRequests> &
+    HandlersOf<'unseen-panes'>;
   hidden(): PageRules;
   /** Shown, in front, and that chat open. */
   isReading(room: string): boolean;
@@ -101,6 +104,7 @@ export function createChat(parts: ChatParts): Chat {
   /** What the chat server or the way to it said last. */
   let complaint = '';
   let dashboardRevision = 0;
+  let unseen: readonly unknown[] = [];
 
   const setError = (text: string) => {
     error = text;
@@ -108,7 +112,8 @@ export function createChat(parts: ChatParts): Chat {
   };
   const isReading = (room: string) => {
     const { workspace } = config;
-    const shown = (pane: 'websites' | 'inbox') => workspace.detached[pane] || slots(workspace).includes(pane);
+    const shown = (pane: 'websites' | 'inbox') =>
+      workspace.detached[pane] || (slots(workspace).includes(pane) && !unseen.includes(pane));
     if (room === GLOBAL_ROOM) return rooms.communityOpen && shown('inbox') && parts.inboxWindow()?.focused === true;
     if (layers.isReading(room)) return true;
     return room === rooms.selected && shown('websites') && parts.websitesWindow()?.focused === true;
@@ -172,6 +177,15 @@ export function createChat(parts: ChatParts): Chat {
         openExternal: parts.openExternal,
       }),
       ...createMessageRequests({ config, rooms, store, link, isTracked, push }),
+      'unseen-panes': {
+        check: (panes) => (Array.isArray(panes) ? panes : new Refusal({ ok: false })),
+        run(panes) {
+          unseen = panes;
+          rooms.markRead();
+          push();
+          return { ok: true };
+        },
+      },
     },
     reconnect() {
       store.clear();

@@ -50,6 +50,8 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
   const community = createCommunityChat(guests, redraw);
   const drag = createPaneDrag(place);
   let reported = '';
+  let drawn: DockView | undefined;
+  let unseen: string | undefined;
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
     // When it already stands there, no snapshot follows that would draw it.
@@ -127,6 +129,16 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     void request('dock-area', { x, y, width, height }).catch(() => {});
   }
 
+  /** What nobody sees isn't read: the main process counts it. */
+  function reportUnseen(): void {
+    if (!drawn || surface !== 'main') return;
+    const { slots, shown } = drawn;
+    const panes = slots.filter((slot) => slot !== null && !shown.includes(slot));
+    if (panes.join() === unseen) return;
+    unseen = panes.join();
+    void request('unseen-panes', panes).catch(() => {});
+  }
+
   let observed: Element | null = null;
   const sizes = new ResizeObserver(() => {
     split.apply();
@@ -146,6 +158,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
     },
     draw(state) {
       const view = viewOf(state);
+      drawn = view;
       const visible = view.shown.filter((slot) => slot !== null);
       const shown = shownChat(state);
       const layer = state.workspace.layerTarget;
@@ -173,6 +186,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       }
       chat.settle();
       community.settle();
+      reportUnseen();
     },
   };
 }
