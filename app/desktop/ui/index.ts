@@ -2,6 +2,7 @@
 
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
+import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
@@ -28,6 +29,7 @@ async function boot(): Promise<void> {
   TivoraAppI18n.start(preferences);
   TivoraAppI18n.apply();
   document.body.dataset.windowSurface = surface;
+  measureScrollbar();
   closeByBackdrop();
   keepFocus();
   sounds.update(first);

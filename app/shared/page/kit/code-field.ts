@@ -17,6 +17,6 @@ const digitsOnly = ({ target }: Event) => {
 };
 
 export const codeField = ({ name, label, id = name, disabled = false }: CodeField): TemplateResult =>
-  html`<label class="field seats"><span>${label}</span><input id=${id} name=${name} class="input" required
+  html`<label class="field seats"><span>${label}</span><span class="input"><input id=${id} name=${name} required
     inputmode="numeric" autocomplete="one-time-code" pattern="[0-9]{6}" spellcheck="false" ?disabled=${disabled}
-    @input=${digitsOnly}></label>`;
+    @input=${digitsOnly}></span></label>`;

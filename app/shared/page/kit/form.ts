@@ -28,6 +28,9 @@ export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   submit(data: FormData, form: OpenForm): Promise<Answer>;
 }
 
+/** What one writes into. */
+const TYPED = ':is(input, textarea):enabled:not([type=checkbox], [type=radio])';
+
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
@@ -81,7 +84,7 @@ export function openForm({ send, danger, fields, more, submit, ...content }: For
     const error = tAny(answer.error || t('Bitte erneut versuchen.'));
     if (form.signal.aborted) return toast(error, { tone: 'bad' });
     say(error, 'bad');
-    const texts = fieldsOf(element).filter((field) => field.matches('.input:enabled'));
+    const texts = fieldsOf(element).filter((field) => field.matches(TYPED));
     mark(answer.field ? texts.find(({ name }) => name === answer.field) : texts.length === 1 ? texts[0] : undefined);
   }
 
