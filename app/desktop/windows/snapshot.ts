@@ -1,69 +1,65 @@
 // Builds the one snapshot of everything a window shows, for the window that asks.
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 
-/** The order in which the fields stand. Each area brings its own; one that is missing does not compile. */
-const FIELDS = [
-  'firstPost',
-  'browserView',
-  'browserFollowTarget',
-  'surface',
-  'profileKey',
-  'rendererPrefs',
-  'migratePreferences',
-  'workspace',
-  'workspaceFavorites',
-  'chatIdentity',
-  'chatDisabled',
-  'embeddedLayer',
-  'version',
-  'displayVersion',
-  'config',
-  'capabilities',
-  'plugins',
-  'pluginVersionCatalog',
-  'expectedPluginVersion',
-  'pluginConnected',
-  'pluginConnections',
-  'bridgeReady',
-  'bridgeError',
-  'update',
-  'browserSetupPending',
-  'unreadTotal',
-  'layers',
-  'layerWindows',
-  'anonymous',
-  'chatTabs',
-  'globalChat',
-  'dashboardRevision',
-  'dashboardVisible',
-  'mainView',
-  'connected',
-  'connectionText',
-  'needsSignIn',
-  'paused',
-  'selfId',
-  'selected',
-  'selectedPage',
-  'error',
-  'account',
-  'accountSessionExpired',
-  'local',
-  'browsers',
-  'rooms',
-  'messages',
-] as const satisfies readonly (keyof AppState)[];
-
-type Missing = Exclude<keyof AppState, (typeof FIELDS)[number]>;
+/** In the order in which the fields stand. */
+const FIELDS: Readonly<Record<keyof AppState, true>> = {
+  firstPost: true,
+  browserView: true,
+  browserFollowTarget: true,
+  surface: true,
+  profileKey: true,
+  rendererPrefs: true,
+  migratePreferences: true,
+  workspace: true,
+  workspaceFavorites: true,
+  chatIdentity: true,
+  chatDisabled: true,
+  embeddedLayer: true,
+  version: true,
+  displayVersion: true,
+  config: true,
+  capabilities: true,
+  plugins: true,
+  pluginVersionCatalog: true,
+  expectedPluginVersion: true,
+  pluginConnected: true,
+  pluginConnections: true,
+  bridgeReady: true,
+  bridgeError: true,
+  update: true,
+  browserSetupPending: true,
+  unreadTotal: true,
+  layers: true,
+  layerWindows: true,
+  anonymous: true,
+  chatTabs: true,
+  globalChat: true,
+  dashboardRevision: true,
+  dashboardVisible: true,
+  mainView: true,
+  connected: true,
+  connectionText: true,
+  needsSignIn: true,
+  paused: true,
+  selfId: true,
+  selected: true,
+  selectedPage: true,
+  error: true,
+  account: true,
+  accountSessionExpired: true,
+  local: true,
+  browsers: true,
+  rooms: true,
+  messages: true,
+};
+const ORDER = Object.keys(FIELDS) as (keyof AppState)[];
 
 export type BuildState = (key: WindowKey) => AppState;
 
 /** `collect` gives the fields of all areas; what one of them forgets, the types tell. */
-export function createSnapshot(
-  collect: BuildState,
-  ..._complete: [Missing] extends [never] ? [] : [Missing]
-): BuildState {
-  return (key) => {
+export const createSnapshot =
+  (collect: BuildState): BuildState =>
+  (key) => {
     const all = collect(key);
-    return Object.fromEntries(FIELDS.map((field) => [field, all[field]])) as unknown as AppState;
+    return Object.fromEntries(ORDER.map((field) => [field, all[field]])) as unknown as AppState;
   };
-}
