@@ -97,7 +97,8 @@ export function createComposer({ id, length, ids, drafts, send, redraw, signal }
             ?disabled=${!open} @input=${type} @keydown=${enterToSend} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>
           ${
             button
-              ? html`<button class="btn soft" ?disabled=${idle}>${button}</button>`
+              ? html`<button class="btn main" aria-label=${button} ?disabled=${idle}
+                  ><span class="t">${button}</span>${icon('send')}</button>`
               : html`<button id=${ids?.send ?? nothing} class="send" title=${sendName} aria-label=${sendName}
                   ?disabled=${idle}>${icon('send')}</button>`
           }

@@ -39,17 +39,18 @@ export function messageRow<Message extends ListedMessage>(
   const { id, text, at } = message;
   const newDay = !before || !sameDay(before.at, at);
   const day = newDay ? html`<li class="day">${dayOf(at)}</li>` : '';
+  const goesOn = !newDay && isOwn(before) === isOwn(message) && at - before.at < SAME_BREATH;
   const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p></div>`;
-  const time = () => html`<time title=${fullTime(at)}>${clock(at)}</time>`;
+  const time = html`<time title=${fullTime(at)}>${clock(at)}</time>`;
   if (isOwn(message)) {
-    return html`${day}<li class="msg own" tabindex="-1" data-share-id=${id}
-      ><span class="sr">${t('Du')}</span>${time()}${content}</li>`;
+    const sameMinute = goesOn && clock(before.at) === clock(at);
+    return html`${day}<li class="msg own ${goesOn ? 'more' : ''}" tabindex="-1" data-share-id=${id}
+      ><span class="sr">${t('Du')}</span>${sameMinute ? '' : time}${content}</li>`;
   }
   const who = writer(message);
-  const goesOn = !newDay && !isOwn(before) && at - before.at < SAME_BREATH && writer(before).id === who.id;
-  return goesOn
+  return goesOn && writer(before).id === who.id
     ? html`<li class="msg more" tabindex="-1" data-share-id=${id}
         ><span class="sr">${who.name} ${clock(at)}</span>${content}</li>`
     : html`${day}<li class="msg" tabindex="-1" data-share-id=${id}
-        >${who.face()}<div class="by">${who.title()}${time()}</div>${content}</li>`;
+        >${who.face()}<div class="by">${who.title()}${time}</div>${content}</li>`;
 }

@@ -28,6 +28,9 @@ export interface UnsentText {
   refresh(): Promise<void>;
 }
 
+/** Whoever goes on typing within this time hasn't seen the refused text come back. */
+const UNSEEN = 1500;
+
 export interface UnsentTextParts {
   readonly drafts: Drafts;
   /** True when the other side has it. Whoever refuses tells why. */
@@ -40,10 +43,15 @@ const joined = (...texts: string[]) => texts.filter(Boolean).join('\n');
 const behind = (first: string, all: string) =>
   first && all.startsWith(first) ? all.slice(first.length).replace(/^\n/, '') : all;
 
-export function createUnsentText({ drafts, send, changed }: UnsentTextParts): UnsentText {
+export function createUnsentText(
+  { drafts, send, changed }: UnsentTextParts,
+  now: () => number = () => performance.now(),
+): UnsentText {
   let place = '';
   let text = '';
   let underWay: readonly { readonly place: string; readonly text: string }[] = [];
+
+  let back = { text: '', at: Number.NEGATIVE_INFINITY };
 
   const handedOver = (where: string) =>
     joined(...underWay.filter((each) => each.place === where).map((each) => each.text));
@@ -62,9 +70,12 @@ export function createUnsentText({ drafts, send, changed }: UnsentTextParts): Un
         underWay = underWay.slice(1);
         drafts.write(where, behind(words, drafts.text(where)));
       } else {
-        const back = handedOver(where);
+        const refused = handedOver(where);
         underWay = underWay.filter((each) => each.place !== where);
-        if (where === place) text = joined(back, text);
+        if (where === place) {
+          text = joined(refused, text);
+          back = { text, at: now() };
+        }
       }
       changed();
     }
@@ -85,7 +96,9 @@ export function createUnsentText({ drafts, send, changed }: UnsentTextParts): Un
       text = draftOf(next);
     },
     typed(next) {
-      text = next;
+      const unseen = now() - back.at < UNSEEN && next.startsWith(back.text);
+      text = unseen ? joined(back.text, next.slice(back.text.length)) : next;
+      back.at = Number.NEGATIVE_INFINITY;
       if (place) keep();
     },
     submit() {
