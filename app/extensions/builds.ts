@@ -1,8 +1,9 @@
 // What the Firefox build does differently.
+import type { Platform } from '../shared/browsers/extension-messages.ts';
 import type { BrowserApi } from './browser-api.ts';
 
 export interface Build {
-  readonly platform: 'chromium' | 'firefox';
+  readonly platform: Platform;
   /** Nothing works before the user's first choice, and the connection to the app has a switch of its own. */
   readonly asksFirst: boolean;
   /** Waits before the next attempts to connect; the last one stays. */

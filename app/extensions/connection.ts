@@ -3,13 +3,14 @@
 //   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
 //    ▲                                                │
 //    └── paused, switched off, not paired ◀──restart──┘
+import type { BrowserCommand, FromApp, Heard } from '../shared/browsers/extension-messages.ts';
 import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket } from './link.ts';
+import { type Link, liveSocket, send } from './link.ts';
 import type { Protocol } from './protocol.ts';
 import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
@@ -23,6 +24,7 @@ const LONGEST_SILENCE = 45_000;
 const UNSUPPORTED = 3002;
 const GAVE_UP = 4000;
 const REFUSED = 1008;
+const LONGEST_ID = 80;
 
 export interface ConnectionParts {
   readonly api: BrowserApi;
@@ -135,29 +137,32 @@ export function createConnection(parts: ConnectionParts, world: World) {
     });
   }
 
-  const send = (socket: WebSocket, message: object) => socket.send(JSON.stringify(message));
-
   function hear(socket: WebSocket, text: string): void {
-    const message = recordIn(text);
-    if (typeof message?.type !== 'string') return;
+    const said = recordIn(text);
+    if (typeof said?.type !== 'string') return;
     heardAt = world.now();
-    if (!protocol.compatible(message.protocolVersion)) {
+    if (!protocol.compatible(said.protocolVersion)) {
       giveUp(UNSUPPORTED, 'Unsupported Tivora protocol', 'protocol-mismatch');
       return;
     }
-    const { requestId } = message;
-    const answer = (ok: boolean) => {
-      if (link.socket === socket) send(socket, { type: 'control-result', requestId, ok });
-    };
+    const message = said as Heard<FromApp>;
     if (message.type === 'ready') welcome(socket);
-    if (!link.authenticated || typeof requestId !== 'string') return;
-    if (message.type === 'tab-visibility') void tabs.setVisibility(message.tabId, message.visible).then(answer);
-    if (message.type === 'plugin-update' && requestId.length < 80) {
-      api.tabs.create({ url: api.runtime.getURL('popup.html#plugin-update') }).then(
-        () => answer(true),
-        () => answer(false),
-      );
+    if (link.authenticated && (message.type === 'tab-visibility' || message.type === 'plugin-update')) {
+      void obey(socket, message);
     }
+  }
+
+  async function obey(socket: WebSocket, command: Heard<BrowserCommand & { requestId: string }>): Promise<void> {
+    const { requestId } = command;
+    if (typeof requestId !== 'string' || requestId.length >= LONGEST_ID) return;
+    const ok =
+      command.type === 'tab-visibility'
+        ? await tabs.setVisibility(command.tabId, command.visible)
+        : await api.tabs.create({ url: api.runtime.getURL('popup.html#plugin-update') }).then(
+            () => true,
+            () => false,
+          );
+    if (link.socket === socket) send(socket, { type: 'control-result', requestId, ok });
   }
 
   function welcome(socket: WebSocket): void {

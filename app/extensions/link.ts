@@ -1,4 +1,5 @@
 // What the parts of the worker know of the connection to the app. Only connection.ts changes it.
+import type { FromExtension } from '../shared/browsers/extension-messages.ts';
 
 export interface Link {
   /** The user lets this browser share its tabs. */
@@ -22,6 +23,8 @@ export const newLink = (): Link => ({
   socket: undefined,
   authenticated: false,
 });
+
+export const send = (socket: WebSocket, message: FromExtension): void => socket.send(JSON.stringify(message));
 
 /** The socket, while the app listens to it. */
 export const liveSocket = ({ authenticated, socket }: Link): WebSocket | undefined =>

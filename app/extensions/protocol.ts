@@ -1,4 +1,5 @@
 // Which protocol this extension speaks, and which versions of a peer it takes.
+import type { ProtocolMetadata } from '../shared/browsers/extension-messages.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 
 const VERSION = 2;
@@ -16,11 +17,6 @@ const capabilities = Object.freeze([
   'typed-errors-v1',
 ]);
 
-export interface ProtocolMetadata {
-  readonly protocolVersion: number;
-  readonly capabilityVersion: number;
-  readonly capabilities: string[];
-}
 export interface ProtocolFailure extends ProtocolMetadata {
   readonly ok: false;
   readonly errorCode: string;

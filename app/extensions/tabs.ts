@@ -4,7 +4,7 @@ import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket } from './link.ts';
+import { type Link, liveSocket, send } from './link.ts';
 import { createPrivateTitles } from './private-titles.ts';
 import type { Protocol } from './protocol.ts';
 import { classifyURL, sanitizeTab } from './site-keys.ts';
@@ -92,23 +92,24 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
         .filter((tab) => tab !== null),
     );
     const shown = allTabs.filter(isShown);
-    socket.send(
-      JSON.stringify({
-        type: 'tabs',
-        ...protocol.metadata(),
-        updateControl: true,
-        // No page of the web app is served yet.
-        webAllowed: false,
-        focus: seen && shown.some(({ id }) => id === seen.id) ? { id: seen.id, ...focus, windowActive: true } : null,
-        followEnabled: link.followEnabled,
-        version: api.runtime.getManifest().version,
-        platform: build.platform,
-        protocol: 2,
-        browser: identity.name(),
-        tabs: shown,
-        allTabs,
-      }),
-    );
+    send(socket, {
+      type: 'tabs',
+      ...protocol.metadata(),
+      updateControl: true,
+      // No page of the web app is served yet.
+      webAllowed: false,
+      focus:
+        seen?.id !== undefined && shown.some(({ id }) => id === seen.id)
+          ? { id: seen.id, ...focus, windowActive: true }
+          : null,
+      followEnabled: link.followEnabled,
+      version: api.runtime.getManifest().version,
+      platform: build.platform,
+      protocol: 2,
+      browser: identity.name(),
+      tabs: shown,
+      allTabs,
+    });
     for (const { id } of first) void clearBadge(id);
     await status('connected', shown.length);
   }

@@ -1,5 +1,6 @@
 // The extension's worker. The browser stops it when it is idle and starts it again for any event, from the top:
 // whatever must last is in storage, and every listener is there before the first wait.
+import type { Heard } from '../shared/browsers/extension-messages.ts';
 import { isRecord } from '../shared/is-record.ts';
 import type { BrowserApi, Sender } from './browser-api.ts';
 import { buildOf } from './builds.ts';
@@ -11,6 +12,7 @@ import { newLink } from './link.ts';
 import { createProtocol } from './protocol.ts';
 import { createStatus } from './status.ts';
 import { createTabs } from './tabs.ts';
+import type { WorkerRequest } from './worker-requests.ts';
 import { world as realWorld, type World } from './world.ts';
 
 /** Versions that shared tabs before there was a first choice to make. */
@@ -52,8 +54,7 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
     });
   });
 
-  async function answer(message: Readonly<Record<string, unknown>>, sender: Sender): Promise<unknown> {
-    if (!protocol.compatible(message.protocolVersion)) return protocol.failure('unsupported-protocol');
+  async function answer(message: Heard<WorkerRequest>, sender: Sender): Promise<{ readonly ok: boolean }> {
     const fromPage = sender.url?.startsWith(api.runtime.getURL('')) ?? false;
     switch (message.type) {
       case 'wake':
@@ -78,7 +79,10 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
 
   api.runtime.onMessage.addListener((message, sender, reply) => {
     if (sender.id !== api.runtime.id || !isRecord(message)) return undefined;
-    answer(message, sender).then(reply, () => reply({ ok: false }));
+    const answered = protocol.compatible(message.protocolVersion)
+      ? answer(message as Heard<WorkerRequest>, sender)
+      : Promise.resolve(protocol.failure('unsupported-protocol'));
+    answered.then(reply, () => reply({ ok: false }));
     return true;
   });
 

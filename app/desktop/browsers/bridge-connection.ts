@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { LocalSocket } from '../../../platform/network/local-listener.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
+import type { BrowserCommand, FromApp } from '../../shared/browsers/extension-messages.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 
 export interface BridgeClock extends Timers {
@@ -25,6 +26,8 @@ const UNREAD = 16 * 1024 * 1024;
 
 /** A browser's key is its extension's origin and the id that the extension gave itself. */
 export const clientIdOf = (key: string): string => key.split(':').at(-1) ?? '';
+
+export const messageText = (message: FromApp): string => JSON.stringify(message);
 
 export class BridgeConnection {
   readonly origin: string;
@@ -75,8 +78,8 @@ export class BridgeConnection {
     return this.#budget >= 0;
   }
 
-  send(message: object): void {
-    this.sendText(JSON.stringify(message));
+  send(message: FromApp): void {
+    this.sendText(messageText(message));
   }
 
   sendText(text: string): void {
@@ -86,14 +89,14 @@ export class BridgeConnection {
   }
 
   /** Which of its tabs may count as the user's presence. Every push of the app comes by here; few change it. */
-  allow(tabs: readonly unknown[]): void {
-    const text = JSON.stringify({ type: 'presence-policy', allowed: tabs });
+  allow(allowed: readonly number[]): void {
+    const text = messageText({ type: 'presence-policy', allowed });
     if (text !== this.#policy) this.sendText(text);
     this.#policy = text;
   }
 
   /** True when the extension says that it is done. */
-  command(message: object): Promise<boolean> {
+  command(command: BrowserCommand): Promise<boolean> {
     const now = this.#clock.steady();
     this.#commandsUntil = Math.max(this.#commandsUntil, now - AT_ONCE * PACE) + PACE;
     const wait = this.#commandsUntil - now;
@@ -107,7 +110,7 @@ export class BridgeConnection {
       });
       const run = () => {
         cancel = this.#clock.after(ANSWER, () => this.answered(requestId, false));
-        this.send({ ...message, requestId });
+        this.send({ ...command, requestId });
       };
       if (wait > 0) cancel = this.#clock.after(wait, run);
       else run();

@@ -6,6 +6,7 @@ import { type Knock, type LocalSocket, listenLocally } from '../../../platform/n
 import { timers } from '../../../platform/time/timers.ts';
 import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
+import type { FromExtension, Heard, Platform } from '../../shared/browsers/extension-messages.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
@@ -22,9 +23,9 @@ const HEARTBEAT = 20_000;
 const MOST_ALLOWED = 500;
 const EXTENSION = /^(?:chrome-extension:\/\/[a-p]{32}|moz-extension:\/\/[0-9a-f-]{36})$/;
 const REQUEST = /^[0-9a-f]{32}$/;
+const isRequestId = (id: unknown): id is string => typeof id === 'string' && REQUEST.test(id);
 const SECTIONS: readonly unknown[] = ['posts', 'images', 'videos', 'reviews', 'presence', 'chat', 'page'];
 
-export type Platform = BrowserSnapshot['platform'];
 export type OpenTarget = SanitizedTab & { readonly view: 'layer' | 'chat'; readonly section: string };
 
 export interface BridgeOptions {
@@ -56,7 +57,8 @@ export interface Bridge {
   close(): Promise<void>;
 }
 
-type Message = Readonly<Record<string, unknown>>;
+type Message = Heard<FromExtension>;
+type Of<Type extends Message['type']> = Extract<Message, { readonly type: Type }>;
 
 const realClock: BridgeClock = { ...timers, now: Date.now, steady: () => performance.now() };
 
@@ -91,8 +93,8 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
       const message = connection.mayTalk() ? read(String(data)) : undefined;
       if (message === undefined) connection.close();
       else if (!isRecord(message)) return;
-      else if (connection.key !== undefined) receive(connection, message);
-      else if (signIn(connection, message)) endSignIn();
+      else if (connection.key !== undefined) receive(connection, message as Message);
+      else if (signIn(connection, message as Of<'auth'>)) endSignIn();
     });
     socket.on('close', () => {
       endSignIn();
@@ -103,7 +105,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     });
   }
 
-  function signIn(connection: BridgeConnection, { type, token, clientId }: Message): boolean {
+  function signIn(connection: BridgeConnection, { type, token, clientId }: Of<'auth'>): boolean {
     if (type !== 'auth' || !sameToken(token, options.getToken())) {
       connection.close('Code does not match this app');
       return false;
@@ -132,39 +134,39 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     hub.changed();
   }
 
+  /** Other types come from newer extensions, and are left alone. */
   function receive(connection: BridgeConnection, message: Message): void {
-    const { type, requestId } = message;
-    const named = typeof requestId === 'string' && REQUEST.test(requestId);
+    const { type } = message;
     if (type === 'ping') connection.send({ type: 'pong' });
     else if (type === 'web-hub') hub.subscribe(connection, message.enabled === true, message.refresh === true);
-    else if (type === 'control-result') connection.answered(requestId, message.ok === true);
+    else if (type === 'control-result') connection.answered(message.requestId, message.ok === true);
     else if (type === 'tabs') {
       const { browserName, snapshot: before } = connection;
       const snapshot = readSnapshot(message, { browserName, connection, before, now: clock.now() });
       if (snapshot) report(connection, snapshot);
     } else if (type === 'open-target') void openTarget(connection, message);
-    else if (type === 'plugin-package' && named) answerPackage(connection, message);
-    else if (type === 'web-login' && named) void answerLogin(connection, message);
-    else if (type === 'web-control' && named) void answerControl(connection, message);
+    else if (type === 'plugin-package') answerPackage(connection, message);
+    else if (type === 'web-login') void answerLogin(connection, message);
+    else if (type === 'web-control') void answerControl(connection, message);
   }
 
-  function answerPackage(connection: BridgeConnection, { requestId, platform }: Message): void {
-    if (platform !== 'chromium' && platform !== 'firefox') return;
+  function answerPackage(connection: BridgeConnection, { requestId, platform }: Of<'plugin-package'>): void {
+    if (!isRequestId(requestId) || (platform !== 'chromium' && platform !== 'firefox')) return;
     const version = options.getPluginPackage?.(platform) ?? null;
     connection.send({ type: 'web-control-result', requestId, ok: Boolean(version), version });
   }
 
-  async function answerLogin(connection: BridgeConnection, { requestId, challenge }: Message): Promise<void> {
-    if (typeof challenge !== 'string' || !/^[0-9a-f]{64}$/.test(challenge)) return;
+  async function answerLogin(connection: BridgeConnection, { requestId, challenge }: Of<'web-login'>): Promise<void> {
+    if (!isRequestId(requestId) || typeof challenge !== 'string' || !/^[0-9a-f]{64}$/.test(challenge)) return;
     const refused = { ok: false, ticket: undefined };
     const { ok, ticket } = (await options.onWebLogin?.(challenge).catch(() => refused)) ?? refused;
     connection.send({ type: 'web-login-result', requestId, ok: ok === true, ...(ok === true ? { ticket } : {}) });
   }
 
   /** A page of the web app, in one browser, sends a command to another: only to one whose user allows that. */
-  async function answerControl(connection: BridgeConnection, message: Message): Promise<void> {
+  async function answerControl(connection: BridgeConnection, message: Of<'web-control'>): Promise<void> {
     const { requestId, clientId, action, tabId, visible } = message;
-    if (typeof clientId !== 'string') return;
+    if (!isRequestId(requestId) || typeof clientId !== 'string') return;
     const target = find((other) => other.clientId === clientId && other.snapshot?.webAllowed === true)?.key;
     let ok = false;
     if (target && action === 'visibility') ok = await setTabVisibility(target, tabId, visible);
@@ -172,7 +174,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     connection.send({ type: 'web-control-result', requestId, ok });
   }
 
-  async function openTarget(connection: BridgeConnection, message: Message): Promise<void> {
+  async function openTarget(connection: BridgeConnection, message: Of<'open-target'>): Promise<void> {
     const { requestId, url, view, section } = message;
     if (typeof requestId !== 'string' || requestId.length >= 80 || typeof url !== 'string') return;
     if ((view !== 'layer' && view !== 'chat') || url.length > LONGEST_ADDRESS) return;
@@ -230,7 +232,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     setTabVisibility,
     updatePlugin,
     setPresencePolicy(key, tabs) {
-      const allowed = tabs.filter(Number.isSafeInteger).slice(0, MOST_ALLOWED);
+      const allowed = tabs.filter(isTabId).slice(0, MOST_ALLOWED);
       find((connection) => connection.key === key)?.allow(allowed);
     },
     revoke() {

@@ -1,21 +1,9 @@
 // Lets the web app see the user's other browsers: each extension that has it open gets the list of those that allow it.
-import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
-import type { BridgeClock, BridgeConnection } from './bridge-connection.ts';
-import type { TabFocus } from './browser-snapshot.ts';
+import type { HubBrowser } from '../../shared/browsers/extension-messages.ts';
+import { type BridgeClock, type BridgeConnection, messageText } from './bridge-connection.ts';
 
 const MERGE = 80;
 const REFRESH = 1000;
-
-interface HubBrowser {
-  readonly clientId: string;
-  readonly name: string;
-  readonly version: string;
-  readonly platform: string;
-  readonly updateControl: boolean;
-  readonly followEnabled: boolean;
-  readonly focus?: TabFocus | null;
-  readonly tabs: readonly SanitizedTab[];
-}
 
 export interface BrowserHub {
   /** Something changed: subscribers hear of it, together with whatever else changes right now. */
@@ -45,7 +33,7 @@ export function createBrowserHub(connections: ReadonlySet<BridgeConnection>, clo
         },
       ];
     });
-    return JSON.stringify({ type: 'browser-hub', browsers });
+    return messageText({ type: 'browser-hub', browsers });
   }
 
   function publish(): void {

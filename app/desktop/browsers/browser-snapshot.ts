@@ -2,16 +2,8 @@
 
 import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import { type SanitizedTab, sanitizeTab, type TabId } from '../../shared/addresses/url-privacy.ts';
+import type { HeardTabs, Platform, TabFocus } from '../../shared/browsers/extension-messages.ts';
 import { isRecord } from '../../shared/is-record.ts';
-
-/** The tab that the user looks at. */
-export interface TabFocus {
-  readonly id: number;
-  /** Grows each time that another tab, or another address in it, comes to the front. */
-  readonly revision: number;
-  readonly at?: number;
-  readonly windowActive?: boolean;
-}
 
 export interface BrowserSnapshot {
   /** The user lets the web app see this browser and send it commands. */
@@ -20,7 +12,7 @@ export interface BrowserSnapshot {
   readonly followEnabled: boolean;
   /** Empty when it doesn't say. */
   readonly version: string;
-  readonly platform: 'chromium' | 'firefox';
+  readonly platform: Platform;
   readonly name: string;
   readonly controls: boolean;
   readonly tabs: readonly SanitizedTab[];
@@ -30,8 +22,6 @@ export interface BrowserSnapshot {
   /** The connection that it came over: only that one's end takes it away. */
   readonly connection: object;
 }
-
-type Message = Readonly<Record<string, unknown>>;
 
 const MOST_TABS = 500;
 const LONGEST_NAME = 30;
@@ -85,7 +75,7 @@ interface Reported {
 
 /** Nothing when the message has no list of tabs. */
 export function readSnapshot(
-  message: Message,
+  message: HeardTabs,
   { browserName, connection, before, now }: Reported,
 ): BrowserSnapshot | undefined {
   if (!Array.isArray(message.tabs)) return undefined;

@@ -2,7 +2,7 @@
 import type { SanitizedTab } from '../../shared/addresses/tab-sanitizer.ts';
 import { element, type Popup, write } from './page.ts';
 
-export function createEye({ api, i18n, metadata, feedback, render }: Popup) {
+export function createEye({ i18n, ask, feedback, render }: Popup) {
   const eye = element('eye', HTMLButtonElement);
   let current: SanitizedTab | null = null;
   let busy = false;
@@ -11,10 +11,9 @@ export function createEye({ api, i18n, metadata, feedback, render }: Popup) {
     if (busy || !current || current.privacyRestricted) return;
     busy = true;
     eye.disabled = true;
-    const request = { type: 'visibility', tabId: current.id, visible: !current.visible, ...metadata() };
-    const reply = await api.runtime.sendMessage(request).catch(() => undefined);
+    const done = await ask({ type: 'visibility', tabId: Number(current.id), visible: !current.visible });
     // Whatever stood there spoke of the moment before.
-    feedback((reply as { ok?: unknown } | undefined)?.ok === true ? '' : 'visibilityFailed');
+    feedback(done ? '' : 'visibilityFailed');
     busy = false;
     await render().catch(() => undefined);
   }

@@ -2,7 +2,7 @@
 import type { BrowserApi } from '../browser-api.ts';
 import type { Build } from '../builds.ts';
 import type { I18n } from '../i18n.ts';
-import type { ProtocolMetadata } from '../protocol.ts';
+import type { WorkerRequest } from '../worker-requests.ts';
 
 export function element<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind {
   const found = document.getElementById(id);
@@ -17,7 +17,8 @@ export interface Popup {
   readonly api: BrowserApi;
   readonly build: Build;
   readonly i18n: I18n;
-  readonly metadata: () => ProtocolMetadata;
+  /** True when the worker did it. */
+  ask(request: WorkerRequest): Promise<boolean>;
   feedback(key: string): void;
   /** Shows what storage says now. */
   render(): Promise<void>;

@@ -2,7 +2,7 @@
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { element, type Popup } from './page.ts';
 
-export function createPairing({ api, metadata, feedback, render }: Popup, isSharing: () => boolean) {
+export function createPairing({ api, ask, feedback, render }: Popup, isSharing: () => boolean) {
   const fold = element('pairing', HTMLDetailsElement);
   const field = element('code', HTMLInputElement);
   let busy = false;
@@ -17,9 +17,9 @@ export function createPairing({ api, metadata, feedback, render }: Popup, isShar
     feedback('savingCode');
     try {
       await api.storage.local.set({ pairingToken });
-      await api.runtime.sendMessage({ type: 'pair', ...metadata() });
-      field.value = '';
-      feedback(isSharing() ? 'codeSaved' : 'codeSavedOff');
+      const asked = await ask({ type: 'pair' });
+      if (asked) field.value = '';
+      feedback(!asked ? 'connectionFailed' : isSharing() ? 'codeSaved' : 'codeSavedOff');
       await render();
     } catch {
       feedback('connectionFailed');

@@ -1,5 +1,6 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
 import { buildOf, isSharing } from '../builds.ts';
 import { createI18n } from '../i18n.ts';
@@ -7,6 +8,7 @@ import { isBrave } from '../identity.ts';
 import { createProtocol } from '../protocol.ts';
 import { publish } from '../publish.ts';
 import { sanitizeTab } from '../site-keys.ts';
+import type { WorkerRequest } from '../worker-requests.ts';
 import { createEye } from './eye.ts';
 import { createGrants, GRANTS } from './grants.ts';
 import { element, optional, type Popup, translate, write } from './page.ts';
@@ -28,7 +30,6 @@ const LONGEST_WAKE = 1500;
 const api = browserApi();
 const i18n = createI18n(api);
 const protocol = createProtocol(i18n.t);
-const { metadata } = protocol;
 publish(protocol);
 let said = '';
 
@@ -68,7 +69,11 @@ function explain(): void {
 
 async function start(api: BrowserApi): Promise<void> {
   const build = buildOf(api);
-  const popup: Popup = { api, build, i18n, metadata, feedback, render };
+  const ask = async (request: WorkerRequest): Promise<boolean> => {
+    const reply = await api.runtime.sendMessage({ ...request, ...protocol.metadata() }).catch(() => undefined);
+    return isRecord(reply) && reply.ok === true;
+  };
+  const popup: Popup = { api, build, i18n, ask, feedback, render };
   let newest = 0;
   let sharing = !build.asksFirst;
   let shownStatus = '';
@@ -113,8 +118,7 @@ async function start(api: BrowserApi): Promise<void> {
     api.tabs.create({ url: `chrome://extensions/?id=${api.runtime.id}` }).catch(() => feedback('settingFailed'));
   });
 
-  const ask = (message: object) => api.runtime.sendMessage({ ...message, ...metadata() }).catch(() => undefined);
-  if (await isBrave()) void ask({ type: 'brave', name: 'Brave' });
+  if (await isBrave()) void ask({ type: 'brave' });
   void api.action.getUserSettings?.().then(
     ({ isOnToolbar }) => element('pin', HTMLElement).toggleAttribute('hidden', isOnToolbar === true),
     () => undefined,
