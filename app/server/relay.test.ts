@@ -96,14 +96,21 @@ test('what one writes reaches all who are in the room, and is there for those wh
   });
   assert.deepEqual((members as unknown[])[1], { id: null, username: 'Gast', guest: true, fields: {} });
 
+  // The clock is set back, and the room's time stands still.
+  clock.time -= 5000;
+  ben.send({ type: 'chat', room: A, text: 'Hallo' });
+  const { message: later } = await ben.next('message');
+  clock.time += 5000;
+  assert.equal((later as Message).at, clock.time);
+
   // The room keeps what was said when everybody has left, and one who comes back gets it once.
   ben.send({ type: 'sync', rooms: [] });
   assert.deepEqual(await anna.next('presence'), { type: 'presence', room: A, count: 1 });
   anna.socket.close();
   await anna.closed;
   ben.send({ type: 'sync', rooms: [A] }, { type: 'history', room: A }, { type: 'history', room: B });
-  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message] });
-  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message], backlog: true });
+  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message, later] });
+  assert.deepEqual(await ben.next('history'), { type: 'history', room: A, messages: [message, later], backlog: true });
   assert.equal((await ben.next('error')).message, 'Dieser Chat ist nicht geöffnet.');
   assert.deepEqual([...relay.rooms.keys()], [A], 'a room that nobody needs is gone');
 });
@@ -171,6 +178,25 @@ test('who sends too much is told so, and then shown out', async () => {
   assert.equal((await writer.next('history')).room, room(1000), 'the other rooms are joined all the same');
   reader.send({ type: 'unknown' });
   assert.equal(await reader.closed, '1008 Rate limit');
+});
+
+test('rooms that everybody has left make way, the longest left first; where people are, nothing does', async () => {
+  const relay = await start({ maxRooms: 3 });
+  const guest = await connect(relay);
+  const sayIn = async (...rooms: string[]) => {
+    guest.send({ type: 'sync', rooms });
+    for (const each of rooms) {
+      guest.send({ type: 'chat', room: each, text: 'Hallo' });
+      await guest.next('message');
+    }
+  };
+  await sayIn(room(2));
+  await sayIn(room(1));
+  await sayIn(room(3));
+  clock.time += 60_000;
+  guest.send({ type: 'sync', rooms: [room(2), room(3), room(4), room(5)] });
+  assert.equal((await guest.next('error')).message, 'Der Server ist ausgelastet.');
+  assert.deepEqual([...relay.rooms.keys()].sort(), [room(2), room(3), room(4)]);
 });
 
 test('long histories reach a slow reader one after another', async () => {

@@ -1,5 +1,5 @@
 // The rooms of the relay: who is in them, and what was said last.
-import { KEPT_MESSAGES } from '../shared/chat/chat-protocol.ts';
+import { type ChatMessage, KEPT_MESSAGES } from '../shared/chat/chat-protocol.ts';
 import { UserError } from '../shared/user-error.ts';
 import type { FanOut } from './fan-out.ts';
 import type { Member } from './member.ts';
@@ -12,6 +12,8 @@ export interface Room {
   readonly members: Set<Member>;
   /** Oldest first, each as its JSON text: it is sent as it stands, and takes no more memory than it counts. */
   readonly messages: string[];
+  /** When the last message came. The room's time never runs backwards: apps sort by it. */
+  lastAt: number;
 }
 
 export interface Rooms {
@@ -19,20 +21,36 @@ export interface Rooms {
   join(id: string, member: Member): void;
   leave(room: Room, member: Member): void;
   /** Keeps a message and sends it to all members. */
-  say(room: Room, json: string): void;
+  say(room: Room, message: ChatMessage): void;
   /** A room's history as a message. */
   history(room: Room, backlog: boolean): string;
 }
 
 export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
   const all = new Map<string, Room>();
+  /** Rooms that everybody has left and that still have messages, the one left longest ago first. */
+  const empty = new Set<Room>();
   let bytes = 0;
+
+  /** Empty rooms make way as long as there isn't enough room; false when that doesn't help. */
+  const makeWay = (enough: () => boolean): boolean => {
+    for (const room of empty) {
+      if (enough()) break;
+      empty.delete(room);
+      all.delete(room.id);
+      for (const message of room.messages) bytes -= Buffer.byteLength(message);
+    }
+    return enough();
+  };
+
   return {
     all,
     join(id, member) {
-      const room = all.get(id) ?? { id, members: new Set(), messages: [] };
-      if (!all.has(id) && all.size >= maxRooms) throw new UserError('Der Server ist ausgelastet.');
+      const known = all.get(id);
+      if (!known && !makeWay(() => all.size < maxRooms)) throw new UserError('Der Server ist ausgelastet.');
+      const room = known ?? { id, members: new Set(), messages: [], lastAt: 0 };
       all.set(id, room);
+      empty.delete(room);
       fanOut.flush(room);
       room.members.add(member);
       member.rooms.set(id, room);
@@ -46,14 +64,17 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
       member.histories.left(room);
       if (room.members.size > 0) fanOut.presence(room);
       else if (room.messages.length === 0) all.delete(room.id);
+      else empty.add(room);
     },
-    say(room, json) {
+    say(room, message) {
+      const json = JSON.stringify(message);
       const oldest = room.messages.length === KEPT_MESSAGES ? room.messages[0] : undefined;
       const more = Buffer.byteLength(json) - Buffer.byteLength(oldest ?? '');
-      if (bytes + more > MOST_BYTES) throw new UserError('Der lokale Chatspeicher ist voll.');
+      if (!makeWay(() => bytes + more <= MOST_BYTES)) throw new UserError('Der lokale Chatspeicher ist voll.');
       bytes += more;
       if (oldest !== undefined) room.messages.shift();
       room.messages.push(json);
+      room.lastAt = message.at;
       fanOut.message(room, json);
     },
     history(room, backlog) {
