@@ -10,15 +10,21 @@ export interface Caller<For extends Audience = Audience> {
   readonly token: string;
 }
 
+/** A reply whose JSON was made before, in parts. */
+export class ReadyJson {
+  readonly parts: readonly Buffer[];
+  constructor(parts: readonly Buffer[]) {
+    this.parts = parts;
+  }
+}
+
 export type Answers<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> = {
   readonly [Name in keyof Actions]: {
     readonly takes: GenericSchema<unknown, Actions[Name]['in']>;
-    run(
-      fields: Actions[Name]['in'],
-      caller: Caller<T[Name]['for']>,
-    ): Actions[Name]['out'] | Promise<Actions[Name]['out']>;
+    run(fields: Actions[Name]['in'], caller: Caller<T[Name]['for']>): Result<Actions[Name]['out']>;
   };
 };
+type Result<Out> = Out | ReadyJson | Promise<Out | ReadyJson>;
 
 export const SIGNED_OUT = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
 const WRONG = 'Ungültige Anfrage.';
@@ -46,7 +52,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     if (!member && (token || traits[action].for === 'member')) throw new Refused(SIGNED_OUT, 401);
     const { takes, run } = answers[action];
     const out = await run(check(takes, fields), { member, token } as Caller<T[typeof action]['for']>);
-    return { body: { ok: true, ...out } };
+    return { body: out instanceof ReadyJson ? Buffer.concat(out.parts) : { ok: true, ...out } };
   };
 }
 

@@ -3,6 +3,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Readable } from 'node:stream';
 import type { Clock } from '../platform/time/clock.ts';
+import type { Read } from './reader.ts';
 
 export interface Request {
   readonly method: string;
@@ -39,7 +40,10 @@ export interface Member {
 
 /** What the server hands each group of actions. */
 export interface Ground {
+  /** For what is quick; nobody is answered meanwhile. */
   readonly database: DatabaseSync;
+  /** For searches and long lists. */
+  readonly read: Read;
   readonly clock: Clock;
   /** Whom a token signs in; nobody once it has ended. */
   memberOf(token: string): Member | undefined;

@@ -14,6 +14,7 @@ import { openChat } from './chat/actions.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave } from './faults.ts';
+import { openReader } from './reader.ts';
 
 /** Every group of actions. */
 const ENDPOINTS: readonly OpenEndpoint[] = [openChat];
@@ -42,9 +43,13 @@ export async function startProductServer(options: {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
-  const database = new DatabaseSync(join(dataDir, 'server.sqlite'));
+  const file = join(dataDir, 'server.sqlite');
+  const database = new DatabaseSync(file);
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;');
-  const ground: Ground = { database, clock: systemClock, memberOf: () => undefined };
+  // The reader's thread does it.
+  database.exec('PRAGMA wal_autocheckpoint = 0');
+  const reader = openReader(file);
+  const ground: Ground = { database, read: reader.read, clock: systemClock, memberOf: () => undefined };
   const endpoints = ENDPOINTS.map((open) => open(ground));
   const faults = new Map<string, Fault>();
 
@@ -69,7 +74,8 @@ export async function startProductServer(options: {
     await send(incoming, response, reply);
   }
 
-  const server = https.createServer({ cert: certificate, key }, (incoming, response) => {
+  // Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have.
+  const server = https.createServer({ cert: certificate, key, keepAliveTimeout: 60_000 }, (incoming, response) => {
     react(incoming, response)
       .catch((error) => {
         if (response.headersSent || brokeOff(error)) throw error;
@@ -102,6 +108,7 @@ export async function startProductServer(options: {
       const closed = new Promise((done) => server.close(done));
       for (const socket of sockets) socket.destroy();
       await closed;
+      await reader.close();
       database.close();
     },
   };

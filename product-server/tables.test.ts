@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
+import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
 import { systemClock } from '../platform/time/clock.ts';
 import { openMessages } from './chat/messages.ts';
 import { growTables } from './tables.ts';
@@ -15,7 +16,7 @@ test('each database takes the steps it has not taken yet, whole or not at all', 
   assert.deepEqual({ ...database.prepare('SELECT * FROM notes').get() }, { text: 'kept', author: null });
 });
 
-test('a database from before the steps were counted keeps its messages', () => {
+test('a database from before the steps were counted keeps its messages', async () => {
   const database = new DatabaseSync(':memory:');
   database.exec(`
     CREATE TABLE chat_messages (
@@ -25,10 +26,15 @@ test('a database from before the steps were counted keeps its messages', () => {
     CREATE INDEX chat_rooms ON chat_messages (room, at);
     CREATE TABLE chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;
     INSERT INTO chat_messages VALUES ('1', 'room', 'mira', 'g:mira', 'Mira', 'Hallo', 5);`);
-  const messages = openMessages({ database, clock: systemClock });
+  const messages = openMessages({
+    database,
+    clock: systemClock,
+    read: async (sql, ...values) => database.prepare(sql).all(...values),
+  });
   messages.add('room', { sender: 'jonas', person: 'g:jonas', name: 'Jonas' }, 'Guten Tag');
+  const all = JSON.parse(await messages.latest('room')()) as ChatMessage[];
   assert.deepEqual(
-    messages.latest('room').map(({ text }) => text),
+    all.map(({ text }) => text),
     ['Hallo', 'Guten Tag'],
   );
 });

@@ -1,0 +1,59 @@
+// A second thread for the database, so that no search or long list makes the chat wait. It also moves what was
+// written to its final place, which can take long on a busy disk.
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+
+export type Rows = readonly Readonly<Record<string, SQLOutputValue>>[];
+/** The rows that a query finds, some time later. */
+export type Read = (sql: string, ...values: readonly SQLInputValue[]) => Promise<Rows>;
+
+interface Question {
+  readonly id: number;
+  readonly sql: string;
+  readonly values: readonly SQLInputValue[];
+}
+interface Answer {
+  readonly id: number;
+  readonly rows?: Rows;
+  readonly error?: unknown;
+}
+
+const TIDY = 1000;
+
+export function openReader(file: string): { readonly read: Read; close(): Promise<unknown> } {
+  const waiting = new Map<number, (answer: Omit<Answer, 'id'>) => void>();
+  let count = 0;
+  const worker = new Worker(new URL(import.meta.url), { workerData: file });
+  worker.unref();
+  worker.on('message', ({ id, ...answer }: Answer) => {
+    waiting.get(id)?.(answer);
+    waiting.delete(id);
+  });
+  return {
+    read: (sql, ...values) =>
+      new Promise((done, fail) => {
+        const id = ++count;
+        waiting.set(id, ({ rows, error }) => (rows ? done(rows) : fail(error)));
+        worker.postMessage({ id, sql, values } satisfies Question);
+      }),
+    close: () => worker.terminate(),
+  };
+}
+
+function answerQuestions(port: NonNullable<typeof parentPort>): void {
+  const database = new DatabaseSync(workerData);
+  database.exec('PRAGMA query_only = ON');
+  const statements = new Map<string, StatementSync>();
+  port.on('message', ({ id, sql, values }: Question) => {
+    try {
+      const statement = statements.get(sql) ?? database.prepare(sql);
+      statements.set(sql, statement);
+      port.postMessage({ id, rows: statement.all(...values) } satisfies Answer);
+    } catch (error) {
+      port.postMessage({ id, error } satisfies Answer);
+    }
+  });
+  setInterval(() => database.exec('PRAGMA wal_checkpoint(PASSIVE)'), TIDY);
+}
+
+if (!isMainThread && parentPort) answerQuestions(parentPort);
