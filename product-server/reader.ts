@@ -20,7 +20,7 @@ interface Answer {
 
 const TIDY = 1000;
 
-export function openReader(file: string): { readonly read: Read; close(): Promise<unknown> } {
+export function openReader(file: string): { readonly read: Read; close(): Promise<void> } {
   const waiting = new Map<number, (answer: Omit<Answer, 'id'>) => void>();
   let count = 0;
   const worker = new Worker(new URL(import.meta.url), { workerData: file });
@@ -36,7 +36,10 @@ export function openReader(file: string): { readonly read: Read; close(): Promis
         waiting.set(id, ({ rows, error }) => (rows ? done(rows) : fail(error)));
         worker.postMessage({ id, sql, values } satisfies Question);
       }),
-    close: () => worker.terminate(),
+    async close() {
+      worker.ref();
+      await worker.terminate();
+    },
   };
 }
 

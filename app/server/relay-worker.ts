@@ -7,5 +7,13 @@ import type { Relay, RelayOptions } from './relay.ts';
 export async function startRelayWorker(options: RelayOptions = {}): Promise<Pick<Relay, 'port' | 'close'>> {
   const worker = new Worker(new URL('./relay-thread.ts', import.meta.url), { workerData: options });
   const [port] = await once(worker, 'message');
-  return { port, close: async () => void (await worker.terminate()) };
+  // An app that ends doesn't stay for its relay.
+  worker.unref();
+  return {
+    port,
+    async close() {
+      worker.ref();
+      await worker.terminate();
+    },
+  };
 }

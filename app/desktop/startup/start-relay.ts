@@ -1,5 +1,5 @@
 // The relay for the apps of this machine. The first of them runs it for all; when that one ends, another takes over.
-import { createRelay } from '../../server/relay.ts';
+import { startRelayWorker } from '../../server/relay-worker.ts';
 import type { App } from './app.ts';
 
 /** In milliseconds. The chats that lost their relay come back after five seconds. */
@@ -14,7 +14,7 @@ export async function startRelay(app: App): Promise<void> {
   async function open(): Promise<void> {
     if (isQuitting()) return;
     try {
-      const relay = await createRelay(port === undefined ? {} : { port });
+      const relay = await startRelayWorker(port === undefined ? {} : { port });
       shutdown.add('relay', relay.close);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') cancel = clock.after(LOOK_AGAIN, () => void open());
