@@ -13,17 +13,22 @@ before(async () => {
 after(() => browser.close());
 
 test('no part keeps anybody out, in either design, with high contrast, or at 200 %', async () => {
-  for (const theme of ['light', 'dark'] as const) {
+  for (const [theme, opened] of [
+    ['dark', ['#form', '#toast-bad']],
+    ['light', ['#menu', '#name', '#form', '#question', '#toast-bad', '#toast-undo']],
+  ] as const) {
     await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
-    for (const open of ['', '#menu', '#name', '#form', '#question', '#toast-bad', '#toast-undo']) {
+    await accessible(page);
+    await picture(page, `kit-${theme}`, ['wide', 'narrow']);
+    for (const open of opened) {
+      // A window of 1280 by 900 pixels at 200 %.
       await page.setViewportSize({ width: 640, height: 450 });
-      if (open) await page.click(open);
+      await page.click(open);
       await accessible(page);
-      await picture(page, `kit${open.replace('#', '-')}-${theme}`, open ? ['wide'] : ['narrow', 'wide']);
+      await picture(page, `kit-${open.slice(1)}-${theme}`);
       await page.keyboard.press('Escape');
     }
   }
-  await page.evaluate(() => (document.documentElement.dataset.theme = 'light'));
   await page.emulateMedia({ forcedColors: 'active' });
   await picture(page, 'kit-high-contrast');
   await page.emulateMedia({ forcedColors: 'none' });

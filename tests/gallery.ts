@@ -23,6 +23,6 @@ export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
   await page.setContent(`<!doctype html><html lang="de" data-theme="light"><title>Teile</title><style>${style}</style>
     <body><div hidden>${drawings}</div><output id="toast" class="toast" popover="manual"></output></body></html>`);
   await page.addScriptTag({ content: script ?? '', type: 'module' });
-  await page.waitForSelector('.gallery');
+  await page.waitForSelector('.gallery section');
   return { browser, page };
 }

@@ -8,6 +8,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
+import { empty } from '../../../shared/page/kit/states.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { createChatDrafts } from './chat-drafts.ts';
@@ -60,9 +61,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
           }</span>
           <p class="cut">${t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich')}</p>
         </header>
-        <div class="empty start" ?hidden=${!silent}>
-          ${icon('hello')}<p>${t('Sag Hallo – die ganze Community ist eingeladen.')}</p>
-        </div>
+        ${silent ? empty({ className: 'start', sign: 'hello', text: t('Sag Hallo – die ganze Community ist eingeladen.') }) : ''}
         ${list.draw({ place: GLOBAL_ROOM, messages, revision: guests.revision })}
         ${composer.draw({
           to: crew('chat', 'to'),

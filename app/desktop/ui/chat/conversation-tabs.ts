@@ -5,6 +5,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { crew } from '../../../shared/page/kit/person.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import type { Preferences } from '../preferences.ts';
@@ -91,7 +92,7 @@ export function createConversationTabs(
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
     <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
-      <span class="ava crew s" aria-hidden="true">${icon(sign, 'xs')}</span><span class="cut">${name}</span>
+      ${crew(sign, 's')}<span class="cut">${name}</span>
       ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>

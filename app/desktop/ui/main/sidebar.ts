@@ -5,6 +5,7 @@ import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
+import { person } from '../../../shared/page/kit/person.ts';
 import { request } from '../bridge.ts';
 import type { Frame } from '../frame/frame.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -87,7 +88,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     </section>
     <button type="button" id="account-open" class="account" hidden>${icon('person', 's')}${accountLabel(state)}</button>
     <footer class="me">
-      <span id="avatar" class="ava ${account ? '' : 'guest'}" aria-hidden="true">${Array.from(name)[0]?.toUpperCase()}</span>
+      <span id="avatar" class="contents">${person(account ? { name } : { name, guest: '' })}</span>
       <div class="grow">
         <span id="profile-name" class="who cut">${name}</span>
         ${connectionLine(state)}

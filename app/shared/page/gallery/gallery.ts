@@ -9,12 +9,14 @@ import { nameCard } from '../kit/name-card.ts';
 import { menuRows, openMenu } from '../kit/options-menu.ts';
 import { createPagedList } from '../kit/paged-list.ts';
 import { crew, person } from '../kit/person.ts';
+import { measureScrollbar } from '../kit/scrollbar.ts';
 import { starField, stars } from '../kit/stars.ts';
 import { empty, failed, loading } from '../kit/states.ts';
 import { statusLine } from '../kit/status.ts';
 import { dayOf, fullTime, timeTag, when } from '../kit/time.ts';
 import { toast } from '../kit/toast.ts';
 import { showTooltips } from '../kit/tooltips.ts';
+import { conversation, settle } from './conversation.ts';
 
 const NOW = Date.now();
 const DAY = 86_400_000;
@@ -74,6 +76,7 @@ const PARTS: Readonly<Record<string, () => TemplateResult>> = {
     </div>
     <div class="row">${Array.from({ length: 9 }, (_, id) => person({ name: 'Gast', guest: `g:${id}abc` }))}
       ${person({ name: 'Gast', guest: 'g:0abc' }, 's')}${person({ name: 'Gast', guest: 'g:0abc', online: true }, 'l')}</div>`,
+  Gespräch: conversation,
   Zeit: () =>
     html`${[0, DAY, 3 * DAY, 400 * DAY].map(
       (ago) =>
@@ -152,7 +155,9 @@ function draw(): void {
     html`<h1 class="sr">Die Teile von Tivora</h1>${Object.entries(PARTS).map(([name, part]) => html`<section><h2>${name}</h2>${part()}</section>`)}`,
     page,
   );
+  settle();
 }
+measureScrollbar();
 draw();
 void posts.reload();
 showTooltips();

@@ -17,9 +17,17 @@ export interface Empty {
   readonly text?: unknown;
   /** A button, or several. */
   readonly action?: unknown;
+  readonly className?: string;
 }
 
-export const empty = ({ sign, scene, heading, text, action }: Empty): TemplateResult => html`<div class="empty">
+export const empty = ({
+  sign,
+  scene,
+  heading,
+  text,
+  action,
+  className = '',
+}: Empty): TemplateResult => html`<div class="empty ${className}">
     ${scene ?? (sign ? icon(sign) : nothing)}
     ${heading ? html`<h2>${heading}</h2>` : nothing}
     ${text ? html`<p>${text}</p>` : nothing}
