@@ -66,7 +66,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     windows: { closeSame: nothing, close: nothing, show: nothing },
     confirmPage,
     closeView: nothing,
-    setError: chat.setError,
+    errors: chat,
     save: nothing,
     push: nothing,
   });

@@ -90,6 +90,8 @@ export interface Chat {
   /** The line that tells what went wrong. */
   error(): string;
   setError(text: string): void;
+  /** What was said with these words is over. */
+  forgetError(text: string): void;
   /** Name, server or identity changed: messages of the old connection don't belong to the new one. */
   reconnect(): void;
   /** The settings hold another profile now. */
@@ -109,6 +111,9 @@ export function createChat(parts: ChatParts): Chat {
   const setError = (text: string) => {
     error = text;
     push();
+  };
+  const forgetError = (text: string) => {
+    if (error && error === text) setError('');
   };
   const isReading = (room: string) => {
     const { workspace } = config;
@@ -151,7 +156,7 @@ export function createChat(parts: ChatParts): Chat {
       setError(text);
     },
     onWorking() {
-      if (error && error === complaint) setError('');
+      forgetError(complaint);
     },
   });
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
@@ -164,6 +169,7 @@ export function createChat(parts: ChatParts): Chat {
     isReading,
     error: () => error,
     setError,
+    forgetError,
     requests: {
       ...createRoomRequests({
         config,

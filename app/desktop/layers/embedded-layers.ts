@@ -9,10 +9,11 @@ import { failure } from '../../shared/website/page-check-result.ts';
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
+import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
-import { type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { answer, type HandlersOf, Refusal } from '../windows/handlers.ts';
 
 type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
 
@@ -46,11 +47,16 @@ export function createEmbeddedLayers(parts: {
   confirmPage: ConfirmPage;
   /** The embedded view has nothing to show any more. */
   closeView(): void;
-  setError(text: string): void;
+  readonly errors: Pick<Chat, 'setError' | 'forgetError'>;
   save(): void;
   push(): void;
 }): EmbeddedLayers {
   const { config, rooms } = parts;
+  let problem = '';
+  const fail = (reason: string) => {
+    problem = reason;
+    parts.errors.setError(reason);
+  };
 
   function openLayer(
     target: LayerTarget,
@@ -72,6 +78,7 @@ export function createEmbeddedLayers(parts: {
     workspace.lastLayerTarget = workspace.layerTarget;
     parts.windows.closeSame((shown) => isDeepStrictEqual(shown, workspace.layerTarget));
     place(workspace, 'layer', position);
+    parts.errors.forgetError(problem);
     parts.save();
     parts.push();
     return { ok: true };
@@ -81,7 +88,7 @@ export function createEmbeddedLayers(parts: {
     try {
       const checked = await parts.confirmPage(target.page?.url);
       if (!checked.ok) {
-        parts.setError(checked.error);
+        fail(checked.error);
         return checked;
       }
       const page = { ...target.page, url: checked.url, title: target.page?.title ?? '' };
@@ -89,7 +96,7 @@ export function createEmbeddedLayers(parts: {
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
       const reason = error.message || UNCONFIRMED;
-      parts.setError(reason);
+      fail(reason);
       return { ...failure('unconfirmed'), error: reason };
     }
   }
@@ -113,18 +120,15 @@ export function createEmbeddedLayers(parts: {
           const fits = isRecord(value) && JSON.stringify(value).length <= LONGEST;
           return fits ? value : new Refusal({ ok: false, error: 'Ungültige Webseite.' });
         },
-        async run(value) {
-          const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
-          const known = { url: String(url), title: String(title ?? '') };
-          try {
+        run: (value) =>
+          answer(async () => {
+            const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
+            const known = { url: String(url), title: String(title ?? '') };
             if (isServerId(content)) {
-              return await openLayer({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
+              return openLayer({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
             }
-            return await openLayer({ type: 'page', page: known });
-          } catch (error) {
-            return { ok: false, error: (error as Error).message };
-          }
-        },
+            return openLayer({ type: 'page', page: known });
+          }),
       },
       'layer-tab': {
         check: (value) => (isRecord(value) && typeof value.key === 'string' ? value : new Refusal({ ok: false })),

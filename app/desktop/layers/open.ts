@@ -35,7 +35,7 @@ export function openLayers(app: App): Layers {
     windows: { closeSame() {}, close() {}, show() {} },
     confirmPage: app.website.confirmPage,
     closeView: app.website.closeView,
-    setError: app.chat.setError,
+    errors: app.chat,
     save: app.save.quietly,
     push: app.push,
   });

@@ -18,9 +18,7 @@ export function openSave(app: App): SaveSettings {
       console.error(problem);
       app.chat.setError(problem.message);
     },
-    recovered({ message }) {
-      if (app.chat.error() === message) app.chat.setError('');
-    },
+    recovered: ({ message }) => app.chat.forgetError(message),
   });
   shutdown.add('settings', save);
   return save;

@@ -53,6 +53,14 @@ test('a bank’s home page opens without a chat, and not beside another page’s
   assert.equal(chat.rooms.selectedPage, roomFor(SHOES)?.id);
 });
 
+test('a Second Layer that can’t be opened is forgotten with the next one that can', async () => {
+  const { chat, call } = await open();
+  assert.equal((await call('open-layer', { url: 'https://gone.example/' }, 'main')).ok, false);
+  assert.match(chat.error(), /existiert nicht/);
+  assert.equal((await call('open-layer', { url: SHOES }, 'main')).ok, true);
+  assert.equal(chat.error(), '');
+});
+
 test('the conversations open with none of them chosen, also over the community chat', async () => {
   const { config, chat, call } = await open();
   await call('open-page', { url: SHOES }, 'main');
