@@ -54,7 +54,7 @@ export function createMessageList<Message extends ListedMessage>(
   let follow = false;
   let spoken = false;
   /** What was settled last: the element goes with its pane, and comes back as another. */
-  let settled: { readonly element: Element; readonly content: string } | undefined;
+  let settled: { readonly element: Element; readonly signature: string; readonly drawn: number } | undefined;
   let later: ReturnType<typeof setTimeout> | undefined;
 
   /** Today becomes yesterday. */
@@ -114,9 +114,9 @@ export function createMessageList<Message extends ListedMessage>(
     },
     settle() {
       const element = document.getElementById(log);
-      const content = `${drawn} ${signature}`;
-      if (!element || (settled?.element === element && settled.content === content)) return;
-      settled = { element, content };
+      if (!element) return;
+      if (settled?.element === element && settled.signature === signature && settled.drawn === drawn) return;
+      settled = { element, signature, drawn };
       leaveToArrows(element);
       if (follow) element.scrollTop = 0;
       follow = false;
