@@ -135,6 +135,56 @@ test('who reads further up stays there; who is at the end follows', async () => 
   assert.ok(await inView('Nachricht 302'));
 });
 
+test('one’s own words stay one’s own, and blocked people away, while the connection is gone and after it', async () => {
+  const { page, answers, asked } = alone;
+  const [friend, blocked] = ['a', 'b'].map((sign) => sign.repeat(32)) as [string, string];
+  answers['guest-contact'] = () => ({ ok: true, items: [{ target: `g:${blocked}` }] });
+  const messages = [message(1, 'me'), message(2, friend), message(3, blocked)];
+  const shown = () =>
+    page.$$eval('#messages .msg', (rows) =>
+      rows.map((row) => `${row.matches('.own') ? 'own ' : ''}${row.querySelector('p')?.textContent}`),
+    );
+  await alone.push(someState({ messages, connected: false, selfId: '' }));
+  await alone.push(someState({ messages }));
+  const both = ['own Nachricht 1', 'Nachricht 2'];
+  await until(async () => (await shown()).length === 2);
+
+  await alone.push(someState({ messages, connected: false, selfId: '' }));
+  assert.deepEqual(await shown(), both);
+  asked.length = 0;
+  await alone.push(someState({ messages: [...messages, message(4, 'me again')], selfId: 'me again' }));
+  assert.deepEqual(await shown(), [...both, 'own Nachricht 4']);
+  assert.equal(asked.filter(([name]) => name === 'guest-contact').length, 1, 'asks at once, not after seconds');
+
+  // Another server is another identity.
+  const { config } = someState();
+  answers['guest-contact'] = () => ({ ok: true, items: [] });
+  await alone.push(someState({ messages, config: { ...config, serverUrl: 'wss://other.example/' }, selfId: 'new' }));
+  await until(async () => (await shown()).join() === 'Nachricht 1,Nachricht 2,Nachricht 3');
+});
+
+test('the keyboard meets the list once; arrows lead from message to message, and to what can be pressed in one', async () => {
+  const { page } = alone;
+  const focused = () =>
+    page.evaluate(() => {
+      const { id, className, textContent } = document.activeElement as HTMLElement;
+      return id || `${className}: ${textContent?.replace(/\s+/g, ' ').trim()}`;
+    });
+  const links = { ...message(2, 'c'.repeat(32)), text: 'Hier: https://shop.example/' };
+  await alone.push(someState({ messages: [message(1), links, message(3, 'me')] }));
+  await page.focus('#scope-site');
+  const road: string[] = [];
+  for (const key of ['Tab', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Tab']) {
+    await page.keyboard.press(key);
+    road.push(await focused());
+  }
+  const [log, own, other, name, link, again, field] = road;
+  assert.deepEqual([log, name, link, field], ['messages', 'who-is: Mira', 'link: https://shop.example/', 'message']);
+  assert.match(own ?? '', /Nachricht 3$/);
+  assert.match(other ?? '', /Hier: https:\/\/shop\.example\/$/);
+  assert.equal(again, own);
+});
+
 test('snapshots that change nothing are drawn in no time', async () => {
   const messages = Array.from({ length: 300 }, (_, id) => message(id));
   const state = someState({ messages });

@@ -1,8 +1,8 @@
 // The people in the public chats: how they are drawn, and the card at the name of who has no public profile.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type ChatMessage, isPeer } from '../../../shared/chat/chat-protocol.ts';
-import { visibleName } from '../../../shared/chat/visible-name.ts';
+import { type ChatMessage, isPeer, NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { cleanName } from '../../../shared/clean-text.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import type { MessageListParts } from '../../../shared/page/kit/message-list.ts';
 import { closeNameCard, type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
@@ -104,7 +104,8 @@ export function createGuests(changed: () => void): Guests {
       writer(message) {
         const { accountId, guestState } = message;
         const peer = peerOf(message);
-        const name = guestState === 'inactive' ? t('Inaktiver Gast') : visibleName(message.name) || t('Gast');
+        const name =
+          guestState === 'inactive' ? t('Inaktiver Gast') : cleanName(message.name, NAME_LENGTH) || t('Gast');
         return {
           id: `${peer} ${name}`,
           name,

@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { linkedText } from './linked-text.ts';
+
+test('an address ends where its sentence, its brackets or its reading direction do', () => {
+  const cases: readonly (readonly [text: string, ...addresses: string[]])[] = [
+    ['Schau: https://shop.example/schuhe.', 'https://shop.example/schuhe'],
+    ['(siehe https://a.example/Mond_(Trabant)).', 'https://a.example/Mond_(Trabant)'],
+    ['[https://a.example/x[1]], http://b.example!?', 'https://a.example/x[1]', 'http://b.example'],
+    ['„https://a.example/“ und <https://b.example/>', 'https://a.example/', 'https://b.example/'],
+    ['https://a.example/\u202egnp.exe', 'https://a.example/'],
+    ['https:// und HTTPS://A.EXAMPLE', 'HTTPS://A.EXAMPLE'],
+    [`https://a.example/${')'.repeat(2000)}`, 'https://a.example/'],
+    ['javascript:alert(1) ftp://a.example'],
+  ];
+  for (const [text, ...addresses] of cases) {
+    const parts = linkedText(text, () => {});
+    const links = parts.flatMap((part) => (typeof part === 'string' ? [] : [String(part.values[0])]));
+    assert.deepEqual(links, addresses, text);
+    assert.equal(parts.map((part) => (typeof part === 'string' ? part : part.values[0])).join(''), text);
+  }
+});
