@@ -76,7 +76,12 @@ export function createGuests(changed: () => void): Guests {
       const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
       const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
       const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blocked.block(peer, false) };
-      const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => askToBlock(peer, name) };
+      const ask = () => {
+        // First, so that the focus goes back to the name.
+        card.close();
+        askToBlock(peer, name);
+      };
+      const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: ask };
       draw(status, [info.blocked ? allow : refuse]);
     } catch (error) {
       draw((error as Error).message);

@@ -16,7 +16,8 @@ export async function delivered<Name extends 'send-message' | 'send-community-me
 ): Promise<boolean> {
   const profile = appState()?.profileKey;
   const reply = await request(name, text as never).catch(() => undefined);
-  if (!reply?.ok) toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')));
+  if (!reply?.ok)
+    toast(tAny(reply?.error || t('Nachricht konnte nicht gesendet werden. Bitte Verbindung prüfen.')), { tone: 'bad' });
   // After a switch of the account the text stays where it was written.
   return reply?.ok === true && appState()?.profileKey === profile;
 }

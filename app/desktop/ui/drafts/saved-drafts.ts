@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isRecord } from '../../../shared/is-record.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -52,20 +53,26 @@ export async function showSavedDrafts(): Promise<void> {
     else say(dialog, tAny(reply?.error || t('Der Entwurf konnte nicht geöffnet werden.')));
   }
 
-  async function discard(dialog: OpenDialog, key: string, post?: Post): Promise<void> {
-    if (post?.draftFiles?.length) {
-      const files = post.draftFiles.map(({ file }) => file);
-      const order = { action: 'draft-media-discard', draftId: post.draftId, files };
-      const reply = await request('layer-request', order).catch(() => undefined);
-      if (!reply?.ok) {
-        return say(dialog, tAny(reply?.error || t('Die Anhänge konnten noch nicht entfernt werden.')));
-      }
-    }
-    drafts.remove(key);
-    dialog.redraw();
-    // An earlier complaint is settled when this went well.
-    say(dialog, (await drafts.flush()).error);
-  }
+  const discard = (dialog: OpenDialog, key: string, post?: Post) =>
+    openConfirm({
+      heading: t('Entwurf löschen?'),
+      text: t('Was du darin geschrieben hast, lässt sich nicht zurückholen.'),
+      send: t('Entwurf löschen'),
+      async submit() {
+        if (post?.draftFiles?.length) {
+          const files = post.draftFiles.map(({ file }) => file);
+          const order = { action: 'draft-media-discard', draftId: post.draftId, files };
+          const reply = await request('layer-request', order).catch(() => undefined);
+          if (!reply?.ok) {
+            return { ok: false, error: reply?.error || t('Die Anhänge konnten noch nicht entfernt werden.') };
+          }
+        }
+        drafts.remove(key);
+        // An earlier complaint is settled when this went well.
+        say(dialog, (await drafts.flush()).error);
+        return { ok: true };
+      },
+    });
 
   function entry(dialog: OpenDialog, key: string, value: unknown): TemplateResult {
     const post = postOf(value);
@@ -88,7 +95,7 @@ export async function showSavedDrafts(): Promise<void> {
         }
         <button type="button" class="btn line" ?disabled=${!text} @click=${copy}>${t('Text kopieren')}</button>
         <button type="button" class="btn quiet" ?disabled=${Boolean(post?.submission)}
-          @click=${busy(() => discard(dialog, key, post))}>${t('Entwurf löschen')}</button>
+          @click=${() => discard(dialog, key, post)}>${t('Entwurf löschen')}</button>
       </div>
     </section>`;
   }

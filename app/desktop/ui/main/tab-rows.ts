@@ -71,7 +71,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       await drafts.flush();
       await run();
     } catch {
-      toast(t('Die Reiter konnten nicht vollständig geschlossen werden. Bitte erneut versuchen.'));
+      toast(t('Die Reiter konnten nicht vollständig geschlossen werden. Bitte erneut versuchen.'), { tone: 'bad' });
     }
     button.disabled = false;
   };

@@ -214,6 +214,7 @@ test('saved texts can be read, copied and deleted', async () => {
   await page.waitForSelector('.saved-drafts section');
   assert.equal(await page.inputValue('.saved-drafts textarea'), 'Noch nicht gesendet');
   await page.getByText('Entwurf löschen').click();
+  await page.click('.question .bad');
   await page.getByText('Keine gesicherten Entwürfe.').waitFor();
   assert.deepEqual(asked.at(-1), ['save-draft', { key: 'chat:two', value: null, profile: 'guest' }]);
 });

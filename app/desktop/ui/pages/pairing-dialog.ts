@@ -80,14 +80,14 @@ async function copy(): Promise<void> {
 
 async function reset(): Promise<void> {
   const code = await request('replace-pairing-token').catch(() => undefined);
-  if (!view || code === undefined) return toast(t('Bitte erneut versuchen.'));
+  if (!view || code === undefined) return toast(t('Bitte erneut versuchen.'), { tone: 'bad' });
   view.code = code;
   draw();
   toast(t('Code erneuert. Browser bitte erneut koppeln.'));
 }
 
 const openFolder = () =>
-  request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.')));
+  request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.'), { tone: 'bad' }));
 
 const testInstallation =
   () => html`<details class="fold-line"><summary>${icon('shut', 's')}${t('Testinstallation / Firefox')}</summary>

@@ -23,7 +23,7 @@ export async function toggleTheme(redraw: () => void = () => {}): Promise<void> 
   const value = isDark() ? 'light' : 'dark';
   const write = { profile: state.profileKey, key: PREFERENCE, value };
   const { ok } = await request('set-preference', write).catch(() => ({ ok: false }));
-  if (!ok) return toast(t('Das Design konnte nicht gespeichert werden. Bitte erneut versuchen.'));
+  if (!ok) return toast(t('Das Design konnte nicht gespeichert werden. Bitte erneut versuchen.'), { tone: 'bad' });
   showTheme({ rendererPrefs: { [PREFERENCE]: value } });
   redraw();
 }

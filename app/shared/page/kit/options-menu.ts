@@ -59,7 +59,9 @@ export function openMenu(button: HTMLElement, entries: MenuEntries): void {
     try {
       await run();
     } catch (error) {
-      toast((error instanceof Error && error.message) || t('Die Einstellung konnte nicht gespeichert werden.'));
+      toast((error instanceof Error && error.message) || t('Die Einstellung konnte nicht gespeichert werden.'), {
+        tone: 'bad',
+      });
     }
   };
   render(menuRows(entries, choose, true), menu);

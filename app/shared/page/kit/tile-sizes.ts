@@ -72,7 +72,7 @@ export function attachTile(
       await save(next);
     } catch (error) {
       show(tile, start);
-      toast((error instanceof Error && error.message) || t('Größe konnte nicht gespeichert werden.'));
+      toast((error instanceof Error && error.message) || t('Größe konnte nicht gespeichert werden.'), { tone: 'bad' });
     }
     saving = false;
   }
