@@ -113,7 +113,7 @@ export class HttpTransport extends EventEmitter {
     const { status, json } = await this.#post(body, PATIENCE, this.#abort.signal);
     if (status >= 300 && status < 400) throw new TransportError(UNREACHABLE);
     if (json === undefined) throw new TransportError(unreadable(status), { status, invalidResponse: true });
-    if (!isRecord(json)) throw new TransportError('Ungueltige Serverantwort.');
+    if (!isRecord(json)) throw new TransportError('Ungültige Serverantwort.');
     if (status < 200 || status > 299 || !json.ok) {
       throw new TransportError(typeof json.error === 'string' ? json.error : 'Server nicht erreichbar.', { status });
     }
@@ -138,7 +138,7 @@ export class HttpTransport extends EventEmitter {
         signal,
       });
     } catch (error) {
-      throw new TransportError(this.#host.isTooBig(error) ? 'Serverantwort zu gross.' : UNREACHABLE);
+      throw new TransportError(this.#host.isTooBig(error) ? 'Serverantwort zu groß.' : UNREACHABLE);
     }
   }
 
@@ -170,7 +170,7 @@ export class HttpTransport extends EventEmitter {
     try {
       message = JSON.parse(text);
     } catch {
-      throw new TransportError('Ungueltige Nachricht.');
+      throw new TransportError('Ungültige Nachricht.');
     }
     try {
       await this.enqueue('dispatch', message);

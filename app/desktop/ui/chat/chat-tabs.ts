@@ -8,15 +8,23 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
-import { pathBelow } from '../pages/list-model.ts';
+import { tabNames } from '../pages/list-model.ts';
+
+const UNKNOWN = { name: '', fullAddress: '', restricted: false };
 
 export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState): unknown {
+  const places = tabs.map(({ page, room }) => rooms.find(({ id }) => id === page || id === room));
+  const displays = tabs.map(({ title }, index) => {
+    const url = places[index]?.url;
+    return url === undefined ? UNKNOWN : format(url, title);
+  });
+  const names = tabNames(displays);
   return repeat(tabs, ({ id }) => id, tab);
 
-  function tab({ id, room, page, title, scope, unread }: ListedChatTab): TemplateResult {
-    const place = rooms.find((known) => known.id === page || known.id === room);
-    const shown = place ? format(place.url, title) : { name: '', fullAddress: '', restricted: false };
-    const site = (scope === 'page' && pathBelow(shown)) || shown.name || t('Webseiten-Chat');
+  function tab({ id, room, page, scope, unread }: ListedChatTab, index: number): TemplateResult {
+    const place = places[index];
+    const shown = displays[index] ?? UNKNOWN;
+    const site = (scope === 'site' ? shown.name : names[index]) || t('Webseiten-Chat');
     const active = room === selected && page === selectedPage;
     const whole = scope === 'site';
     const host = place?.host ?? '';

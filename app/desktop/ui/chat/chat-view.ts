@@ -23,6 +23,8 @@ export interface ChatView {
   draw(state: AppState, chat: ShownChat): TemplateResult;
   /** After drawing. */
   settle(): void;
+  /** The cursor goes to the composer, as soon as there is one. */
+  write(): void;
   /** A draft of another room waits to be sent. */
   hasDrafts(): boolean;
 }
@@ -151,6 +153,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       composer.settle();
       list.settle();
     },
+    write: composer.write,
     hasDrafts() {
       const { rooms = [], selected } = appState() ?? {};
       return rooms.some(({ id }) => id !== selected && roomDrafts.text(id).trim());

@@ -14,12 +14,10 @@ import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { pathBelow } from '../pages/list-model.ts';
+import { tabNames } from '../pages/list-model.ts';
 
-function layerTab({ key, title, url, active }: OpenLayer): TemplateResult {
-  const display = format(url, title);
-  const { fullAddress, restricted } = display;
-  const name = pathBelow(display) || display.name;
+function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateResult {
+  const { fullAddress, restricted } = format(url, title);
   const host = URL.parse(url)?.hostname ?? '';
   const ask = (close: boolean) => () => void request('layer-tab', { key, close }).catch(() => {});
   return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
@@ -57,7 +55,9 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
     capture: true,
     handleEvent(event: Event) {
       const tab = (event.target as Element).closest('.layer-tab');
-      if (!tab?.firstElementChild?.contains(event.target as Element) || !dock.restore(kind)) return;
+      if (!tab?.firstElementChild?.contains(event.target as Element)) return;
+      if (kind === 'websites') dock.chat.write();
+      if (!dock.restore(kind)) return;
       const docked = dock.panes.view(state).slots.includes(kind);
       if (docked && tab.classList.contains('active')) event.stopPropagation();
     },
@@ -97,6 +97,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
   };
 
   const { layerWindows } = state;
+  const layerNames = tabNames(layerWindows.map(({ url, title }) => format(url, title)));
   return html`<nav class="tab-rows" aria-label=${t('Drei Bereiche')}>
     ${row({
       kind: 'layer',
@@ -105,7 +106,11 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       heading: t('Second Layer'),
       label: t('Geöffnete Second Layer'),
       closeAll: t('Alle Second Layer schließen'),
-      tabs: repeat(layerWindows, ({ key }) => key, layerTab),
+      tabs: repeat(
+        layerWindows,
+        ({ key }) => key,
+        (layer, place) => layerTab(layer, layerNames[place]),
+      ),
       async close() {
         for (const { key } of layerWindows) await request('layer-tab', { key, close: true });
       },

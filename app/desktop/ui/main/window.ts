@@ -48,7 +48,10 @@ const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
   const dock = createDock(surface, preferences, draw);
-  const list = createBrowserList(dock, draw, frame.closeDrawer);
+  const list = createBrowserList(dock, draw, () => {
+    frame.closeDrawer();
+    dock.chat.write();
+  });
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
 
   function draw(): void {

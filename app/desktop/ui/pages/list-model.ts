@@ -30,15 +30,26 @@ export function displayOf(shown: Shown): PageDisplay {
   return display;
 }
 
+type Named = Pick<PageDisplay, 'name' | 'fullAddress'>;
+
 /** Longer paths are cut by their row. */
 const PATH_LENGTH = 60;
 
 /** What tells pages of one site apart where the site's name is all they have; nothing where a title does. */
-export function pathBelow({ name, fullAddress }: Pick<PageDisplay, 'name' | 'fullAddress'>): string {
+export function pathBelow({ name, fullAddress }: Named): string {
   if (!fullAddress.includes(`${name}/`)) return '';
   const { host, pathname, search } = new URL(fullAddress);
   if (withoutWww(host) !== name || pathname.length < 2) return '';
   return clip(readable(pathname) + search, PATH_LENGTH);
+}
+
+/** What tabs beside each other are called. Those with one name show the end of their paths: there they differ. */
+export function tabNames(displays: readonly Named[]): string[] {
+  return displays.map((display) =>
+    displays.some((other) => other.name === display.name && other.fullAddress !== display.fullAddress)
+      ? pathBelow(display).replace(/^.+(?=\/[^/]+\/?$)/, '…') || display.name
+      : display.name,
+  );
 }
 
 /** As people write it. */
