@@ -169,6 +169,15 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   assert.deepEqual(hidden.tabs, []);
   await pictures(popup, 'hidden');
 
+  // With the system's high contrast no shadow is drawn, and what one can press still has an edge.
+  await popup.emulateMedia({ forcedColors: 'active' });
+  const bare = await popup.$$eval('.panel, .switch, .eye, .btn, .input, .pick.wide select', (parts) =>
+    parts.filter((part) => getComputedStyle(part).borderTopWidth === '0px').map(({ outerHTML }) => outerHTML),
+  );
+  assert.deepEqual(bare, []);
+  await pictures(popup, 'high-contrast');
+  await popup.emulateMedia({ forcedColors: 'none' });
+
   app.refuse(true);
   await popup.getByText('Bitte die Tivora-App auf diesem Rechner öffnen.').waitFor();
   await pictures(popup, 'offline');

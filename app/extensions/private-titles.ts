@@ -49,3 +49,5 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
     },
   };
 }
+
+export type PrivateTitles = ReturnType<typeof createPrivateTitles>;

@@ -1,13 +1,13 @@
 // What leaves the browser: its tabs, each cleaned, and which of them the user looks at.
-import type { PublicTab, SanitizedTab } from '../shared/addresses/tab-sanitizer.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
+import { createCleaner, isShown } from './clean-tabs.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket, send } from './link.ts';
 import { createPrivateTitles } from './private-titles.ts';
 import type { Protocol } from './protocol.ts';
-import { classifyURL, sanitizeTab } from './site-keys.ts';
+import { classifyURL } from './site-keys.ts';
 import type { WriteStatus } from './status.ts';
 import type { World } from './world.ts';
 
@@ -16,8 +16,6 @@ const REMEMBERED_REMOVALS = 1000;
 const GATHERING = 150;
 /** A title that never rests must not use up what the app lets a browser say: five messages a second. */
 const BETWEEN_SNAPSHOTS = 250;
-/** The app ends a connection that sends more at once; some room is left for what stands beside the tabs. */
-const LONGEST_FRAME = 2 * 1024 * 1024 - 8192;
 
 export interface TabParts {
   readonly api: BrowserApi;
@@ -31,6 +29,7 @@ export interface TabParts {
 
 export function createTabs({ api, build, link, hidden, identity, protocol, status }: TabParts, world: World) {
   const titles = createPrivateTitles(api, link);
+  const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
   const removed = new Set<number>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
@@ -56,8 +55,7 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (tab) focus = { revision: focus.revision + 1, at: world.now() };
   }
 
-  async function clearBadge(tabId: number | undefined): Promise<void> {
-    if (tabId === undefined) return;
+  async function clearBadge(tabId: number): Promise<void> {
     try {
       await api.action.setBadgeText({ tabId, text: '' });
     } catch {
@@ -79,18 +77,11 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     if (!listed || mine !== sequence || socket !== liveSocket(link)) return;
 
     const tabs = listed.filter(({ id }) => isAvailable(id));
-    const first = tabs.slice(0, MOST_TABS);
     const seen = window?.focused
       ? tabs.find((tab) => tab.active && tab.windowId === window.id && !tab.incognito)
       : undefined;
     look(seen);
-    const allTabs = fitting(
-      first
-        .map((tab) =>
-          sanitizeTab({ ...tab, ...(titles.isPrivate(tab) ? { title: '' } : {}), visible: !hidden.has(tab.id) }),
-        )
-        .filter((tab) => tab !== null),
-    );
+    const allTabs = clean(tabs.slice(0, MOST_TABS));
     const shown = allTabs.filter(isShown);
     send(socket, {
       type: 'tabs',
@@ -110,7 +101,6 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
       tabs: shown,
       allTabs,
     });
-    for (const { id } of first) void clearBadge(id);
     await status('connected', shown.length);
   }
 
@@ -195,17 +185,3 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
 }
 
 export type Tabs = ReturnType<typeof createTabs>;
-
-const isShown = (tab: SanitizedTab): tab is PublicTab => !tab.privacyRestricted && tab.visible;
-
-/** The last tabs stay behind when all of them are too much for one frame. */
-function fitting(tabs: readonly SanitizedTab[]): readonly SanitizedTab[] {
-  const encoder = new TextEncoder();
-  let room = LONGEST_FRAME;
-  const end = tabs.findIndex((tab) => {
-    const size = encoder.encode(JSON.stringify(tab)).length + 1;
-    room -= isShown(tab) ? 2 * size : size;
-    return room < 0;
-  });
-  return end < 0 ? tabs : tabs.slice(0, end);
-}

@@ -1,0 +1,60 @@
+// The tabs as they may leave the browser. Something changes all the time, mostly in one of hundreds: each is cleaned
+// and measured when it comes, and again when it is another page or has another title.
+import type { PublicTab, SanitizedTab } from '../shared/addresses/tab-sanitizer.ts';
+import type { BrowserTab } from './browser-api.ts';
+import type { HiddenTabs } from './hidden-tabs.ts';
+import type { PrivateTitles } from './private-titles.ts';
+import { sanitizeTab } from './site-keys.ts';
+
+/** The app ends a connection that sends more at once; some room is left for what stands beside the tabs. */
+const LONGEST_FRAME = 2 * 1024 * 1024 - 8192;
+
+interface Known {
+  readonly raw: BrowserTab;
+  readonly visible: boolean;
+  readonly clean: SanitizedTab | null;
+  /** In the message, in bytes. */
+  readonly size: number;
+}
+
+export const isShown = (tab: SanitizedTab): tab is PublicTab => !tab.privacyRestricted && tab.visible;
+
+export interface CleanerParts {
+  readonly hidden: HiddenTabs;
+  readonly titles: PrivateTitles;
+  /** For each tab that wasn't in the last list. */
+  appeared(id: number): void;
+}
+
+export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
+  const encoder = new TextEncoder();
+  let known: ReadonlyMap<number | undefined, Known> = new Map();
+
+  function look(raw: BrowserTab): Known {
+    const visible = !hidden.has(raw.id);
+    const before = known.get(raw.id);
+    if (!before && raw.id !== undefined) appeared(raw.id);
+    const isSame =
+      before?.raw.url === raw.url &&
+      before?.raw.title === raw.title &&
+      before?.raw.active === raw.active &&
+      before?.visible === visible;
+    if (before && isSame) return before;
+    const clean = sanitizeTab({ ...raw, ...(titles.isPrivate(raw) ? { title: '' } : {}), visible });
+    const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
+    // What is shown stands in the message twice.
+    return { raw, visible, clean, size: clean && isShown(clean) ? 2 * length : length };
+  }
+
+  /** The last tabs stay behind when all of them are too much for one message. */
+  return (listed: readonly BrowserTab[]): readonly SanitizedTab[] => {
+    const now = listed.map(look);
+    known = new Map(now.map((each) => [each.raw.id, each]));
+    let room = LONGEST_FRAME;
+    const end = now.findIndex(({ size }) => {
+      room -= size;
+      return room < 0;
+    });
+    return (end < 0 ? now : now.slice(0, end)).map(({ clean }) => clean).filter((tab) => tab !== null);
+  };
+}
