@@ -92,7 +92,7 @@ export function createConversationTabs(
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
     <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
-      ${crew(sign, 's')}<span class="cut">${name}</span>
+      ${crew(sign, 's')}<span class="cut" dir="auto">${name}</span>
       ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>

@@ -31,9 +31,9 @@ function entry({ guest, username, fields }: Participant): TemplateResult {
   return html`<li>
     ${person({ name, ...(guest ? { guest: '' } : {}) })}
     <div>
-      <b>${name}</b>
+      <b dir="auto">${name}</b>
       ${guest ? html`<small>${t('Gast')}</small>` : ''}
-      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd>${fields[key]}</dd></div>`)}</dl>` : ''}
+      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : ''}
     </div>
   </li>`;
 }

@@ -83,7 +83,7 @@ export async function showSavedDrafts(): Promise<void> {
       attached === 1 ? t('{count} privater Anhang', { count: 1 }) : t('{count} private Anhänge', { count: attached });
     return html`<section aria-label=${title}>
       <h3>${title}</h3>
-      <textarea class="input" rows="3" readonly aria-label=${title} .value=${text}></textarea>
+      <textarea class="input" dir="auto" rows="3" readonly aria-label=${title} .value=${text}></textarea>
       ${post ? html`<p class="note">${[post.url, attached ? count : ''].filter(Boolean).join(' · ')}</p>` : ''}
       <div class="acts">
         ${

@@ -90,7 +90,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     <footer class="me">
       <span id="avatar" class="contents">${person(account ? { name } : { name, guest: '' })}</span>
       <div class="grow">
-        <span id="profile-name" class="who cut">${name}</span>
+        <span id="profile-name" class="who cut" dir="auto">${name}</span>
         ${connectionLine(state)}
       </div>
       <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}

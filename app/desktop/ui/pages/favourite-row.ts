@@ -31,7 +31,7 @@ export function favouriteRow(favourite: Favourite, { state, panes, chosen }: Row
   return html`<li class="room placed ${here ? 'here' : ''}" ${placed(host)} data-favourite=${id}>
     ${mark(host, here ? 'here' : '')}
     <button type="button" class="go" title=${fullAddress} @click=${open}>
-      <span class="name cut">${name}</span><span class="line2"><span class="cut ${path ? 'path' : ''}">${path || bareAddress(address)}</span>${kindOf(favourite)}</span>
+      <span class="name cut" dir="auto">${name}</span><span class="line2"><span class="cut ${path ? 'path' : ''}">${path || bareAddress(address)}</span>${kindOf(favourite)}</span>
     </button>
     <span class="acts">
       ${panes.draw({ url, title, name, disabled: false })}

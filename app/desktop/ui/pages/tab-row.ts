@@ -160,7 +160,7 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: Rows): Temp
     <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
     <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, rows)}>
-      <span class="name cut">${closed ? `${protection()[0]} · ${tab.host}` : name}</span>
+      <span class="name cut" dir="auto">${closed ? `${protection()[0]} · ${tab.host}` : name}</span>
       <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${status === undefined && path ? 'path' : ''}">${status ?? (path || address)}</span>${status === undefined ? figures(tab, rows) : ''}</span>
     </button>
     <button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}

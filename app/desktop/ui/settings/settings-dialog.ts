@@ -136,7 +136,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
       <p id="app-language-status" class="note">${t('Ein Sprachwechsel lädt die Oberfläche neu.')}</p>
     </div>
     <label class="field"><span>${t('Dein Anzeigename')}</span>
-      <input id="name-input" name="name" class="input" required maxlength=${NAME_LENGTH} value=${config.name}
+      <input id="name-input" name="name" class="input" dir="auto" required maxlength=${NAME_LENGTH} value=${config.name}
         ?disabled=${account !== null}></label>
     ${fold(t('Erweiterte Verbindungseinstellungen'), connection(opened))}
     <label class="field"><span>${t('Diese Domains ausschließen')}</span>
