@@ -22,3 +22,11 @@ test('whichever files a killed writer had replaced, the next start serves what c
     assert.ok(served.verify(new X509Certificate(authority).publicKey), `${replaced}`);
   }
 });
+
+test('certificates from a time when the clock was ahead are made anew', (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'certificates-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  serverCertificate(folder, ['shop.example'], Date.now() + 40 * 86_400_000);
+  const { certificate, authority } = serverCertificate(folder, ['shop.example']);
+  for (const each of [certificate, authority]) assert.ok(Date.parse(new X509Certificate(each).validFrom) < Date.now());
+});

@@ -36,9 +36,8 @@ const publicBytes = (key: KeyObject) => createPublicKey(key).export({ type: 'spk
 const extension = (id: string, critical: boolean, content: Buffer) =>
   sequence(identifier(id), ...(critical ? [boolean(true)] : []), octets(content));
 
-function issue(name: string, days: number, hosts: readonly string[], issuer?: Issued): Issued {
+function issue(now: number, name: string, days: number, hosts: readonly string[], issuer?: Issued): Issued {
   const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-  const now = Date.now();
   const keyId = (key: KeyObject) => createHash('sha1').update(publicBytes(key)).digest();
   const isAuthority = !issuer;
   const extensions = [
@@ -72,33 +71,40 @@ function issue(name: string, days: number, hosts: readonly string[], issuer?: Is
 
 const AUTHORITY = 'Tivora on this machine';
 
-function load(folder: string, name: string): Issued | undefined {
+function load(now: number, folder: string, name: string): Issued | undefined {
   try {
     const certificate = readFileSync(join(folder, `${name}.pem`), 'utf8');
     const key = createPrivateKey(readFileSync(join(folder, `${name}.key`)));
     const read = new X509Certificate(certificate);
     // Who was killed between the two files left a pair that doesn't match.
-    const usable = read.checkPrivateKey(key) && Date.parse(read.validTo) > Date.now() + 30 * DAY;
-    return usable ? { certificate, key } : undefined;
+    const fits = read.checkPrivateKey(key);
+    // One from a time when the clock was ahead isn't valid yet.
+    const inTime = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + 30 * DAY;
+    return fits && inTime ? { certificate, key } : undefined;
   } catch {
     return undefined;
   }
 }
 
 function keep(folder: string, name: string, issued: Issued): Issued {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSafely(join(folder, `${name}.key`), issued.key.export({ type: 'pkcs8', format: 'pem' }).toString());
-  writeFileSafely(join(folder, `${name}.pem`), issued.certificate);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSafely(join(folder, `${name}.key`), issued.key.export({ type: 'pkcs8', format: 'pem' }).toString());
+    writeFileSafely(join(folder, `${name}.pem`), issued.certificate);
+  } catch (error) {
+    // It serves until the next start, which makes another.
+    console.error(`The certificate of the ${name} can't be kept: ${error}`);
+  }
   return issued;
 }
 
-export function serverCertificate(folder: string, hosts: readonly string[]): ServerCertificate {
-  const known = load(folder, 'authority');
-  const authority = known ?? keep(folder, 'authority', issue(AUTHORITY, 3650, []));
-  const loaded = load(folder, 'server');
+export function serverCertificate(folder: string, hosts: readonly string[], now = Date.now()): ServerCertificate {
+  const known = load(now, folder, 'authority');
+  const authority = known ?? keep(folder, 'authority', issue(now, AUTHORITY, 3650, []));
+  const loaded = load(now, folder, 'server');
   const read = loaded && new X509Certificate(loaded.certificate);
   const fits = read?.verify(createPublicKey(authority.key)) && hosts.every((host) => read.checkHost(host));
-  const server = loaded && fits ? loaded : keep(folder, 'server', issue(hosts[0] ?? '', 365, hosts, authority));
+  const server = loaded && fits ? loaded : keep(folder, 'server', issue(now, hosts[0] ?? '', 365, hosts, authority));
   return {
     certificate: server.certificate + authority.certificate,
     key: server.key.export({ type: 'pkcs8', format: 'pem' }).toString(),

@@ -56,7 +56,13 @@ function answerQuestions(port: NonNullable<typeof parentPort>): void {
       port.postMessage({ id, error } satisfies Answer);
     }
   });
-  setInterval(() => database.exec('PRAGMA wal_checkpoint(PASSIVE)'), TIDY);
+  setInterval(() => {
+    try {
+      database.exec('PRAGMA wal_checkpoint(PASSIVE)');
+    } catch {
+      // The disk is full, or slow: what was written is safe where it is, and a later time will do.
+    }
+  }, TIDY);
 }
 
 if (!isMainThread && parentPort) answerQuestions(parentPort);

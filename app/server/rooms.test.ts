@@ -6,23 +6,22 @@ import { createRooms } from './rooms.ts';
 test('a full memory takes from rooms that everybody has left, and refuses where people are', () => {
   const rooms = createRooms(100, { message() {}, presence() {}, flush() {} });
   const member = () => ({ rooms: new Map(), histories: { joined() {}, left() {} } }) as unknown as Member;
-  /** Each full room takes 1.8 MB, so 37 of them are more than there may be. */
+  /** 64 MiB hold 67 of them. */
   const fill = (id: string, by: Member) => {
     rooms.join(id, by);
     const room = rooms.all.get(id);
     assert.ok(room);
-    const message = { id: '', sender: '', name: '', at: 0, room: id, text: 'x'.repeat(6000) };
-    for (let count = 0; count < 300; count++) rooms.say(room, message);
+    rooms.say(room, { id: '', sender: '', name: '', at: 0, room: id, text: 'x'.repeat(1_000_000) });
     return room;
   };
   const visitor = member();
-  const [first, ...others] = Array.from({ length: 38 }, (_, index) => {
+  const [first, ...others] = Array.from({ length: 70 }, (_, index) => {
     const room = fill(`left ${index}`, visitor);
     rooms.leave(room, visitor);
     return room;
   });
   assert.ok(first && !rooms.all.has(first.id) && rooms.all.has(others.at(-1)?.id ?? ''));
-  const stays = Array.from({ length: 36 }, (_, index) => fill(`stays ${index}`, member()));
+  const stays = Array.from({ length: 67 }, (_, index) => fill(`stays ${index}`, member()));
   assert.throws(() => fill('one more', member()), /voll/);
-  assert.ok(stays.every(({ messages }) => messages.length === 300));
+  assert.ok(stays.every(({ messages }) => messages.length === 1));
 });

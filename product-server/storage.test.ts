@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { isFull, openStorage } from './storage.ts';
+
+test('without space for what the threads share it starts, reads, and says what is the matter', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'storage-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'server.sqlite');
+  const before = openStorage(file);
+  before.database.exec("CREATE TABLE notes (text); INSERT INTO notes VALUES ('kept')");
+  await before.close();
+
+  // This one can't be made, as on a full disk.
+  symlinkSync(join(folder, 'nowhere/at all'), `${file}-shm`);
+  const log = t.mock.method(console, 'error', () => {});
+  const { database, read, close } = openStorage(file);
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /^The disk is full/);
+  assert.equal((await read('SELECT text FROM notes'))[0]?.text, 'kept');
+  database.exec('PRAGMA max_page_count = 1');
+  const write = () => database.exec(`INSERT INTO notes VALUES ('${'x'.repeat(10_000)}')`);
+  assert.throws(write, (error) => isFull(error));
+  await close();
+});
