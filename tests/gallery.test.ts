@@ -50,6 +50,22 @@ test('a card opens beside its name, stays when the name is clicked, and closes w
   await page.waitForSelector('.person-card', { state: 'detached' });
 });
 
+test('every title shows as a tooltip, under the pointer and on keyboard focus, and stays a title', async () => {
+  const share = page.locator('[aria-label=Teilen]');
+  const tip = page.locator('.tip', { hasText: 'Teilen' });
+  await share.hover();
+  await tip.waitFor();
+  assert.equal(await share.getAttribute('title'), null, 'the system shows a second one');
+  await page.mouse.move(1, 1);
+  await tip.waitFor({ state: 'detached' });
+  assert.equal(await share.getAttribute('title'), 'Teilen');
+  await page.keyboard.press('Shift');
+  await share.focus();
+  await tip.waitFor();
+  await page.keyboard.press('Escape');
+  await tip.waitFor({ state: 'detached' });
+});
+
 test('a form keeps what was typed, marks what is wrong, and holds its buttons still', async () => {
   await page.setViewportSize({ width: 1000, height: 800 });
   await page.click('#form');
