@@ -8,6 +8,7 @@ import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
 import { startOptions } from '../app/desktop/startup/start-options.ts';
 import { realWorld } from '../app/desktop/startup/world.ts';
+import { createRelay } from '../app/server/relay.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName, Requests } from '../app/shared/requests.ts';
 import type { Box } from '../platform/shell/box.ts';
@@ -107,6 +108,8 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     ...realWorld,
     program: { ...realWorld.program, pages },
     clock: hurried,
+    // Its thread takes longer to come up than all the rest.
+    openRelay: createRelay,
     mapping: () => server.mapping,
     async openShell(how) {
       shell = createRecordingShell();

@@ -19,6 +19,7 @@ import type { World } from './world.ts';
 export interface Ground extends StartGiven, Prepared {
   readonly program: Program;
   readonly clock: Timers;
+  readonly openRelay: World['openRelay'];
   readonly mapping: HostMapping | undefined;
   readonly fetch: Fetch;
   readonly openSocket: OpenSocket;
@@ -79,6 +80,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     ...prepared,
     program,
     clock: world.clock,
+    openRelay: world.openRelay,
     mapping,
     fetch: preview ? preview.withGrant(fetch) : fetch,
     openSocket: createSockets(mapping),

@@ -4,6 +4,7 @@ import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { relaunch } from '../../../platform/system/relaunch.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { startRelayWorker } from '../../server/relay-worker.ts';
 import type { Failures } from './failures.ts';
 import { PROGRAM, type Program } from './program.ts';
 
@@ -13,6 +14,7 @@ export interface World {
   /** For what the network waits for. */
   readonly clock: Timers;
   openShell(options: ShellOptions): Promise<Shell>;
+  openRelay: typeof startRelayWorker;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
   exit(code: number): void;
@@ -26,6 +28,7 @@ export const realWorld: World = {
   program: PROGRAM,
   clock: timers,
   openShell: createShell,
+  openRelay: startRelayWorker,
   mapping: readHostMapping,
   relaunch,
   exit: (code) => process.exit(code),
