@@ -28,7 +28,8 @@ const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
 
 /** Hands over the page as a test of the whole app would. */
 async function attach(path: string): Promise<{ attached: Browser; page: Page }> {
-  const port = readFileSync(join(dataDir, 'DevToolsActivePort'), 'utf8').split('\n')[0];
+  const file = join(dataDir, 'DevToolsActivePort');
+  const port = await until(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0]);
   const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const open = attached.contexts().flatMap((context) => context.pages());
   return { attached, page: open.find((page) => page.url().endsWith(path)) ?? assert.fail('no such page') };
@@ -110,7 +111,7 @@ test('nothing foreign opens in a window of ours; it is only reported', async () 
   const opened = new Set<string>();
   const window = await shell.open({ path: '/links.html' });
   window.onOpenRequest((url) => opened.add(url));
-  await until(() => calls.find(({ value }) => value === 'Here'));
+  await until(() => opened.size === 2 && calls.find(({ value }) => value === 'Here'));
   assert.deepEqual(opened, new Set(['https://foreign.example/popup', 'https://foreign.example/away']));
   assert.equal(
     asked.some(({ url }) => url.hostname === 'foreign.example'),

@@ -7,7 +7,8 @@ import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import { findBrowser } from './find-browser.ts';
 import { launchBrowser, openAppWindow } from './launch.ts';
-import { createNativeWindows, type NativeWindow } from './native-window.ts';
+import { createNativeWindows } from './native-window.ts';
+import { type Born, createNewcomer } from './newcomer.ts';
 import { createPageLink, type PageLink } from './page-link.ts';
 import { preloadText } from './preload.ts';
 import { servePages } from './serving.ts';
@@ -15,7 +16,8 @@ import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell
 
 const ORIGIN = 'https://app.tivora.invalid';
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
-const BIRTH = 15_000;
+/** What the first window shows until it gets its page. */
+const EMPTY = 'data:text/html,<title>Tivora</title>';
 
 interface Page {
   readonly window: ChromiumWindow;
@@ -24,30 +26,26 @@ interface Page {
   readonly session: string;
 }
 
-interface Born {
-  readonly target: string;
-  readonly session: string;
-}
-
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const browser = findBrowser();
   const folder = join(options.dataDir, 'browser');
   const headless = options.headless === true;
-  const { devtools, process: child } = await launchBrowser({ ...options, browser, folder, headless });
-  const { product } = await devtools.send('Browser.getVersion');
+  const withWindow = options.withWindow === true && !headless;
+  const firstPage = withWindow ? EMPTY : undefined;
+  const { devtools, process: child, failed } = launchBrowser({ ...options, browser, folder, headless, firstPage });
   const native =
     headless || child.pid === undefined ? undefined : await createNativeWindows(child.pid, options.identity);
 
   const binding = `tivora${randomBytes(8).toString('hex')}`;
-  const preload = `${preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN })}\n${options.preload}`;
+  const bridge = preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN });
+  const preload = `if (location.protocol !== 'data:') { ${bridge}\n${options.preload} }`;
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
   const bySession = new Map<string, Page>();
   const byTarget = new Map<string, Page>();
   const frames = new Map<string, string>();
   const refused = new Set<string>();
-  /** The page of the window that is being opened. */
-  let newcomer: { readonly url: string; come(page: Born): void; fail(error: Error): void } | undefined;
+  const newcomer = createNewcomer(native);
   const preparing = new Map<string, Promise<void>>();
   let quitting = false;
   let ended = false;
@@ -69,9 +67,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     if (targetInfo.type !== 'page') {
       // The browser's own surfaces wait as well, and would hang.
       void devtools.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
-    } else if (newcomer?.url === targetInfo.url) {
-      newcomer?.come({ target: targetInfo.targetId, session: sessionId });
-    } else {
+    } else if (!newcomer.come(targetInfo.url, targetInfo.targetId, sessionId)) {
       void refuse(targetInfo.targetId, sessionId).catch(() => {});
     }
   });
@@ -92,7 +88,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   devtools.on('Target.targetDestroyed', goneTarget);
   devtools.on('Target.targetCrashed', ({ targetId }) => byTarget.get(targetId)?.window.emit('crashed'));
   page('Page.windowOpen', ({ window }, { url }) => window.opens(url));
-  page('Page.loadEventFired', ({ window, session }) => {
+  page('Page.loadEventFired', ({ window, session, target }) => {
+    if (!frames.has(target)) return;
     // An app has no page before this one: nothing leads back, not even the mouse's own button.
     void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
     window.emit('ready');
@@ -104,6 +101,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     if (name === binding) link.heard(payload, executionContextId);
   });
   page('Page.frameNavigated', ({ window, target }, { frame }) => {
+    if (frame.url === EMPTY) return;
     frames.set(frame.id, frame.url);
     if (frame.id !== target) return;
     window.leaving = false;
@@ -130,7 +128,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     ended = true;
     // On its way to us, the second start would become a browser of its own that nobody controls.
     starter?.kill();
-    newcomer?.fail(new Error('The browser is gone'));
+    newcomer.fail(new Error('The browser is gone'));
     const windows = Array.from(byTarget.values(), ({ window }) => window);
     byTarget.clear();
     bySession.clear();
@@ -139,20 +137,29 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     for (const window of windows) window.emit('closed');
   });
 
-  await servePages(devtools, {
-    refuses: (frame) => refused.has(frame),
-    origins: [ORIGIN, MEDIA_ORIGIN],
-    windowOf: (frame) => {
-      const known = byTarget.get(frame);
-      return known && { window: known.window, opens: (url) => known.window.opens(url) };
-    },
-    prepared: (url) => preparing.get(url),
-    serve: options.serve,
+  let first = withWindow ? newcomer.expect(EMPTY) : undefined;
+  // All at once: while the browser comes up, each answer takes its time.
+  const ready = Promise.all([
+    devtools.send('Browser.getVersion'),
+    servePages(devtools, {
+      refuses: (frame) => refused.has(frame),
+      origins: [ORIGIN, MEDIA_ORIGIN],
+      windowOf: (frame) => {
+        const known = byTarget.get(frame);
+        return known && { window: known.window, opens: (url) => known.window.opens(url) };
+      },
+      prepared: (url) => preparing.get(url),
+      serve: options.serve,
+    }),
+    devtools.send('Target.setDiscoverTargets', { discover: true }),
+    devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+  ]);
+  // Each document's own policy says who may use them. The browser takes its time for this, and nobody needs it yet.
+  void devtools.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }).catch(() => {});
+  const [{ product }] = await Promise.race([ready, failed]).catch((error) => {
+    child.kill('SIGKILL');
+    throw error;
   });
-  // Each document's own policy says who may use them.
-  await devtools.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
-  await devtools.send('Target.setDiscoverTargets', { discover: true });
-  await devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
 
   async function screensOf(session: string): Promise<Screen[]> {
     const { screenInfos } = await devtools.send('Emulation.getScreenInfos', {}, session);
@@ -164,34 +171,31 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }));
   }
 
-  async function appearanceOf(url: string): Promise<Born> {
-    const { promise, resolve, reject } = Promise.withResolvers<Born>();
-    const timer = setTimeout(() => reject(new Error('The browser opened no window')), BIRTH);
-    // It may fail before anybody waits for it.
-    promise.catch(() => {});
-    newcomer = { url, come: resolve, fail: reject };
-    try {
-      if (headless) await devtools.send('Target.createTarget', { url, newWindow: true, width: 1000, height: 800 });
-      else starter = openAppWindow(browser, folder, url);
-      return await promise;
-    } finally {
-      clearTimeout(timer);
-      newcomer = undefined;
-    }
+  function openWindow(url: string): Promise<Born> {
+    if (ended || quitting) throw new Error('The browser is gone');
+    const born = newcomer.expect(url);
+    if (headless)
+      devtools.send('Target.createTarget', { url, newWindow: true, width: 1000, height: 800 }).catch(newcomer.fail);
+    else starter = openAppWindow(browser, folder, url);
+    return born;
   }
 
   async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
-    if (ended || quitting) throw new Error('The browser is gone');
     const url = new URL(wanted.path, ORIGIN).href;
     const { promise, resolve: prepared } = Promise.withResolvers<void>();
     preparing.set(url, promise);
-    const findNative = native?.expect();
     try {
-      const born = await appearanceOf(url);
-      return await furnish(born, wanted, await findNative?.()).catch((error) => {
+      // The one that came with the browser, if there is one.
+      const waiting = await first?.catch(() => undefined);
+      first = undefined;
+      const born = waiting ?? (await openWindow(url));
+      const window = await furnish(born, wanted).catch((error) => {
         void refuse(born.target, born.session).catch(() => {});
         throw error;
       });
+      // Not before: on its way to another document a page answers nothing.
+      if (waiting) void window.load(wanted.path).catch(() => {});
+      return window;
     } finally {
       preparing.delete(url);
       prepared();
@@ -199,7 +203,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   }
 
   /** Everything that the page needs before it runs. */
-  async function furnish({ target, session }: Born, wanted: WindowOptions, nativeWindow: NativeWindow | undefined) {
+  async function furnish({ target, session, native: nativeWindow }: Born, wanted: WindowOptions) {
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
       screensOf(session),

@@ -13,6 +13,8 @@ export interface LaunchOptions {
   readonly headless: boolean;
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
+  /** It comes up with a window, which shows this address. Otherwise it has none at first. */
+  readonly firstPage?: string | undefined;
 }
 
 /** Firms can forbid remote control by policy: the pipe then stays silent for ever. */
@@ -47,13 +49,18 @@ export const rootFlags = (): string[] => (process.getuid?.() === 0 ? ['--no-sand
 /** Only there can windows be hidden. A desktop may have Wayland alone: the browser finds that by itself. */
 const preferX11 = (): string[] => (process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []);
 
+/** As root, the browser would show a yellow bar about its missing sandbox. */
+const windowFlags = (url: string): string[] => [`--app=${url}`, ...(rootFlags().length > 0 ? ['--test-type'] : [])];
+
 export interface Browser {
   readonly devtools: DevTools;
   readonly process: ChildProcess;
+  /** Fails when the browser doesn't come up. It takes orders before that, and obeys once it is there. */
+  readonly failed: Promise<never>;
 }
 
-export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
-  const { browser, dataDir, folder, headless, debuggingPort, mapping } = options;
+export function launchBrowser(options: LaunchOptions): Browser {
+  const { browser, dataDir, folder, headless, debuggingPort, mapping, firstPage } = options;
   writePreferences(folder);
   const port = [join(folder, PORT_FILE), join(dataDir, PORT_FILE)] as const;
   for (const stale of port) rmSync(stale, { force: true });
@@ -62,7 +69,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     [
       `--user-data-dir=${folder}`,
       '--remote-debugging-pipe',
-      '--no-startup-window',
+      ...(firstPage === undefined ? ['--no-startup-window'] : windowFlags(firstPage)),
       ...QUIET,
       ...rootFlags(),
       ...(headless ? ['--headless=new'] : preferX11()),
@@ -76,15 +83,10 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     child.once('exit', (code) => reject(new Error(`The browser ended at once (${code})`)));
     setTimeout(() => reject(new Error('The browser does not answer')), SILENCE).unref();
   });
-  const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  try {
-    await Promise.race([devtools.send('Browser.getVersion'), failed]);
-    if (debuggingPort !== undefined) await tellPort(...port);
-  } catch (error) {
-    child.kill('SIGKILL');
-    throw error;
-  }
-  return { devtools, process: child };
+  // It may fail after everybody has stopped waiting.
+  failed.catch(() => {});
+  if (debuggingPort !== undefined) void tellPort(...port).catch(() => {});
+  return { devtools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable), process: child, failed };
 }
 
 /** Tests look for the port's number in the profile folder itself. On a full disk they find none, and the app starts. */
@@ -119,9 +121,7 @@ function hostRules(mapping?: HostMapping): string[] {
 
 /** A second start with the same folder hands its address to the running browser and ends. */
 export function openAppWindow(browser: string, folder: string, url: string): ChildProcess {
-  // As root, the browser would show a yellow bar about its missing sandbox.
-  const flags = rootFlags().length > 0 ? [...rootFlags(), '--test-type'] : [];
-  return spawn(browser, [`--user-data-dir=${folder}`, `--app=${url}`, ...flags, ...preferX11()], {
+  return spawn(browser, [`--user-data-dir=${folder}`, ...rootFlags(), ...windowFlags(url), ...preferX11()], {
     stdio: 'ignore',
     windowsHide: true,
   }).on('error', () => {});

@@ -64,6 +64,8 @@ export interface ShellOptions {
   /** The profile folder: the browser keeps its own files below it. */
   readonly dataDir: string;
   readonly headless?: boolean;
+  /** The first window comes up together with the browser, which is quicker, and shows from the first moment. */
+  readonly withWindow?: boolean;
   /** For tests: opens the browser's debugging port; 0 takes a free one. */
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;

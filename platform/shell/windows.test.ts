@@ -8,6 +8,7 @@ import { createShell } from './chromium.ts';
 import type { ShellWindow, WindowEvent } from './shell.ts';
 import { openTestScreen } from './test-screen.ts';
 
+const HTML = { 'Content-Type': 'text/html' };
 const heard = (window: ShellWindow, event: WindowEvent) =>
   new Promise<void>((resolve, reject) => {
     window.on(event, resolve);
@@ -22,10 +23,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   const shell = await createShell({
     dataDir,
     preload: '',
-    serve: () => ({
-      body: '<!doctype html><title>Tivora test</title><p>Here',
-      headers: { 'Content-Type': 'text/html' },
-    }),
+    serve: () => ({ body: '<!doctype html><title>Tivora test</title><p>Here', headers: HTML }),
   });
   t.after(async () => {
     await shell.quit();
@@ -100,4 +98,28 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   press();
   await heard(window, 'closed');
   assert.equal(asked, 2);
+});
+
+test('a window that comes with the browser gets its page and its place, also when it was left maximised', async (t) => {
+  const screen = await openTestScreen();
+  if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
+  t.after(() => screen.close());
+  const dataDir = mkdtempSync(join(tmpdir(), 'windows-'));
+  t.after(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }));
+  const normal = { x: 120, y: 80, width: 800, height: 600 };
+  for (const state of ['normal', 'maximised'] as const) {
+    const shell = await createShell({
+      dataDir,
+      withWindow: true,
+      preload: '',
+      serve: () => ({ body: '<!doctype html><script>shell.invoke("here")</script>', headers: HTML }),
+    });
+    const here = new Promise((resolve) => shell.handle('here', ({ url }) => resolve(url)));
+    const window = await shell.open({ path: '/first', place: () => normal });
+    assert.equal(await here, `${shell.origin}/first`);
+    assert.deepEqual(window.bounds, { normal, state: 'normal' });
+    await window.maximise();
+    assert.equal(window.bounds.state, 'maximised', `after it was left ${state}`);
+    await shell.quit();
+  }
 });

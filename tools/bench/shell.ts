@@ -45,6 +45,7 @@ async function start(dataDir: string, headless: boolean): Promise<{ shell: Shell
   const shell = await createShell({
     dataDir,
     headless,
+    withWindow: true,
     preload: '',
     serve: () => ({ body: PAGE, headers: { 'Content-Type': 'text/html' } }),
   });

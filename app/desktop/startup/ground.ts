@@ -53,10 +53,11 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   const fetch = createFetch(mapping);
 
   let mediaOrigin = '';
-  const openShell = async () => {
+  const openShell = async (withWindow = false) => {
     const shell = await world.openShell({
       dataDir,
       headless: options.headless,
+      withWindow,
       debuggingPort: options.debuggingPort,
       mapping,
       identity: install(program, preview !== undefined, system.identities),
@@ -67,7 +68,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     return shell;
   };
   // It takes a quarter of a second to come up: meanwhile everything else is read.
-  let first: Promise<Shell> | undefined = openShell();
+  let first: Promise<Shell> | undefined = openShell(!options.hidden);
   first.catch(() => {});
 
   const connectionFile = program.connection;

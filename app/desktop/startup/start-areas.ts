@@ -18,7 +18,7 @@ export async function startAreas(app: App): Promise<void> {
     hidden = false;
     app.front.all();
   });
-  await desk.open();
+  await desk.open(!options.hidden);
   if (!preview) void bundles.refresh(app.fetch);
   for (const link of options.links) links.activate(link);
   if (!hidden) await desk.show();

@@ -33,8 +33,8 @@ export interface DeskParts {
 export interface Desk {
   readonly shell: Shell | undefined;
   readonly main: ShellWindow | undefined;
-  /** Opens the main window, hidden, and loads its page. */
-  open(): Promise<void>;
+  /** Opens the main window, hidden unless it shall stand before its page does, and loads that page. */
+  open(atOnce?: boolean): Promise<void>;
   show(): Promise<void>;
   /** Brings a hidden or minimised window forward, as large as it gets. */
   attend(): Promise<void>;
@@ -47,7 +47,7 @@ export function createDesk(parts: DeskParts): Desk {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
 
-  async function open(): Promise<void> {
+  async function open(atOnce = false): Promise<void> {
     // From now on, not from when the browser is up: meanwhile nobody is there to take a link, and it may hang.
     parts.pageChanged();
     const started = await parts.startShell();
@@ -62,15 +62,15 @@ export function createDesk(parts: DeskParts): Desk {
       if (!parts.isReady()) parts.failed();
       else unawaited(open().then(() => (visible ? show() : undefined), parts.failed));
     });
-    await openMain(started);
+    await openMain(started, atOnce);
     parts.opened();
   }
 
-  async function openMain(started: Shell): Promise<void> {
+  async function openMain(started: Shell, atOnce = false): Promise<void> {
     const saved = parts.savedBounds();
     const window = await started.open({
       path: parts.mainPath(),
-      show: false,
+      show: atOnce,
       minSize: SMALLEST_WINDOW,
       place: (screens) => windowBounds(saved, screens),
     });

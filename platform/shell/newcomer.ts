@@ -1,0 +1,50 @@
+// The next new window: which page of the browser is in it, and which window of the system is around it.
+import type { NativeWindow, NativeWindows } from './native-window.ts';
+
+const PATIENCE = 15_000;
+
+export interface Born {
+  /** The browser's names for the page, and for our way to it. */
+  readonly target: string;
+  readonly session: string;
+  readonly native: NativeWindow | undefined;
+}
+
+export interface Newcomer {
+  /** One at a time: only so is it clear which new window belongs to which page. */
+  expect(url: string): Promise<Born>;
+  /** False when nobody waits for this page. */
+  come(url: string, target: string, session: string): boolean;
+  fail(error: Error): void;
+}
+
+export function createNewcomer(native: NativeWindows | undefined): Newcomer {
+  let expected: { readonly url: string; come(page: Omit<Born, 'native'>): void; fail(error: Error): void } | undefined;
+
+  async function expect(url: string): Promise<Born> {
+    const { promise, resolve, reject } = Promise.withResolvers<Omit<Born, 'native'>>();
+    const timer = setTimeout(() => reject(new Error('The browser opened no window')), PATIENCE);
+    const findNative = native?.expect();
+    expected = { url, come: resolve, fail: reject };
+    try {
+      return { ...(await promise), native: await findNative?.() };
+    } finally {
+      clearTimeout(timer);
+      expected = undefined;
+    }
+  }
+  return {
+    expect(url) {
+      const born = expect(url);
+      // It may fail before anybody waits for it.
+      born.catch(() => {});
+      return born;
+    },
+    come(url, target, session) {
+      if (expected?.url !== url) return false;
+      expected.come({ target, session });
+      return true;
+    },
+    fail: (error) => expected?.fail(error),
+  };
+}
