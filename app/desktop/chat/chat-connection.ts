@@ -5,6 +5,7 @@ import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { type SyncPayload, syncPayload } from '../../shared/chat/sync-contexts.ts';
+import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
@@ -70,7 +71,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       // Only the server that gave the token knows whose it is, and only while it is the current one.
       if (!record || !sameAccount(account, captureAccount(config))) return;
       config.account = record;
-      config.name = record.username.slice(0, NAME_LENGTH);
+      config.name = cleanName(record.username, NAME_LENGTH);
       parts.save();
     },
   });

@@ -6,6 +6,7 @@ import type { AccountRecord } from '../../shared/app-state.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
@@ -60,8 +61,8 @@ export function globalSettings(
   const failure = stored.updateFailure;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
-    name: typeof stored.name === 'string' ? stored.name.slice(0, NAME_LENGTH) : guest(),
-    guestName: text(stored.guestName).slice(0, NAME_LENGTH) || guest(),
+    name: cleanName(stored.name, NAME_LENGTH) || guest(),
+    guestName: cleanName(stored.guestName, NAME_LENGTH) || guest(),
     serverUrl: validServer(stored.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
     serverToken: unsealValue(secrets, stored.serverToken),
     allowInsecure,

@@ -3,6 +3,7 @@
 import { validServer } from '../../shared/addresses/urls.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
+import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from './app-settings.ts';
@@ -26,8 +27,8 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
       'Bitte eine gültige HTTPS-Adresse verwenden. Weitere Verbindungen findest du in den erweiterten Einstellungen.',
     );
   }
-  const { name } = value;
-  if (typeof name !== 'string' || !name.trim() || name.length > NAME_LENGTH) {
+  const name = cleanName(value.name, NAME_LENGTH);
+  if (!name || String(value.name).length > NAME_LENGTH) {
     throw new UserError('Der Anzeigename benötigt 1 bis 24 Zeichen.');
   }
   // A request that doesn't speak of the list leaves it alone.
@@ -50,7 +51,7 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
     config.sealedAway = others;
   }
 
-  config.name = config.accountToken && config.account ? config.account.username : name.trim();
+  config.name = config.accountToken && config.account ? config.account.username : name;
   config.serverUrl = serverUrl;
   config.allowInsecure = allowInsecure;
   config.excluded = excluded;

@@ -223,6 +223,7 @@ test('the settings dialog changes all or nothing', () => {
   const errors: [object, Partial<AppSettings>, RegExp][] = [
     [{ serverUrl: 'http://chat.example.org/' }, {}, /gültige HTTPS-Adresse/],
     [{ name: 'x'.repeat(25) }, {}, /1 bis 24 Zeichen/],
+    [{ name: ' \u200b\u202e' }, {}, /1 bis 24 Zeichen/],
     [{ excluded: 'a.example intranet' }, {}, /^Ungültige ausgeschlossene Domain: intranet$/],
     [{}, { accountToken: 'x' }, /zuerst vom Konto abmelden/],
   ];
