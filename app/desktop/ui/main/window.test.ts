@@ -239,4 +239,5 @@ test('a refused domain is named in the language of the page', async () => {
   await page.click('#settings');
   await page.click('#settings-dialog .main');
   await page.getByText('Ce domaine exclu n’est pas valide : intranet').waitFor();
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'exclude-input');
 });

@@ -8,7 +8,6 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { sounds } from '../../../shared/page/kit/sounds.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import type { Reply } from '../../../shared/requests.ts';
 import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -53,13 +52,16 @@ export function openSettings(): void {
 
 const DOMAIN = 'Ungültige ausgeschlossene Domain: ';
 
-/** The one refusal that names what was typed can't be looked up whole. */
-const refusal = (error: string): string =>
-  error.startsWith(DOMAIN)
-    ? t('Ungültige ausgeschlossene Domain: {domain}', { domain: error.slice(DOMAIN.length) })
-    : tAny(error);
+/** The one that names what was typed can't be looked up whole. */
+function refusal(error: string) {
+  if (!error.startsWith(DOMAIN)) {
+    return { ok: false, error: tAny(error), field: error.startsWith('Der Anzeigename') ? 'name' : undefined };
+  }
+  const domain = error.slice(DOMAIN.length);
+  return { ok: false, error: t('Ungültige ausgeschlossene Domain: {domain}', { domain }), field: 'exclude' };
+}
 
-async function save({ config, capabilities }: AppState, form: FormData): Promise<Reply> {
+async function save({ config, capabilities }: AppState, form: FormData) {
   const text = (name: string) => String(form.get(name) ?? '');
   const reply = await request('save-settings', {
     allowInsecure: form.has('http-test'),
@@ -72,7 +74,7 @@ async function save({ config, capabilities }: AppState, form: FormData): Promise
     updateSound: config.updateSound,
     notificationSound: text('tone'),
   }).catch((error: Error) => ({ ok: false, error: error.message }) as const);
-  if (!reply.ok) return { ok: false, error: refusal(reply.error ?? '') };
+  if (!reply.ok) return refusal(reply.error ?? '');
   const problem = text('language') === locale() ? undefined : await switchLanguage(text('language'));
   if (problem) return { ok: false, error: problem };
   toast(t('Einstellungen gespeichert.'));

@@ -58,7 +58,7 @@ export function openDialog({ above, heading, className, into, body, foot, submit
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${heading}</h2></header>
-          ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : content}${closeButton(dialog.close)}`,
+          ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close)}`,
         element,
       );
     },

@@ -16,7 +16,8 @@ export interface OpenForm extends OpenDialog {
   say(text: string, tone?: 'bad'): void;
 }
 
-type Answer = { readonly ok: boolean; readonly error?: string; readonly field?: string } | undefined;
+type Answer =
+  { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | undefined } | undefined;
 
 export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'submit'> {
   /** The main button. */
@@ -84,6 +85,7 @@ export function openForm({ send, danger, fields, more, submit, ...content }: For
     const error = tAny(answer.error || t('Bitte erneut versuchen.'));
     if (form.signal.aborted) return toast(error, { tone: 'bad' });
     say(error, 'bad');
+    element.querySelector('footer > .status')?.scrollIntoView({ block: 'nearest' });
     const texts = fieldsOf(element).filter((field) => field.matches(TYPED));
     mark(answer.field ? texts.find(({ name }) => name === answer.field) : texts.length === 1 ? texts[0] : undefined);
   }
