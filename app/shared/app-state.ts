@@ -1,5 +1,6 @@
 // The one snapshot that every window draws. The main process builds it; nothing in it is secret.
 
+import type { AccountRecord } from './account/account-record.ts';
 import type { Favourite } from './addresses/home.ts';
 import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
@@ -146,13 +147,6 @@ export interface UpdateState {
   readonly availableVersion?: string;
   readonly canInstall?: boolean;
   readonly downloaded?: boolean;
-}
-
-/** The signed-in user; the account's own requests know more of it. */
-export interface AccountRecord {
-  readonly id: string;
-  readonly username: string;
-  readonly [more: string]: unknown;
 }
 
 /** "main", "embedded", "websites", "inbox" or the id of a Second Layer. */

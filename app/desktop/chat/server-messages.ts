@@ -1,8 +1,8 @@
 // What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
-import type { AccountRecord } from '../../shared/app-state.ts';
+import { type AccountRecord, accountIn } from '../../shared/account/account-record.ts';
 import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
-import { isRecord, recordIn } from '../../shared/is-record.ts';
+import { recordIn } from '../../shared/is-record.ts';
 import type { LinkParts } from './chat-area.ts';
 
 const MOST_PRESENT = 100_000;
@@ -15,9 +15,6 @@ export interface ServerMessageParts
   /** The user's own message stands in its room. */
   onWritten(): void;
 }
-
-const accountOf = (value: unknown): AccountRecord | undefined =>
-  isRecord(value) && isServerId(value.id) && typeof value.username === 'string' ? (value as AccountRecord) : undefined;
 
 export function createServerMessages(parts: ServerMessageParts): (text: string) => void {
   const { store, counts } = parts;
@@ -36,7 +33,7 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
     const room = typeof said.room === 'string' && parts.isTracked(said.room) ? said.room : undefined;
     switch (said.type) {
       case 'welcome':
-        if (typeof said.id === 'string') parts.onWelcome(said.id, accountOf(said.account));
+        if (typeof said.id === 'string') parts.onWelcome(said.id, accountIn(said.account));
         break;
       case 'presence':
         if (room) counts.set(room, Math.min(MOST_PRESENT, Math.max(0, Number(said.count) || 0)));

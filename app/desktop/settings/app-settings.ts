@@ -1,8 +1,8 @@
 // The settings record of the running app, and how it is built from the file.
 import { randomBytes } from 'node:crypto';
 import type { Secrets } from '../../../platform/system/system.ts';
+import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { validServer } from '../../shared/addresses/urls.ts';
-import type { AccountRecord } from '../../shared/app-state.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { entryAt } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { Fetch } from '../../../platform/network/client.ts';
-import type { AccountRecord } from '../../shared/app-state.ts';
+import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';

@@ -1,0 +1,116 @@
+// What can be asked of the account endpoint, `auth.php`.
+import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Traits } from '../server-actions.ts';
+import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
+import type { AccountRecord, PersonalData } from './account-record.ts';
+
+export interface SignedIn {
+  readonly token: string;
+  readonly user: AccountRecord;
+}
+
+/** A code was mailed, or would have been: the answer doesn't tell whether the address has an account. */
+export interface CodeSent {
+  readonly requestId: string;
+  readonly expiresIn: typeof CODE_EXPIRES;
+  /** Seconds until the next one may be asked for. */
+  readonly retryAfter: number;
+  readonly message: Text;
+}
+
+/** The account has an authenticator app: `authenticator-login` answers this. */
+export interface AuthenticatorChallenge {
+  readonly needsAuthenticator: true;
+  readonly authenticatorChallenge: string;
+  readonly expiresIn: typeof CHALLENGE_EXPIRES;
+}
+
+/** The account has no password yet: the same code has to come again, with one. */
+export interface NeedsPassword {
+  readonly needsPassword: true;
+  readonly message: Text;
+}
+
+interface NewPassword {
+  readonly password: string;
+  readonly passwordConfirmation: string;
+}
+/** What a mail's reader types in. */
+interface MailedCode {
+  readonly requestId: string;
+  readonly code: string;
+}
+
+export interface Registration extends NewPassword {
+  readonly email: string;
+  readonly username: string;
+  readonly profileVersion: 2;
+  readonly profile: PersonalData;
+  readonly accountType: 'private';
+  /** A field that people don't see: who fills it in is a machine. */
+  readonly honeypot?: string;
+}
+
+export interface AccountActions {
+  'code-delivery-status': { in: object; out: { readonly smsAvailable: boolean } };
+
+  'register-code': { in: Registration; out: CodeSent };
+  'code-request': { in: { readonly email: string; readonly delivery?: 'sms' }; out: CodeSent };
+  /** Another code for a registration. */
+  'code-resend': { in: { readonly email: string; readonly requestId: string }; out: CodeSent };
+  /** Signs in, after a registration too. */
+  'code-login': { in: MailedCode & Partial<NewPassword>; out: SignedIn | AuthenticatorChallenge | NeedsPassword };
+  login: { in: { readonly email: string; readonly password: string }; out: SignedIn | AuthenticatorChallenge };
+  'authenticator-login': { in: { readonly challenge: string; readonly code: string }; out: SignedIn };
+  'authenticator-cancel': { in: { readonly challenge: string }; out: object };
+  'password-reset-request': { in: { readonly email: string }; out: CodeSent };
+  /** Ends every sign-in of the account. */
+  'password-reset-confirm': { in: MailedCode & NewPassword; out: { readonly message: Text } };
+
+  me: { in: object; out: { readonly user: AccountRecord } };
+  logout: { in: object; out: object };
+  'profile-read': { in: object; out: { readonly profile: PersonalData } };
+  profile: { in: { readonly profile: PersonalData }; out: { readonly user: AccountRecord } };
+  /** The reply's token holds from now on; every other sign-in of the account has ended. */
+  password: { in: NewPassword & { readonly currentPassword: string }; out: SignedIn };
+  /** Mails a code to the old and to the new address. */
+  'email-change-request': { in: { readonly email: string; readonly currentPassword: string }; out: CodeSent };
+  'email-change-confirm': {
+    in: { readonly requestId: string; readonly oldCode: string; readonly newCode: string };
+    /** As with `password`. */
+    out: SignedIn;
+  };
+  delete: { in: { readonly currentPassword: string; readonly confirmUsername: string }; out: object };
+
+  /** What an authenticator app has to know: as text, and as the address behind a QR code. */
+  'authenticator-begin': {
+    in: { readonly currentPassword: string };
+    out: { readonly secret: string; readonly uri: string };
+  };
+  'authenticator-confirm': { in: { readonly code: string }; out: object };
+  'authenticator-remove': { in: { readonly currentPassword: string; readonly code: string }; out: object };
+}
+
+export const ACCOUNT_ACTIONS = {
+  'code-delivery-status': { for: 'anybody' },
+  'register-code': { for: 'anybody' },
+  'code-request': { for: 'anybody' },
+  'code-resend': { for: 'anybody' },
+  'code-login': { for: 'anybody' },
+  login: { for: 'anybody' },
+  'authenticator-login': { for: 'anybody' },
+  'authenticator-cancel': { for: 'anybody' },
+  'password-reset-request': { for: 'anybody' },
+  'password-reset-confirm': { for: 'anybody' },
+  me: { for: 'member' },
+  logout: { for: 'member' },
+  'profile-read': { for: 'member' },
+  profile: { for: 'member' },
+  password: { for: 'member' },
+  'email-change-request': { for: 'member' },
+  'email-change-confirm': { for: 'member' },
+  delete: { for: 'member' },
+  'authenticator-begin': { for: 'member' },
+  'authenticator-confirm': { for: 'member' },
+  'authenticator-remove': { for: 'member' },
+} satisfies Traits<AccountActions>;
