@@ -91,7 +91,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     </button>`;
   }
 
-  const empty = (room: ListedRoom) => html`<div class="empty start">
+  const empty = (room: ListedRoom, heard: boolean) => html`<div class="empty start ${heard ? '' : 'unsure'}">
     <svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>
     <h2>${t('Jedes Gespräch beginnt mit einem Hallo.')}</h2>
     <p>${
@@ -138,7 +138,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${notices(state)} ${silent && (heard || !connected) ? empty(room) : ''}
+        ${notices(state)} ${silent && (heard || !connected) ? empty(room, heard) : ''}
         ${list.draw({ place: room.id, messages: restricted ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),

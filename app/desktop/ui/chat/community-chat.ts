@@ -50,7 +50,8 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     draw({ globalChat, connected, paused, chatDisabled }) {
       const { messages } = globalChat;
       // Who is there is heard together with what was said.
-      const silent = !messages.length && (globalChat.count > 0 || !connected);
+      const heard = connected && globalChat.count > 0;
+      const silent = !messages.length && (heard || !connected);
       return html`<header class="all-head">
           ${crew('chat')}
           <h1>${t('Alle Chats')}</h1>
