@@ -24,3 +24,20 @@ test('without space for what the threads share it starts, reads, and says what i
   assert.throws(write, (error) => isFull(error));
   await close();
 });
+
+test('a long search holds nobody up', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'storage-'));
+  const { read, close } = openStorage(join(folder, 'server.sqlite'));
+  t.after(async () => {
+    await close();
+    rmSync(folder, { recursive: true });
+  });
+  let turns = 0;
+  const counting = setInterval(() => turns++, 1);
+  const long =
+    'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT count(*) AS sum FROM n';
+  assert.equal((await read(long, 1_000_000))[0]?.sum, 1_000_000);
+  clearInterval(counting);
+  assert.ok(turns > 10, `${turns} turns meanwhile`);
+  await assert.rejects(read('no query'), /syntax error/);
+});

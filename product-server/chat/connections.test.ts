@@ -47,3 +47,14 @@ test('who leaves too much unheard has to come again', (t) => {
   assert.equal(connections.find(session), undefined);
   assert.deepEqual(connections.members('room'), []);
 });
+
+test('whoever opens connections without end is refused, and nobody else falls out', (t) => {
+  const connections = createConnections();
+  t.after(connections.close);
+  const { session } = connections.open('g:mira');
+  const open = () => {
+    for (let count = 0; count < 100_000; count++) connections.open(undefined);
+  };
+  assert.throws(open, { status: 503, message: 'Der Server ist ausgelastet.' });
+  assert.ok(connections.find(session));
+});

@@ -85,7 +85,9 @@ export function createConnections(clock: Clock = systemClock): Connections {
   return {
     open(person, app = '') {
       // An app has one connection: who comes again lost the one before, and would count twice until its silence tells.
-      for (const before of sessions.values()) if (app && before.app === app && before.person === person) end(before);
+      if (app) {
+        for (const before of sessions.values()) if (before.app === app && before.person === person) end(before);
+      }
       if (sessions.size >= MOST_SESSIONS) throw new Refused('Der Server ist ausgelastet.', 503);
       const sender = person?.startsWith('g:') ? person.slice(2) : hex();
       const connection: Connection = {

@@ -37,8 +37,10 @@ const FIELDS = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', 
 /** A `ChatMessage`, written by the database itself. Guests are known by their sender: nothing else is sent of them. */
 const JSON_OF_ROW = `iif(person GLOB 'u:*',
   json_object(${FIELDS}, 'accountId', substr(person, 3)), json_object(${FIELDS}))`;
-const LATEST = `SELECT json_group_array(${JSON_OF_ROW} ORDER BY at, rowid) AS json
-  FROM chat_messages WHERE room = ? AND rowid <= ?`;
+const LATEST = `SELECT json_group_array(${JSON_OF_ROW} ORDER BY at, rowid) AS json FROM
+  (SELECT rowid, * FROM chat_messages WHERE room = ? AND rowid <= ? ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
+/** Dropping the oldest costs as much as a message: it happens once for so many. */
+const TRIMMED_EVERY = 16;
 
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
   growTables(database, 'chat', STEPS);
@@ -61,8 +63,8 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   return {
     add(room, { sender, name, person }, text) {
       const row = insert.get(randomBytes(16).toString('hex'), room, sender, person, name, text, clock.now());
-      trim.run(room);
       last = Number(row?.number);
+      if (last % TRIMMED_EVERY === 0) trim.run(room);
       return String(row?.json);
     },
     latest(room) {
