@@ -1,33 +1,25 @@
 // A full chat room: 500 members who write a message a second each, so 250,000 deliveries a second.
 // Servers and members live in processes of their own; the members measure what reaches them.
-import { type ChildProcess, fork } from 'node:child_process';
-import { once } from 'node:events';
+import { reply, start } from './processes.ts';
 import type { Outcome, Task } from './relay/clients.ts';
 import type { BenchResult } from './result.ts';
 
 const MEMBERS = 500;
 const PROCESSES = 5;
-const SECONDS = 4;
-
-const child = (file: string, ...args: string[]) => fork(new URL(`./relay/${file}`, import.meta.url), args);
-
-async function reply(from: ChildProcess): Promise<unknown> {
-  const ended = once(from, 'exit').then(([code]) => {
-    throw new Error(`A process of the benchmark ended with ${code}`);
-  });
-  const [message] = await Promise.race([once(from, 'message'), ended]);
-  return message;
-}
+const SECONDS = 30;
+const BUN = 'node_modules/bun/bin/bun.exe';
+/** Servers of other makers, with nothing but the room; for some seconds only where they fall further and further behind. */
+const PEERS = { bun: SECONDS, ws: 4, 'socket.io': 4 };
 
 /** The milliseconds within which 99 % arrived. */
-async function measure(server: string): Promise<number> {
-  const host = child('server.ts', server);
+async function measure(server: string, seconds = SECONDS): Promise<number> {
+  const host = server === 'bun' ? start('./relay/bun.ts', [], BUN) : start('./relay/server.ts', [server]);
   const port = (await reply(host)) as number;
   const clients = Array.from({ length: PROCESSES }, (_, index) => {
-    const client = child('clients.ts');
+    const client = start('./relay/clients.ts');
     // No more than 30 come from one address.
     const firstAddress = 2 + index * 10;
-    client.send({ server, port, members: MEMBERS / PROCESSES, firstAddress, seconds: SECONDS } satisfies Task);
+    client.send({ server, port, members: MEMBERS / PROCESSES, firstAddress, seconds } satisfies Task);
     return client;
   });
   await Promise.all(clients.map(reply));
@@ -47,8 +39,9 @@ async function measure(server: string): Promise<number> {
 
 export async function run(): Promise<BenchResult[]> {
   const results: BenchResult[] = [];
-  for (const server of ['ws', 'socket.io']) {
-    const [ours, peer] = [await measure('relay'), await measure(server)];
+  const ours = await measure('relay');
+  for (const [server, seconds] of Object.entries(PEERS)) {
+    const peer = await measure(server, seconds);
     const name = `Chat room of ${MEMBERS}, 99 % of the messages there (against ${server})`;
     results.push({ name, ours, peer, unit: 'ms', higherIsBetter: false, ratio: ours / peer });
   }

@@ -3,6 +3,8 @@ export interface BenchResult {
   readonly name: string;
   readonly ours: number;
   readonly peer: number;
+  /** Where nobody else does the same, `peer` is what we allow ourselves at most. */
+  readonly isLimit?: true;
   readonly unit: string;
   readonly higherIsBetter: boolean;
   /** Ours over the peer. */

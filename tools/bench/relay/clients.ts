@@ -25,6 +25,7 @@ const now = () => Number(process.hrtime.bigint() / 100_000n);
 const MARK = 'sent at ';
 const DIGITS = 15;
 
+const BARE = { path: '/', greet: '{}', chat: (text: string) => JSON.stringify({ type: 'chat', text }) };
 /** Everybody speaks with the same bare client, so that the servers are compared and not their clients. */
 const SPEAK: Readonly<Record<string, { path: string; greet: string; chat(text: string): string }>> = {
   relay: {
@@ -32,7 +33,8 @@ const SPEAK: Readonly<Record<string, { path: string; greet: string; chat(text: s
     greet: JSON.stringify({ type: 'sync', rooms: [GLOBAL_ROOM] }),
     chat: (text) => JSON.stringify({ type: 'chat', room: GLOBAL_ROOM, text }),
   },
-  ws: { path: '/', greet: '{}', chat: (text) => JSON.stringify({ type: 'chat', text }) },
+  ws: BARE,
+  bun: BARE,
   'socket.io': {
     path: '/socket.io/?EIO=4&transport=websocket',
     greet: '40',

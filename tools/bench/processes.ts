@@ -1,0 +1,16 @@
+// Benchmarks with many clients live in several processes, which speak by messages.
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+
+/** Under Node, unless another runtime is named. */
+export const start = (module: string, args: readonly string[] = [], execPath = process.execPath): ChildProcess =>
+  fork(new URL(module, import.meta.url), args, { execPath });
+
+/** Its next message. */
+export async function reply(from: ChildProcess): Promise<unknown> {
+  const ended = once(from, 'exit').then(([code]) => {
+    throw new Error(`A process of the benchmark ended with ${code}`);
+  });
+  const [message] = await Promise.race([once(from, 'message'), ended]);
+  return message;
+}

@@ -1,0 +1,56 @@
+// 500 people in one room of the product server, each of whom polls and writes once a second.
+
+import type { HostMapping } from '../../platform/network/host-mapping.ts';
+import { reply, start } from './processes.ts';
+import type { Outcome, Task } from './product-server/people.ts';
+import type { Use } from './product-server/server.ts';
+import type { BenchResult } from './result.ts';
+
+const PEOPLE = 500;
+const PROCESSES = 5;
+const SECONDS = 20;
+/** What it may take at most. */
+const LIMITS = { percent: 33.5, delay: 175, megabytes: 205 };
+
+export async function run(): Promise<BenchResult[]> {
+  const server = start('./product-server/server.ts');
+  const mapping = (await reply(server)) as HostMapping;
+  const crowds = Array.from({ length: PROCESSES }, (_, index) => {
+    const people = PEOPLE / PROCESSES;
+    const crowd = start('./product-server/people.ts');
+    crowd.send({ mapping, people, first: index * people, seconds: SECONDS } satisfies Task);
+    return crowd;
+  });
+  await Promise.all(crowds.map(reply));
+  const used = reply(server) as Promise<Use>;
+  const outcomes = crowds.map(reply) as Promise<Outcome>[];
+  server.send(SECONDS);
+  for (const crowd of crowds) crowd.send('go');
+  const all = await Promise.all(outcomes);
+  const rest = crowds.map(reply) as Promise<number>[];
+  for (const crowd of crowds) crowd.send('last');
+  const heard = [...all.map((outcome) => outcome.heard), ...(await Promise.all(rest))].reduce(
+    (sum, each) => sum + each,
+  );
+  const written = all.reduce((sum, outcome) => sum + outcome.written, 0);
+  if (heard !== written * PEOPLE) throw new Error(`${written * PEOPLE - heard} messages never arrived`);
+  const { percent, megabytes } = await used;
+  server.disconnect();
+
+  const delays = all.flatMap((outcome) => outcome.delays).sort((a, b) => a - b);
+  const delay = delays[Math.floor(delays.length * 0.99)] ?? Number.NaN;
+  const line = (what: string, ours: number, limit: number, unit: string): BenchResult => ({
+    name: `Product server with ${PEOPLE} who poll and write, ${what}`,
+    ours,
+    peer: limit,
+    isLimit: true,
+    unit,
+    higherIsBetter: false,
+    ratio: ours / limit,
+  });
+  return [
+    line('processor', percent, LIMITS.percent, '% of a core'),
+    line('99 % of the requests answered', delay, LIMITS.delay, 'ms'),
+    line('memory', megabytes, LIMITS.megabytes, 'MB'),
+  ];
+}
