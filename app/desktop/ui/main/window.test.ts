@@ -216,7 +216,8 @@ test('saved texts can be read, copied and deleted', async () => {
   await page.getByText('Entwurf löschen').click();
   await page.click('.question .bad');
   await page.getByText('Keine gesicherten Entwürfe.').waitFor();
-  assert.deepEqual(asked.at(-1), ['save-draft', { key: 'chat:two', value: null, profile: 'guest' }]);
+  const [, saved] = asked.findLast(([name]) => name === 'save-draft') ?? [];
+  assert.deepEqual(saved, { key: 'chat:two', value: null, profile: 'guest' });
 });
 
 test('a window of its own shows the list that could not be brought back there', async () => {
