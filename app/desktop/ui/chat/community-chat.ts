@@ -55,10 +55,12 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
       return html`<header class="all-head">
           ${crew('chat')}
           <h1>${t('Alle Chats')}</h1>
-          <span class="people"><span class="dot ${connected ? 'on' : ''}"></span>${
-            connected
-              ? t('{count} verbunden', { count: count(globalChat.count) })
-              : t('Verbindung wird wiederhergestellt …')
+          <span class="people"><span class="dot ${connected && !paused ? 'on' : ''}"></span>${
+            paused
+              ? t('Pausiert')
+              : connected
+                ? t('{count} verbunden', { count: count(globalChat.count) })
+                : t('Verbindung wird wiederhergestellt …')
           }</span>
           <p class="cut">${t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich')}</p>
         </header>

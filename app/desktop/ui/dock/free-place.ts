@@ -8,7 +8,7 @@ import { kindName, OFFERED } from './pane-names.ts';
 /** `shown` are the panes that somebody sees already. */
 export const nextConversation = (shown: readonly PaneKind[], open: (kind: PaneKind) => void): TemplateResult =>
   html`${icon('layer')}
-    <h2>${t('Platz für dein nächstes Gespräch.')}</h2>
+    <h2 role="heading" aria-level=${shown.length ? 2 : 1}>${t('Platz für dein nächstes Gespräch.')}</h2>
     <div class="acts">
       ${OFFERED.filter((kind) => !shown.includes(kind)).map(
         (kind) => html`<button type="button" class="btn line" @click=${() => open(kind)}>${kindName(kind)}</button>`,

@@ -33,12 +33,32 @@ function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateRe
 function turnPages(row: string): TemplateResult {
   const turn = (way: -1 | 1) => () => {
     const tabs = document.getElementById(row);
-    tabs?.scrollBy({ left: way * tabs.clientWidth * 0.7, behavior: 'smooth' });
+    const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    tabs?.scrollBy({ left: way * tabs.clientWidth * 0.7, behavior: calm ? 'instant' : 'smooth' });
   };
   return html`<span class="turn" aria-hidden="true">
     <button type="button" class="btn icon small" tabindex="-1" @click=${turn(-1)}>${icon('back')}</button>
     <button type="button" class="btn icon small" tabindex="-1" @click=${turn(1)}>${icon('forward')}</button>
   </span>`;
+}
+
+/** Room to see that the row goes on. */
+const EDGE = 32;
+const opened = new WeakMap<Element, Element>();
+
+/** After drawing: a tab that has just been opened stands among its neighbours. Later its row is the user's to scroll. */
+export function showOpenTabs(): void {
+  for (const row of document.querySelectorAll<HTMLElement>('.tabrow')) {
+    const tab = row.querySelector<HTMLElement>(':scope > .active');
+    if (!tab || opened.get(row) === tab) continue;
+    opened.set(row, tab);
+    // It sticks to the edges: only its neighbour tells where its place is.
+    const before = tab.previousElementSibling as HTMLElement | null;
+    const first = row.firstElementChild as HTMLElement;
+    const left = before ? before.offsetLeft + before.offsetWidth - first.offsetLeft : 0;
+    const least = left + tab.offsetWidth + EDGE - row.clientWidth;
+    row.scrollLeft = Math.min(Math.max(row.scrollLeft, least), Math.max(0, left - EDGE));
+  }
 }
 
 /** A plain wheel turns up and down, and the row has only one line. */

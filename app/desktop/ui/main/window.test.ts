@@ -120,6 +120,19 @@ test('no side stays blank, and an error stands in the window whatever is open', 
   assert.equal(await shown('#error p'), error);
 });
 
+test('a narrow window names its list of pages and what is new there, and a chosen page closes it', async () => {
+  const { page } = alone;
+  const rooms = someState().rooms.map((room) => ({ ...room, unread: room.id === 'two' ? 3 : 0 }));
+  const favourite = { id: 'f', url: 'https://backtag.example/', title: 'Backtag' };
+  await alone.push(someState({ rooms, workspaceFavorites: [favourite] }));
+  await page.setViewportSize({ width: 640, height: 900 });
+  await page.getByRole('button', { name: 'Webseiten & Browser · 3 ungelesen' }).click();
+  await page.click('[data-favourite] .go');
+  await page.waitForSelector('.sidebar', { state: 'hidden' });
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'message');
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());

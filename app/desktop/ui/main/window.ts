@@ -19,7 +19,7 @@ import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { trouble } from './notices.ts';
 import { sidebar } from './sidebar.ts';
-import { tabRows } from './tab-rows.ts';
+import { showOpenTabs, tabRows } from './tab-rows.ts';
 import { toolBar, topBar } from './top-bar.ts';
 
 export interface MainWindow {
@@ -59,6 +59,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     if (!state) return;
     render(page(state), document.body);
     dock.settle();
+    showOpenTabs();
   }
 
   function openCommunity(): void {
