@@ -44,7 +44,7 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
 
   // Half a sentence here, another one there: each room keeps its own.
   await page.fill('#message', 'Ich probiere es mit Din');
-  await page.click('.website-chat-tab:has-text("finsternis") > button');
+  await page.click('.website-chat-tab:has-text("mondlicht") > button');
   await page.waitForFunction(() => document.querySelector('#chat-title')?.textContent?.includes('mondlicht'));
   assert.equal(await page.inputValue('#message'), '');
   await page.fill('#message', 'Sieht man von hier au');
@@ -57,7 +57,7 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
   await page.waitForFunction(
     () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Sieht man von hier au',
   );
-  await page.click('.website-chat-tab:has-text("kartoffelbrot") > button');
+  await page.click('.website-chat-tab:has-text("backtag") > button');
   await page.waitForFunction(
     () => document.querySelector<HTMLTextAreaElement>('#message')?.value === 'Ich probiere es mit Din',
   );

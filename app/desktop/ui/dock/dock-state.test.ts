@@ -63,6 +63,19 @@ test('with room for one pane, people come first, and the other one is a press aw
   assert.deepEqual([dock.view(state({})).shown, dock.view(state({})).behind], [['websites', null], undefined]);
 });
 
+test('with room for one pane, what somebody opens comes in front, and what opens by itself doesn’t', () => {
+  for (const [mainView, front] of [
+    ['messages', 'inbox'],
+    ['websites', 'layer'],
+  ] as const) {
+    const dock = createDockState('main', () => true);
+    dock.update(state({ slots: ['layer', null] }));
+    const community = state({ slots: ['layer', 'inbox'] }, { mainView });
+    dock.update(community);
+    assert.equal(dock.view(community).shown[0], front);
+  }
+});
+
 test('both panes keep a usable width', () => {
   assert.deepEqual(splitBounds(1010, false), { least: 0.26, most: 0.74 });
   assert.deepEqual(splitBounds(500, false), { least: 0.5, most: 0.5 });

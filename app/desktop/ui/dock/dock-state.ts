@@ -65,7 +65,8 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
     update(state) {
       const { workspace, globalChat } = state;
       const next = ownerOf(state);
-      if (owner && owner !== next) {
+      const known = owner === next;
+      if (owner && !known) {
         wanted = undefined;
         minimized.clear();
       }
@@ -73,7 +74,11 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
       if (!workspace.layerTarget) minimized.delete('layer');
       if (workspace.websitesClosed) minimized.delete('websites');
       if (!workspace.conversation && !globalChat.open) minimized.delete('inbox');
+      const before = slots;
       slots = dockSlots(state, surface);
+      const [opened, another] = slots.filter((slot) => slot && !before.includes(slot));
+      // What somebody opens comes in front. The community chat may have opened by itself: then it waits behind.
+      if (known && opened && !another && (opened !== 'inbox' || state.mainView === 'messages')) wanted = opened;
     },
     view({ workspace }) {
       const [left, right] = slots;
