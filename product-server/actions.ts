@@ -1,6 +1,7 @@
 // Answers requests by a table of actions: whoever may not ask, or asks with wrong fields, is refused
 // before any of the subject's own code runs.
 import { type GenericSchema, safeParse } from 'valibot';
+import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import { recordIn } from '../app/shared/is-record.ts';
 import type { Audience, Exchange, Traits } from '../app/shared/server-actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from './endpoint.ts';
@@ -32,7 +33,7 @@ const WRONG = 'Ungültige Anfrage.';
 /** The fields as they have to be. A shape's own messages reach the user, all others read the same. */
 export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unknown): Fields {
   const result = safeParse(takes, fields, { message: WRONG, abortEarly: true });
-  if (!result.success) throw new Refused(result.issues[0].message);
+  if (!result.success) throw new Refused(result.issues[0].message as Text);
   return result.output;
 }
 

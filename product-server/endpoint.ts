@@ -2,7 +2,11 @@
 
 import type { DatabaseSync } from 'node:sqlite';
 import type { Readable } from 'node:stream';
+import type { Text } from '../app/desktop/ui/i18n/sources.ts';
+import type { AccountRecord } from '../app/shared/account/account-record.ts';
 import type { Clock } from '../platform/time/clock.ts';
+import type { Accounts } from './account/accounts.ts';
+import type { Letter } from './mail.ts';
 import type { Read } from './reader.ts';
 
 export interface Request {
@@ -32,11 +36,7 @@ export interface Endpoint {
 }
 
 /** Somebody who is signed in. */
-export interface Member {
-  /** 32 hexadecimal digits. */
-  readonly id: string;
-  readonly username: string;
-}
+export type Member = AccountRecord;
 
 /** What the server hands each group of actions. */
 export interface Ground {
@@ -45,8 +45,11 @@ export interface Ground {
   /** For searches and long lists. */
   readonly read: Read;
   readonly clock: Clock;
+  readonly accounts: Accounts;
   /** Whom a token signs in; nobody once it has ended. */
   memberOf(token: string): Member | undefined;
+  /** Returns at once: nobody learns from the time that it takes whether there was something to send. */
+  mail(letter: Letter): void;
 }
 
 export type OpenEndpoint = (ground: Ground) => Endpoint;
@@ -54,7 +57,7 @@ export type OpenEndpoint = (ground: Ground) => Endpoint;
 /** A refusal that the client shows to its user. */
 export class Refused extends Error {
   readonly status: number;
-  constructor(message: string, status = 400) {
+  constructor(message: Text, status = 400) {
     super(message);
     this.status = status;
   }

@@ -3,6 +3,7 @@
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
+import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
 
 const { values } = parseArgs({ options: { data: { type: 'string' }, port: { type: 'string' } } });
@@ -10,7 +11,7 @@ if (!values.data) {
   console.error('Which folder? --data FOLDER');
   process.exit(1);
 }
-const server = await startProductServer({ dataDir: values.data, port: Number(values.port ?? 0) });
+const server = await startProductServer({ dataDir: values.data, port: Number(values.port ?? 0), onMail: printMail });
 writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
 console.log(`The product server answers on port ${server.port}.`);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -8,15 +8,18 @@ import type { Duplex } from 'node:stream';
 import { LINK_HOSTS, MAKER_PLATFORM_HOST } from '../app/shared/build-settings.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { systemClock } from '../platform/time/clock.ts';
+import { type Accounts, openAccounts } from './account/accounts.ts';
+import { openAccount } from './account/actions.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave } from './faults.ts';
+import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [openChat];
+const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
@@ -27,6 +30,8 @@ export interface ProductServer {
   readonly mapping: HostMapping;
   /** How the path fails from now on; nothing ends it. */
   fail(path: string, fault?: Fault): void;
+  readonly accounts: Accounts;
+  readonly mailbox: Pick<Mailbox, 'latest'>;
   close(): Promise<void>;
 }
 
@@ -37,13 +42,23 @@ export async function startProductServer(options: {
   readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
   /** Signed documents, by their path. */
   readonly feeds?: Readonly<Record<string, object>>;
+  onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {} } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, onMail } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
-  const ground: Ground = { ...storage, clock: systemClock, memberOf: () => undefined };
+  const accounts = openAccounts({ ...storage, clock: systemClock });
+  const mailbox = openMailbox(dataDir, onMail);
+  const ground: Ground = {
+    ...storage,
+    clock: systemClock,
+    accounts,
+    memberOf: accounts.memberOf,
+    // After the reply.
+    mail: (letter) => void setImmediate(() => mailbox.send(letter)),
+  };
   const endpoints = ENDPOINTS.map((open) => open(ground));
   const faults = new Map<string, Fault>();
 
@@ -97,12 +112,15 @@ export async function startProductServer(options: {
   return {
     port: (server.address() as AddressInfo).port,
     mapping: { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin },
+    accounts,
+    mailbox,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async close() {
       for (const endpoint of endpoints) endpoint.close?.();
       const closed = new Promise((done) => server.close(done));
       for (const socket of sockets) socket.destroy();
       await closed;
+      await mailbox.close();
       await storage.close();
     },
   };

@@ -9,14 +9,22 @@ export function growTables(database: DatabaseSync, subject: string, steps: reado
   const row = database.prepare('SELECT taken FROM table_steps WHERE subject = ?').get(subject);
   const taken = Number(row?.taken ?? 0);
   if (taken >= steps.length) return;
-  // All or none: who is killed in between starts again from where the tables were.
-  database.exec('BEGIN IMMEDIATE');
-  try {
+  allOrNone(database, () => {
     for (const step of steps.slice(taken)) database.exec(step);
     database.prepare('INSERT OR REPLACE INTO table_steps VALUES (?, ?)').run(subject, steps.length);
+  });
+}
+
+/** Who is killed in between, or fails, finds everything as it was. */
+export function allOrNone<T>(database: DatabaseSync, change: () => T): T {
+  database.exec('BEGIN IMMEDIATE');
+  try {
+    const result = change();
     database.exec('COMMIT');
+    return result;
   } catch (error) {
-    database.exec('ROLLBACK');
+    // A full disk may have ended it already.
+    if (database.isTransaction) database.exec('ROLLBACK');
     throw error;
   }
 }

@@ -45,7 +45,7 @@ const RULES: readonly Rule[] = [
   { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot'] },
   { from: 'app/server', may: ['app/server', 'app/shared', 'platform', 'ws', 'node:'] },
   { from: 'platform', may: ['platform', 'app/shared', 'ws', 'koffi', '@napi-rs/keyring', 'node:'] },
-  { from: 'product-server', may: ['product-server', 'app/shared', 'platform', 'ws', 'valibot', 'node:'] },
+  { from: 'product-server', may: ['product-server', 'app/shared', TEXTS, 'platform', 'ws', 'valibot', 'node:'] },
 ];
 /** The main process may not import the pages, whatever its own rule allows; it only shares the texts. */
 const NEVER: readonly Rule[] = [

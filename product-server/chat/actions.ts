@@ -18,6 +18,15 @@ export const openChat: OpenEndpoint = (ground) => {
   const connections = createConnections(ground.clock);
   const listen = createListener(messages, connections, ground.clock);
 
+  ground.accounts.whenRemoved((id) => {
+    const gone = messages.removeAccount(`u:${id}`);
+    return () => {
+      connections.endAll(`u:${id}`);
+      for (const { room, id } of gone)
+        connections.spread(room, { json: bytesOf({ type: 'message-deleted', room, id }) });
+    };
+  });
+
   function connectionOf(session: string, member: Member | undefined): Connection {
     const connection = connections.find(session);
     if (!connection) throw new Refused('Die Verbindung ist abgelaufen.', 410);

@@ -53,6 +53,8 @@ export interface Connections {
   /** What the client hasn't heard yet, after it confirmed the rest; as much as fits into one reply. */
   take(connection: Connection, since: number): Promise<{ readonly events: readonly Buffer[]; readonly cursor: number }>;
   end(connection: Connection): void;
+  /** With every app that the person has. */
+  endAll(person: string): void;
   close(): void;
 }
 
@@ -147,6 +149,9 @@ export function createConnections(clock: Clock = systemClock): Connections {
       };
     },
     end,
+    endAll(person) {
+      for (const connection of sessions.values()) if (connection.person === person) end(connection);
+    },
     close: () => clearInterval(sweep),
   };
 }

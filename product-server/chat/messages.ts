@@ -21,6 +21,8 @@ export interface Messages {
   remove(room: string, id: string, person: string): boolean;
   block(owner: string, target: string, on: boolean): void;
   blocked(owner: string): string[];
+  /** All that an account wrote, and its blocks. Gives what to tell the rooms. */
+  removeAccount(person: string): readonly { readonly room: string; readonly id: string }[];
 }
 
 const STEPS = [
@@ -31,6 +33,8 @@ const STEPS = [
   );
   CREATE INDEX IF NOT EXISTS chat_rooms ON chat_messages (room, at);
   CREATE TABLE IF NOT EXISTS chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;`,
+  // For what leaves with an account; guests' messages cost nothing more.
+  "CREATE INDEX chat_accounts ON chat_messages (person) WHERE person GLOB 'u:*'",
 ];
 
 const FIELDS = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', text, 'at', at`;
@@ -58,6 +62,10 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   const block = database.prepare('INSERT OR IGNORE INTO chat_blocks VALUES (?, ?)');
   const unblock = database.prepare('DELETE FROM chat_blocks WHERE owner = ? AND target = ?');
   const blocks = database.prepare('SELECT target FROM chat_blocks WHERE owner = ? ORDER BY target');
+  const removeAll = database.prepare(
+    "DELETE FROM chat_messages WHERE person = ? AND person GLOB 'u:*' RETURNING room, id",
+  );
+  const removeBlocks = database.prepare('DELETE FROM chat_blocks WHERE owner = ?1 OR target = ?1');
   let last = Number(database.prepare('SELECT max(rowid) AS number FROM chat_messages').get()?.number ?? 0);
 
   return {
@@ -74,5 +82,9 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     block: (owner, target, on) => void (on ? block : unblock).run(owner, target),
     blocked: (owner) => blocks.all(owner).map(({ target }) => String(target)),
+    removeAccount(person) {
+      removeBlocks.run(person);
+      return removeAll.all(person).map(({ room, id }) => ({ room: String(room), id: String(id) }));
+    },
   };
 }

@@ -9,6 +9,7 @@ import extraXp from './messages-extra-xp.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
+import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
 import ratings from './messages-ratings.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
@@ -25,6 +26,7 @@ export const sources = {
   guestPluginEntry,
   interfaceReview,
   nativeDialogues,
+  productServer,
   profileFeedback,
   ratings,
   secondLayer,

@@ -1,0 +1,293 @@
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { Readable } from 'node:stream';
+import { test } from 'node:test';
+import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/account-actions.ts';
+import type { PersonalData } from '../../app/shared/account/account-record.ts';
+import { layAccount, PERSONAL_DATA } from '../../tests/accounts.ts';
+import { Refused } from '../endpoint.ts';
+import type { Letter } from '../mail.ts';
+import { openAccounts } from './accounts.ts';
+import { openAccount } from './actions.ts';
+import { authenticatorCode } from './authenticator.ts';
+
+type Action = keyof AccountActions;
+type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
+
+const MINUTE = 60_000;
+const TOKEN = /^[0-9a-f]{64}$/;
+
+/** The endpoint alone, with a clock that waits for nobody. */
+function openEndpoint() {
+  let now = Date.parse('2026-05-04T12:00:00Z');
+  const clock = { now: () => now, steady: () => now };
+  const letters: Letter[] = [];
+  const database = new DatabaseSync(':memory:');
+  const accounts = openAccounts({ database, clock });
+  const { answer } = openAccount({
+    database,
+    clock,
+    accounts,
+    memberOf: accounts.memberOf,
+    mail: (letter) => void letters.push(letter),
+    read: async (sql, ...values) => database.prepare(sql).all(...values),
+  });
+  async function ask(action: Action, fields: object = {}, token?: unknown): Promise<Answer> {
+    const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
+    const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
+    const url = new URL('https://a.example/auth.php');
+    try {
+      const reply = await answer({ method: 'POST', host: '', url, headers, body });
+      return { status: 200, ...(reply.body as object) };
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error;
+      return { status: error.status, error: error.message };
+    }
+  }
+  return {
+    accounts,
+    ask,
+    letters,
+    clock,
+    pass(time: number) {
+      now += time;
+    },
+    /** The code of the newest mail. */
+    code: () => letters.at(-1)?.code ?? assert.fail('No code was mailed'),
+  };
+}
+
+const registration = (username: string, email: string, profile: Partial<PersonalData> = {}) => ({
+  profileVersion: 2,
+  accountType: 'private',
+  email,
+  username,
+  password: 'Zehn Zeichen',
+  passwordConfirmation: 'Zehn Zeichen',
+  profile: { ...PERSONAL_DATA, ...profile },
+  honeypot: '',
+});
+
+test('an account begins with its code, and lasts until its owner signs out', async () => {
+  const { ask, code, letters, accounts } = openEndpoint();
+  const asked = await ask('register-code', registration('Mira', ' Mira@Post.example'));
+  assert.equal(accounts.byEmail('mira@post.example'), undefined);
+  // Meanwhile somebody else is quicker with the name.
+  const second = await ask('register-code', registration('mIRA', 'other@post.example'));
+  const secondCode = code();
+  const { token, user } = await ask('code-login', { requestId: asked.requestId, code: letters[0]?.code });
+  assert.match(String(token), TOKEN);
+  const { id } = user as { id: string };
+  assert.deepEqual(user, {
+    id,
+    username: 'Mira',
+    email: 'mira@post.example',
+    emailVerified: true,
+    accountType: 'private',
+    session: { preview: false, untilLogout: true },
+    usageAgeGroup: '30-44',
+    createdAt: Date.parse('2026-05-04T12:00:00Z') / 1000,
+  });
+  assert.equal((await ask('code-login', { requestId: second.requestId, code: secondCode })).status, 409);
+  assert.equal((await ask('register-code', registration('MIRA', 'third@post.example'))).status, 409);
+
+  assert.deepEqual((await ask('me', {}, token)).user, user);
+  const moved = { ...PERSONAL_DATA, city: 'Hamburg' };
+  assert.equal((await ask('profile', { profile: moved }, token)).status, 200);
+  assert.deepEqual((await ask('profile-read', {}, token)).profile, moved);
+  assert.equal((await ask('profile', { profile: { ...moved, lastName: 'Wolf' } }, token)).status, 403);
+  assert.equal((await ask('logout', {}, token)).status, 200);
+  assert.deepEqual(await ask('me', {}, token), { status: 401, error: 'Anmeldung abgelaufen. Bitte erneut anmelden.' });
+});
+
+test('what no account can have is refused', async () => {
+  const { ask } = openEndpoint();
+  const good = registration('Mira', 'mira@post.example');
+  for (const wrong of [
+    { email: 'mira@post@example' },
+    { email: `${'m'.repeat(250)}@a.de` },
+    { username: 'mi' },
+    { username: '.mira' },
+    { username: 'Mira Wolff' },
+    { password: 'neun Zei.', passwordConfirmation: 'neun Zei.' },
+    { passwordConfirmation: 'zehn Zeichen' },
+    { password: 'ä'.repeat(8193), passwordConfirmation: 'ä'.repeat(8193) },
+    { profile: { ...PERSONAL_DATA, birthDate: '2001-02-29' } },
+    { profile: { ...PERSONAL_DATA, birthDate: '1899-12-31' } },
+    { profile: { ...PERSONAL_DATA, firstName: ' ' } },
+    { profile: { ...PERSONAL_DATA, city: 'x'.repeat(151) } },
+    { accountType: 'organization' },
+    { honeypot: 'https://cheap.example' },
+  ]) {
+    assert.equal((await ask('register-code', { ...good, ...wrong })).status, 400, JSON.stringify(wrong).slice(0, 80));
+  }
+  assert.equal((await ask('register' as Action, good)).status, 400);
+  for (const [action, traits] of Object.entries(ACCOUNT_ACTIONS)) {
+    assert.equal((await ask(action as Action, {}, '0'.repeat(64))).status, 401, action);
+    if (traits.for === 'member') assert.equal((await ask(action as Action)).status, 401, action);
+  }
+});
+
+test('nobody learns who has an account', async () => {
+  const endpoint = openEndpoint();
+  const { ask, letters, pass } = endpoint;
+  await layAccount(endpoint, 'Mira');
+  const told = ({ requestId, ...reply }: Answer) => ({ ...reply, requestId: String(requestId).length });
+  for (const [action, fields] of [
+    ['code-request', {}],
+    ['password-reset-request', {}],
+    ['register-code', registration('Jonas', '')],
+  ] as const) {
+    const known = await ask(action, { ...fields, email: 'mira@post.example' });
+    const unknown = await ask(action, { ...fields, email: 'nobody@post.example' });
+    assert.deepEqual(told(known), told(unknown), action);
+    assert.equal(known.status, 200);
+  }
+  // Who registers again gets to know what the matter is, but no code.
+  assert.deepEqual(
+    letters.map(({ to, code }) => [to, code?.length]),
+    [
+      ['mira@post.example', 6],
+      ['mira@post.example', 6],
+      ['mira@post.example', undefined],
+      ['nobody@post.example', 6],
+    ],
+  );
+  pass(MINUTE);
+  const wrong = await ask('login', { email: 'mira@post.example', password: 'x' });
+  assert.deepEqual(await ask('login', { email: 'nobody@post.example', password: 'x' }), wrong);
+  assert.equal(wrong.status, 403);
+});
+
+test('a mailed code counts once, for ten minutes, and until the next one', async () => {
+  const endpoint = openEndpoint();
+  const { ask, pass, code, letters } = endpoint;
+  const { email } = await layAccount(endpoint, 'Mira');
+  const request = async () => String((await ask('code-request', { email })).requestId);
+  const enter = async (requestId: string, given = code()) =>
+    (await ask('code-login', { requestId, code: given })).status;
+  const wrong = () => code().replace(/./g, (digit) => String((Number(digit) + 1) % 10));
+
+  const once = await request();
+  assert.deepEqual([await enter(once), await enter(once)], [200, 403]);
+  assert.equal((await ask('code-request', { email })).status, 429, 'the next one has to wait');
+  pass(MINUTE / 2);
+  const replaced = await request();
+  const itsCode = code();
+  pass(MINUTE / 2);
+  const late = await request();
+  assert.equal(await enter(replaced, itsCode), 403);
+  pass(10 * MINUTE);
+  assert.equal(await enter(late), 403);
+  const guessed = await request();
+  for (let tries = 0; tries < 5; tries++) assert.equal(await enter(guessed, wrong()), 403);
+  assert.equal(await enter(guessed), 403);
+  for (let mails = letters.length; mails < 10; mails++) {
+    pass(MINUTE);
+    await request();
+  }
+  pass(MINUTE);
+  assert.equal((await ask('code-request', { email })).status, 429, 'ten an hour');
+  pass(60 * MINUTE);
+  assert.equal(await enter(await request()), 200);
+});
+
+test('an account without a password gets one with its first code', async () => {
+  const { ask, code, accounts } = openEndpoint();
+  const email = 'mira@post.example';
+  accounts.add({ username: 'Mira', email, password: null, profile: PERSONAL_DATA });
+  const { requestId } = await ask('code-request', { email });
+  const entered = { requestId, code: code() };
+  assert.equal((await ask('code-login', entered)).needsPassword, true);
+  const short = { password: 'kurz', passwordConfirmation: 'kurz' };
+  assert.equal((await ask('code-login', { ...entered, ...short })).status, 400);
+  const password = 'lang genug';
+  const done = await ask('code-login', { ...entered, password, passwordConfirmation: password });
+  assert.match(String(done.token), TOKEN);
+  assert.match(String((await ask('login', { email, password })).token), TOKEN);
+});
+
+test('guessing ends after ten wrong ones, also when they come at once; mailed codes still work', async () => {
+  const endpoint = openEndpoint();
+  const { ask, code, pass } = endpoint;
+  const { email, password } = await layAccount(endpoint, 'Mira');
+  const login = async (given: string) => (await ask('login', { email, password: given })).status;
+  const all = await Promise.all(Array.from({ length: 12 }, (_, index) => login(`${index}`)));
+  assert.deepEqual(all, [...Array(10).fill(403), 429, 429]);
+  assert.equal(await login(password), 429);
+  const { requestId } = await ask('code-request', { email });
+  assert.match(String((await ask('code-login', { requestId, code: code() })).token), TOKEN);
+  pass(15 * MINUTE);
+  assert.equal(await login(password), 200);
+});
+
+test('with an authenticator a password is half of it', async () => {
+  const endpoint = openEndpoint();
+  const { ask, clock, pass } = endpoint;
+  // From the standard: 59 seconds after 1970.
+  assert.equal(authenticatorCode('GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ', 59_000), '287082');
+  const { email, password } = await layAccount(endpoint, 'Mira');
+  const first = await ask('login', { email, password });
+  const { secret } = await ask('authenticator-begin', { currentPassword: password }, first.token);
+  const shown = (ahead = 0) => authenticatorCode(String(secret), clock.now() + ahead);
+  assert.equal((await ask('authenticator-confirm', { code: shown(-90_000) }, first.token)).status, 403);
+  assert.equal((await ask('authenticator-confirm', { code: shown() }, first.token)).status, 200);
+
+  const challenge = async () => {
+    const { status, token, expiresIn, ...asked } = await ask('login', { email, password });
+    assert.deepEqual([status, token, expiresIn, asked.needsAuthenticator], [200, undefined, 300, true]);
+    return String(asked.authenticatorChallenge);
+  };
+  const answer = async (challenge: string, code: string) =>
+    (await ask('authenticator-login', { challenge, code })).status;
+  assert.equal(await answer(await challenge(), shown()), 403, 'each code counts once');
+  const open = await challenge();
+  assert.equal(await answer(open, shown(30_000)), 200);
+  pass(MINUTE);
+  assert.equal(await answer(open, shown()), 403);
+  const guessed = await challenge();
+  for (let tries = 0; tries < 5; tries++) assert.equal(await answer(guessed, shown(MINUTE * 5)), 403);
+  assert.equal(await answer(guessed, shown()), 403);
+  const late = await challenge();
+  pass(5 * MINUTE);
+  assert.equal(await answer(late, shown()), 403);
+  const removal = { currentPassword: password, code: shown() };
+  assert.equal((await ask('authenticator-remove', removal, first.token)).status, 200);
+  assert.match(String((await ask('login', { email, password })).token), TOKEN);
+});
+
+test('a new password or address ends every other sign-in', async () => {
+  const endpoint = openEndpoint();
+  const { ask, code, letters, pass } = endpoint;
+  const { email, password: currentPassword } = await layAccount(endpoint, 'Mira');
+  const other = await ask('login', { email, password: currentPassword });
+  const own = await ask('login', { email, password: currentPassword });
+  const password = 'Noch mehr Tee';
+  const twice = { password, passwordConfirmation: password };
+  assert.equal((await ask('password', { ...twice, currentPassword: password }, own.token)).status, 403);
+  const changed = await ask('password', { ...twice, currentPassword }, own.token);
+  const alive = async (...tokens: readonly unknown[]) =>
+    (await Promise.all(tokens.map((token) => ask('me', {}, token)))).map(({ status }) => status);
+  assert.deepEqual(await alive(other.token, own.token, changed.token), [401, 401, 200]);
+
+  const next = 'mira.wolff@post.example';
+  const { requestId } = await ask('email-change-request', { email: next, currentPassword: password }, changed.token);
+  const [oldCode, newCode] = letters.slice(-2).map((letter) => letter.code);
+  const codes = { requestId, oldCode, newCode };
+  assert.equal((await ask('email-change-confirm', { ...codes, newCode: oldCode }, changed.token)).status, 403);
+  const moved = await ask('email-change-confirm', codes, changed.token);
+  assert.equal((moved.user as { email: string }).email, next);
+  assert.deepEqual(await alive(changed.token, moved.token), [401, 200]);
+
+  pass(MINUTE);
+  const reset = await ask('password-reset-request', { email: next });
+  const confirmed = {
+    requestId: reset.requestId,
+    code: code(),
+    password: 'Wieder neu!',
+    passwordConfirmation: 'Wieder neu!',
+  };
+  assert.equal((await ask('password-reset-confirm', confirmed)).status, 200);
+  assert.deepEqual(await alive(moved.token), [401]);
+  assert.equal((await ask('login', { email: next, password: 'Wieder neu!' })).status, 200);
+});

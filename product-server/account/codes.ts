@@ -1,0 +1,83 @@
+// Mailed codes: six digits, ten minutes, once. They live in memory alone: so few digits would be guessed at once
+// by who reads them in a file, however they are kept there.
+import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
+import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import type { Clock } from '../../platform/time/clock.ts';
+import { Refused } from '../endpoint.ts';
+import { type Limit, shortLived } from '../short-lived.ts';
+import { hashOf } from './accounts.ts';
+
+const AGAIN = 30;
+const TRIES = 5;
+const HOUR = 3_600_000;
+
+export interface Asked<Purpose> {
+  readonly requestId: string;
+  readonly email: string;
+  /** What the code is for; nothing for an address that gets none. */
+  readonly purpose: Purpose | undefined;
+}
+
+export interface Codes<Purpose> {
+  refuseTooOften(email: string): void;
+  /** The address's last code of this kind ends. */
+  ask(email: string, purpose: Purpose | undefined, digits?: number): { readonly code: string; readonly reply: Reply };
+  /** Also one whose code has ended, within an hour. */
+  find(requestId: string): Asked<Purpose> | undefined;
+  /** What a right code was asked for; a wrong one is refused. */
+  check(requestId: string, code: string): Asked<Purpose>;
+  use(requestId: string): void;
+}
+interface Reply {
+  readonly requestId: string;
+  readonly expiresIn: typeof CODE_EXPIRES;
+  readonly retryAfter: number;
+}
+
+interface Entry<Purpose> extends Asked<Purpose> {
+  readonly hash: string;
+  readonly at: number;
+  purpose: Purpose | undefined;
+  tries: number;
+}
+
+export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht oder gilt nicht mehr.', 403);
+
+/** One of these for each kind; the limit counts all mails to an address. */
+export function createCodes<Purpose>(clock: Clock, mails: Limit): Codes<Purpose> {
+  const last = shortLived<Entry<Purpose>>(clock, HOUR);
+  const find = (requestId: string) => last.find((entry) => entry.requestId === requestId);
+
+  function refuseTooOften(email: string): void {
+    const before = last.get(email);
+    if (mails.isReached(email) || (before && clock.steady() - before.at < AGAIN * 1000)) {
+      throw new Refused('Bitte warte etwas, bevor du einen neuen Code anforderst.', 429);
+    }
+  }
+  return {
+    refuseTooOften,
+    ask(email, purpose, digits = 6) {
+      refuseTooOften(email);
+      mails.count(email);
+      const requestId = randomBytes(24).toString('hex');
+      const code = Array.from({ length: digits }, () => randomInt(10)).join('');
+      const hash = hashOf(requestId + code);
+      last.set(email, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
+      return { code, reply: { requestId, expiresIn: CODE_EXPIRES, retryAfter: AGAIN } };
+    },
+    find,
+    check(requestId, code) {
+      const entry = find(requestId);
+      if (!entry || entry.tries >= TRIES || clock.steady() - entry.at >= CODE_EXPIRES * 1000) throw wrongCode();
+      if (timingSafeEqual(Buffer.from(entry.hash), Buffer.from(hashOf(requestId + code)))) return entry;
+      entry.tries++;
+      throw wrongCode();
+    },
+    use(requestId) {
+      const entry = find(requestId);
+      if (!entry) return;
+      entry.tries = TRIES;
+      entry.purpose = undefined;
+    },
+  };
+}

@@ -1,0 +1,56 @@
+// Passwords are kept so that guessing takes long, also for who has the database. That work runs on threads of
+// Node's own: the chat goes on meanwhile.
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { Refused } from '../endpoint.ts';
+
+export interface Cost {
+  readonly N: number;
+  readonly r: number;
+  readonly p: number;
+}
+const COST: Cost = { N: 32_768, r: 8, p: 3 };
+const BYTES = 32;
+/** Above what one of them takes. */
+const MEMORY = 2 ** 26;
+
+/** Node has four threads for this, and reads files with them too. */
+let free = 3;
+const MOST_WAITING = 200;
+const waiting: (() => void)[] = [];
+
+async function derive(password: string, salt: Buffer, cost: Cost): Promise<Buffer> {
+  if (waiting.length >= MOST_WAITING) throw new Refused('Der Server ist ausgelastet.', 503);
+  if (free > 0) free--;
+  else await new Promise<void>((go) => waiting.push(go));
+  try {
+    return await new Promise((done, fail) => {
+      const options = { ...cost, maxmem: MEMORY };
+      // One letter can be typed in two ways, and keyboards differ.
+      scrypt(password.normalize('NFC'), salt, BYTES, options, (error, key) => (error ? fail(error) : done(key)));
+    });
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else free++;
+  }
+}
+
+/** What is kept of a password: with it stands how it was made, so that this can change. */
+export async function sealPassword(password: string, cost = COST): Promise<string> {
+  const salt = randomBytes(16);
+  const key = await derive(password, salt, cost);
+  return seal(cost, salt, key);
+}
+function seal({ N, r, p }: Cost, salt: Buffer, key: Buffer): string {
+  return [N, r, p, salt.toString('base64'), key.toString('base64')].join(':');
+}
+
+/** Where there is no account, or none with a password, the answer takes as long. */
+const NOBODY = seal(COST, randomBytes(16), randomBytes(BYTES));
+
+export async function isPassword(password: string, sealed: string | null | undefined): Promise<boolean> {
+  const [N, r, p, salt = '', key = ''] = (sealed ?? NOBODY).split(':');
+  const cost = { N: Number(N), r: Number(r), p: Number(p) };
+  const right = await derive(password, Buffer.from(salt, 'base64'), cost);
+  return timingSafeEqual(right, Buffer.from(key, 'base64'));
+}

@@ -1,0 +1,109 @@
+// Who says to be somebody has to prove it: here passwords and authenticator codes are looked at, and guessing ends.
+
+import { randomBytes } from 'node:crypto';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/account-actions.ts';
+import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { createLimit, shortLived } from '../short-lived.ts';
+import { type Account, hashOf } from './accounts.ts';
+import { stepOf } from './authenticator.ts';
+import { isPassword } from './passwords.ts';
+
+const WRONG = 10;
+const WITHIN = 900_000;
+/** For one challenge. */
+const TRIES = 5;
+
+export interface Proofs {
+  /** The account that both belong to, or a refusal. */
+  signIn(email: string, password: string): Promise<Account>;
+  /** Somebody who is signed in shows again that it is them. */
+  own(member: Member, password: string): Promise<Account>;
+  authenticator(account: Account, code: string): void;
+  /** For who has shown a password or a mailed code: a sign-in, or the question for the authenticator's. */
+  enter(account: Account): SignedIn | AuthenticatorChallenge;
+  answer(challenge: string, code: string): SignedIn;
+  giveUp(challenge: string): void;
+  /** Guesses at the old password say nothing about a new one. */
+  forgive(email: string): void;
+}
+
+export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clock'>): Proofs {
+  const wrongPasswords = createLimit(clock, WRONG, WITHIN);
+  const wrongCodes = createLimit(clock, WRONG, WITHIN);
+  const inTurn = createTurns();
+  const challenges = shortLived<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
+
+  /** What was shown holds only as long as the password and the address that it was shown for. */
+  const still = ({ id, password, email }: Account): Account | undefined => {
+    const now = accounts.find(id);
+    return now?.password === password && now.email === email ? now : undefined;
+  };
+
+  /** One after another for each address: who sends many guesses at once has no more of them. */
+  const check = (email: string, password: string, refusal: Text): Promise<Account> =>
+    inTurn(email, async () => {
+      refuseGuessing(wrongPasswords.isReached(email));
+      const account = accounts.byEmail(email);
+      const right = await isPassword(password, account?.password);
+      const now = account && still(account);
+      if (right && now) return now;
+      wrongPasswords.count(email);
+      throw new Refused(refusal, 403);
+    });
+
+  const proofs: Proofs = {
+    signIn: (email, password) => check(email, password, 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    own: ({ email = '' }, password) => check(email, password, 'Das aktuelle Passwort stimmt nicht.'),
+    authenticator({ id, authenticator, authenticatorStep }, code) {
+      refuseGuessing(wrongCodes.isReached(id));
+      const step = authenticator ? stepOf(code, authenticator, clock.now(), authenticatorStep) : undefined;
+      if (step === undefined) {
+        wrongCodes.count(id);
+        throw new Refused('Der Code aus der Authenticator-App stimmt nicht.', 403);
+      }
+      accounts.change(id, { authenticatorStep: step });
+    },
+    enter(account) {
+      if (!account.authenticator) return accounts.signIn(account.id);
+      const challenge = randomBytes(32).toString('hex');
+      challenges.set(hashOf(challenge), { account, tries: 0 });
+      return { needsAuthenticator: true, authenticatorChallenge: challenge, expiresIn: CHALLENGE_EXPIRES };
+    },
+    answer(challenge, code) {
+      const asked = challenges.get(hashOf(challenge));
+      const account = asked && still(asked.account);
+      if (!account) throw new Refused('Bitte beginne die Anmeldung noch einmal.', 403);
+      if (++asked.tries >= TRIES) proofs.giveUp(challenge);
+      proofs.authenticator(account, code);
+      proofs.giveUp(challenge);
+      return accounts.signIn(account.id);
+    },
+    giveUp: (challenge) => challenges.delete(hashOf(challenge)),
+    forgive: wrongPasswords.forget,
+  };
+  return proofs;
+}
+
+function refuseGuessing(reached: boolean): void {
+  if (reached) {
+    throw new Refused(
+      'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.',
+      429,
+    );
+  }
+}
+
+function createTurns(): <T>(key: string, run: () => Promise<T>) => Promise<T> {
+  const last = new Map<string, Promise<unknown>>();
+  return (key, run) => {
+    const mine = (last.get(key) ?? Promise.resolve()).then(run, run);
+    const tidy = () => {
+      if (last.get(key) === mine) last.delete(key);
+    };
+    last.set(key, mine);
+    mine.then(tidy, tidy);
+    return mine;
+  };
+}

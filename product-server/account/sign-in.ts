@@ -1,0 +1,160 @@
+// How people come in: by registering, by a mailed code, by their password.
+import { exactOptional, literal, object, pipe } from 'valibot';
+import type { CodeSent } from '../../app/shared/account/account-actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import type { Limit } from '../short-lived.ts';
+import type { NewAccount } from './accounts.ts';
+import type { AccountAnswers } from './actions.ts';
+import { createCodes, wrongCode } from './codes.ts';
+import { knownAddressLetter, registrationLetter, resetLetter, signInLetter } from './letters.ts';
+import { sealPassword } from './passwords.ts';
+import type { Proofs } from './proofs.ts';
+import {
+  challenge,
+  code,
+  email,
+  noSms,
+  password,
+  passwordTwice,
+  profile,
+  requestId,
+  sameTwice,
+  username,
+} from './shapes.ts';
+
+type SignInAnswers = Pick<
+  AccountAnswers,
+  | 'code-delivery-status'
+  | 'register-code'
+  | 'code-resend'
+  | 'code-request'
+  | 'code-login'
+  | 'login'
+  | 'authenticator-login'
+  | 'authenticator-cancel'
+  | 'password-reset-request'
+  | 'password-reset-confirm'
+>;
+
+export function signInAnswers({ accounts, clock, mail }: Ground, proofs: Proofs, mails: Limit): SignInAnswers {
+  const registrations = createCodes<NewAccount>(clock, mails);
+  const signIns = createCodes<true>(clock, mails);
+  const resets = createCodes<true>(clock, mails);
+
+  /** An address with an account gets a mail too, and the reply is the same. */
+  function register(to: string, account: NewAccount | undefined): CodeSent {
+    const { code, reply } = registrations.ask(to, account);
+    mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
+    return { ...reply, message: 'Eine E-Mail mit dem nächsten Schritt ist unterwegs.' };
+  }
+  const sendCode = (kind: typeof signIns, to: string, letter: typeof signInLetter): CodeSent => {
+    const known = accounts.byEmail(to);
+    const { code, reply } = kind.ask(to, known && true);
+    if (known) mail(letter(to, code));
+    return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
+  };
+  function ownerOf(kind: typeof signIns, id: string, code: string) {
+    const account = accounts.byEmail(kind.check(id, code).email);
+    if (!account) throw wrongCode();
+    return account;
+  }
+
+  return {
+    'code-delivery-status': { takes: object({}), run: () => ({ smsAvailable: false }) },
+    'register-code': {
+      takes: pipe(
+        object({
+          email,
+          username,
+          ...passwordTwice,
+          profileVersion: literal(2),
+          profile,
+          accountType: literal('private'),
+          honeypot: exactOptional(literal('')),
+        }),
+        sameTwice(),
+      ),
+      async run({ email, username, password, profile }) {
+        accounts.refuseTaken(username);
+        registrations.refuseTooOften(email);
+        const account = { email, username, password: await sealPassword(password), profile };
+        return register(email, accounts.byEmail(email) ? undefined : account);
+      },
+    },
+    'code-resend': {
+      takes: object({ email, requestId }),
+      run({ email, requestId }) {
+        const before = registrations.find(requestId);
+        if (before?.email !== email) throw new Refused('Bitte beginne die Registrierung noch einmal.', 403);
+        return register(email, before.purpose);
+      },
+    },
+    'code-request': {
+      takes: object({ email, delivery: noSms }),
+      run: ({ email }) => sendCode(signIns, email, signInLetter),
+    },
+    'code-login': {
+      takes: pipe(
+        object({
+          requestId,
+          code,
+          password: exactOptional(passwordTwice.password),
+          passwordConfirmation: exactOptional(passwordTwice.passwordConfirmation),
+        }),
+        sameTwice(),
+      ),
+      async run({ requestId, code, password }) {
+        if (registrations.find(requestId)) {
+          const { purpose } = registrations.check(requestId, code);
+          if (!purpose) throw wrongCode();
+          const { id } = accounts.add(purpose);
+          registrations.use(requestId);
+          return accounts.signIn(id);
+        }
+        const account = ownerOf(signIns, requestId, code);
+        if (account.password === null) {
+          if (password === undefined)
+            return { needsPassword: true, message: 'Lege jetzt ein Passwort für dein Konto fest.' };
+          const sealed = await sealPassword(password);
+          // Somebody else may have been quicker.
+          const { id } = ownerOf(signIns, requestId, code);
+          signIns.use(requestId);
+          return accounts.signInAnew(id, { password: sealed });
+        }
+        signIns.use(requestId);
+        return proofs.enter(account);
+      },
+    },
+    login: {
+      takes: object({ email, password }),
+      run: async ({ email, password }) => proofs.enter(await proofs.signIn(email, password)),
+    },
+    'authenticator-login': {
+      takes: object({ challenge, code }),
+      run: ({ challenge, code }) => proofs.answer(challenge, code),
+    },
+    'authenticator-cancel': {
+      takes: object({ challenge }),
+      run({ challenge }) {
+        proofs.giveUp(challenge);
+        return {};
+      },
+    },
+    'password-reset-request': {
+      takes: object({ email }),
+      run: ({ email }) => sendCode(resets, email, resetLetter),
+    },
+    'password-reset-confirm': {
+      takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),
+      async run({ requestId, code, password }) {
+        ownerOf(resets, requestId, code);
+        const sealed = await sealPassword(password);
+        const { id, email } = ownerOf(resets, requestId, code);
+        resets.use(requestId);
+        accounts.signOutEverywhere(id, { password: sealed });
+        proofs.forgive(email);
+        return { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' };
+      },
+    },
+  };
+}

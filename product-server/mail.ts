@@ -1,0 +1,74 @@
+// Mail that never leaves this machine: each is a line of JSON in the server's folder.
+import { readFileSync } from 'node:fs';
+import { rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+export interface Letter {
+  readonly to: string;
+  readonly subject: string;
+  readonly text: string;
+  /** Stands in the text too; here programs find it. */
+  readonly code?: string;
+}
+
+export interface Mail extends Letter {
+  /** ISO 8601. */
+  readonly at: string;
+}
+
+export interface Mailbox {
+  send(letter: Letter): void;
+  latest(to: string): Mail | undefined;
+  /** Once everything is in the file. */
+  close(): Promise<void>;
+}
+
+const KEPT = 500;
+
+export function openMailbox(folder: string, onMail: (mail: Mail) => void = () => {}): Mailbox {
+  const file = join(folder, 'mail.jsonl');
+  const mails = mailsIn(file);
+  let writing: Promise<void> | undefined;
+  let written = true;
+
+  async function write(): Promise<void> {
+    // Whoever stops the server in between leaves the file as it was.
+    const next = `${file}.next`;
+    while (!written) {
+      written = true;
+      const lines = mails.map((mail) => `${JSON.stringify(mail)}\n`).join('');
+      await writeFile(next, lines, { mode: 0o600 });
+      await rename(next, file);
+    }
+  }
+  return {
+    send(letter) {
+      const mail = { at: new Date().toISOString(), ...letter };
+      mails.push(mail);
+      mails.splice(0, mails.length - KEPT);
+      onMail(mail);
+      written = false;
+      writing ??= write()
+        .catch((error) => console.error(`The mail stands in no file: ${error}`))
+        .finally(() => {
+          writing = undefined;
+        });
+    },
+    latest: (to) => mails.findLast((mail) => mail.to === to),
+    close: async () => writing,
+  };
+}
+
+function mailsIn(file: string): Mail[] {
+  try {
+    const lines = readFileSync(file, 'utf8').split('\n').filter(Boolean);
+    return lines.map((line) => JSON.parse(line));
+  } catch {
+    // None yet, or somebody wrote into it: it begins anew.
+    return [];
+  }
+}
+
+/** For the terminal. */
+export const printMail = ({ to, subject, text }: Mail): void =>
+  console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^/gm, '  ')}\n`);

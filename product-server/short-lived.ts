@@ -1,0 +1,58 @@
+// What the server remembers for a while only, and nowhere but in its memory.
+import type { Clock } from '../platform/time/clock.ts';
+
+/** The oldest make room for new ones. */
+const MOST = 100_000;
+
+export interface ShortLived<Value> {
+  get(key: string): Value | undefined;
+  /** Its time begins anew. */
+  set(key: string, value: Value): void;
+  delete(key: string): void;
+  find(wanted: (value: Value) => boolean): Value | undefined;
+}
+
+export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Value> {
+  const all = new Map<string, { readonly value: Value; readonly until: number }>();
+  const tidy = () => {
+    for (const [key, { until }] of all) {
+      if (until > clock.steady() && all.size <= MOST) return;
+      all.delete(key);
+    }
+  };
+  return {
+    get(key) {
+      tidy();
+      return all.get(key)?.value;
+    },
+    set(key, value) {
+      // The map stays in the order of its times.
+      all.delete(key);
+      all.set(key, { value, until: clock.steady() + lifetime });
+      tidy();
+    },
+    delete: (key) => void all.delete(key),
+    find(wanted) {
+      tidy();
+      for (const { value } of all.values()) if (wanted(value)) return value;
+      return undefined;
+    },
+  };
+}
+
+/** Counts what may happen only so often within a time. */
+export interface Limit {
+  isReached(key: string): boolean;
+  count(key: string): void;
+  forget(key: string): void;
+}
+
+export function createLimit(clock: Clock, most: number, within: number): Limit {
+  const times = shortLived<readonly number[]>(clock, within);
+  const recent = (key: string) => (times.get(key) ?? []).filter((at) => clock.steady() - at < within);
+  return {
+    isReached: (key) => recent(key).length >= most,
+    count: (key) => times.set(key, [...recent(key), clock.steady()]),
+    forget: times.delete,
+  };
+}

@@ -1,0 +1,64 @@
+// Accounts that a test isn't about are laid by the server: nobody clicks them together.
+import type { PersonalData } from '../app/shared/account/account-record.ts';
+import { authenticatorCode, newSecret } from '../product-server/account/authenticator.ts';
+import { sealPassword } from '../product-server/account/passwords.ts';
+import type { ProductServer } from '../product-server/server.ts';
+import { until } from './waiting.ts';
+
+export interface LaidAccount {
+  readonly id: string;
+  readonly username: string;
+  readonly email: string;
+  readonly password: string;
+  /** The six digits of its authenticator app; each lets in once, so the next call gives the next ones. */
+  authenticatorCode(): string;
+}
+
+export const PERSONAL_DATA: PersonalData = {
+  birthDate: '1990-05-23',
+  firstName: 'Mira',
+  lastName: 'Wolff',
+  street: '',
+  houseNumber: '',
+  addressLine2: '',
+  postalCode: '',
+  city: '',
+  country: '',
+};
+
+/** Its password is checked in no time. */
+export async function layAccount(
+  { accounts }: Pick<ProductServer, 'accounts'>,
+  username: string,
+  options: { readonly authenticator?: boolean; readonly profile?: Partial<PersonalData> } = {},
+): Promise<LaidAccount> {
+  const email = `${username.toLowerCase()}@post.example`;
+  const password = `${username} mag Tee`;
+  const profile = { ...PERSONAL_DATA, ...options.profile };
+  const sealed = await sealPassword(password, { N: 2, r: 1, p: 1 });
+  const { id } = accounts.add({ username, email, password: sealed, profile });
+  const authenticator = options.authenticator ? newSecret() : null;
+  accounts.change(id, { authenticator });
+  let at = 0;
+  return {
+    id,
+    username,
+    email,
+    password,
+    authenticatorCode() {
+      at = Math.max(at + 30_000, Date.now());
+      return authenticatorCode(authenticator ?? '', at);
+    },
+  };
+}
+
+/** The code in the newest mail to the address, once one is there that differs from the last. */
+export const mailedCode = (
+  { mailbox }: Pick<ProductServer, 'mailbox'>,
+  email: string,
+  last?: string,
+): Promise<string> =>
+  until(() => {
+    const code = mailbox.latest(email)?.code;
+    return code !== last && code;
+  });
