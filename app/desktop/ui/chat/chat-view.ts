@@ -7,6 +7,7 @@ import { createComposer } from '../../../shared/page/kit/composer.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
+import { empty } from '../../../shared/page/kit/states.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
@@ -91,17 +92,18 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     </button>`;
   }
 
-  const empty = (room: ListedRoom, heard: boolean) => html`<div class="empty start ${heard ? '' : 'unsure'}">
-    <svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>
-    <h2>${t('Jedes Gespräch beginnt mit einem Hallo.')}</h2>
-    <p>${
-      room.scope === 'site'
-        ? t('Hier erreichst du Besucher aller Unterseiten von {host}.', { host: room.host })
-        : t(
-            'Dieser Chat gehört nur zu dieser Unterseite. Im Gesamtchat erreichst du auch Besucher anderer Unterseiten.',
-          )
-    }</p>
-  </div>`;
+  const nothingYet = (room: ListedRoom, heard: boolean) =>
+    empty({
+      className: heard ? 'start' : 'start unsure',
+      scene: html`<svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>`,
+      heading: t('Jedes Gespräch beginnt mit einem Hallo.'),
+      text:
+        room.scope === 'site'
+          ? t('Hier erreichst du Besucher aller Unterseiten von {host}.', { host: room.host })
+          : t(
+              'Dieser Chat gehört nur zu dieser Unterseite. Im Gesamtchat erreichst du auch Besucher anderer Unterseiten.',
+            ),
+    });
 
   return {
     draw(state, chat) {
@@ -138,7 +140,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${notices(state)} ${silent && (heard || !connected) ? empty(room, heard) : ''}
+        ${notices(state)} ${silent && (heard || !connected) ? nothingYet(room, heard) : ''}
         ${list.draw({ place: room.id, messages: restricted ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),

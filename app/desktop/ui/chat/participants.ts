@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { person } from '../../../shared/page/kit/person.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
@@ -43,40 +44,41 @@ const unlisted = (count: number) =>
     ? t('1 weiterer Teilnehmer ohne sichtbares Profil.')
     : t('{count} weitere Teilnehmer ohne sichtbares Profil.', { count });
 
+function summary({ total, guests }: ParticipantList): string {
+  return guests === 1
+    ? t('{total} online · {guests} Gast · Live, alle 10 Sekunden', { total, guests })
+    : t('{total} online · {guests} Gäste · Live, alle 10 Sekunden', { total, guests });
+}
+
+const everybody = (list: ParticipantList) => html`<p class="note" role="status">${summary(list)}</p>
+  <ul>${list.members.map(entry)}</ul>
+  ${list.unlisted ? html`<p class="note">${unlisted(list.unlisted)}</p>` : ''}
+  ${list.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}`;
+
 export async function openParticipants(room: string): Promise<void> {
   let list: ParticipantList | undefined;
-  let status = t('Teilnehmer werden geladen …');
-  let loading = false;
+  let problem = '';
+  let busy = false;
 
   const dialog = openDialog({
     heading: t('Wer ist hier?'),
     className: 'participants',
-    body: () => html`<p class="note" role="status">${status}</p>
-      <ul>${list?.members.map(entry)}</ul>
-      ${list?.unlisted ? html`<p class="note">${unlisted(list.unlisted)}</p>` : ''}
-      ${list?.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}`,
+    body() {
+      if (problem) return failed(problem, load);
+      return list ? everybody(list) : loading(t('Teilnehmer werden geladen …'));
+    },
     foot: ({ close }) => html`<button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
 
   async function load(): Promise<void> {
-    if (loading || dialog.signal.aborted) return;
-    loading = true;
+    if (busy || dialog.signal.aborted) return;
+    busy = true;
     const reply = await request('participants', room).catch(() => ({ ok: false }) as const);
-    loading = false;
-    if (dialog.signal.aborted) return;
-    if (reply.ok) {
-      list = reply as unknown as ParticipantList;
-      const { total, guests } = list;
-      status =
-        guests === 1
-          ? t('{total} online · {guests} Gast · Live, alle 10 Sekunden', { total, guests })
-          : t('{total} online · {guests} Gäste · Live, alle 10 Sekunden', { total, guests });
-    } else {
-      list = undefined;
-      const error = 'error' in reply ? reply.error : undefined;
-      status = error ? tAny(error) : t('Teilnehmer konnten nicht geladen werden.');
-    }
+    busy = false;
+    const error = 'error' in reply ? reply.error : undefined;
+    problem = reply.ok ? '' : error ? tAny(error) : t('Teilnehmer konnten nicht geladen werden.');
+    if (reply.ok) list = reply as unknown as ParticipantList;
     dialog.redraw();
   }
 
