@@ -1,5 +1,13 @@
 // Every request that a window can make: what it takes, what it gives, and which windows may make it.
 // The gate, the page bridge and the test doubles take their types from here.
+import type {
+  Asked,
+  ManageAction,
+  ManageAnswer,
+  SavedLogin,
+  SignInAction,
+  SignInAnswer,
+} from './account/account-requests.ts';
 import type { AppState } from './app-state.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
@@ -64,7 +72,8 @@ export interface Requests {
   'open-layer': { in: unknown; out: Reply };
   'switch-surface': { in: unknown; out: Reply };
   'open-inbox': { in: string | undefined; out: Done };
-  'open-account': { in: unknown; out: Done };
+  /** Brings the main window forward, with the account dialog. */
+  'open-account': { in: undefined; out: Done };
   'continue-draft': { in: unknown; out: Reply };
   'confirm-first-post': { in: { readonly url: string }; out: Done };
   drafts: { in: undefined; out: Reply<{ readonly profile: string; readonly items: readonly DraftItem[] }> };
@@ -76,13 +85,15 @@ export interface Requests {
   'site-view-start': { in: undefined; out: Reply<{ readonly url: string; readonly mode: 'website' }> };
 
   // Accounts
-  'sign-in': { in: unknown; out: Reply };
-  'manage-account': { in: unknown; out: Reply };
+  'sign-in': { in: Asked<SignInAction>; out: Reply<SignInAnswer<SignInAction>> };
+  /** `status` is told only when it is 401. */
+  'manage-account': { in: Asked<ManageAction>; out: Reply<ManageAnswer<ManageAction>> };
   'browser-sign-in': { in: unknown; out: Reply };
-  'sign-out': { in: undefined; out: Reply };
+  /** Signed out here at once; the server may still have to hear of it. */
+  'sign-out': { in: undefined; out: Reply<{ readonly revocationPending: boolean }> };
   anonymous: { in: boolean; out: Done };
-  'saved-login': { in: undefined; out: unknown };
-  'use-saved-login': { in: undefined; out: Reply };
+  'saved-login': { in: undefined; out: SavedLogin };
+  'use-saved-login': { in: undefined; out: Reply<SignInAnswer<'login'>> };
   'forget-saved-login': { in: undefined; out: Done };
   appeal: { in: unknown; out: Reply };
 

@@ -1,0 +1,52 @@
+// What the app's pages ask for about the account. The main process asks the server, and keeps the token to itself.
+import type { AccountActions, SignedIn } from './account-actions.ts';
+import type { AccountRecord } from './account-record.ts';
+
+export type SignInAction =
+  | 'code-delivery-status'
+  | 'register-code'
+  | 'code-request'
+  | 'code-resend'
+  | 'code-login'
+  | 'login'
+  | 'authenticator-login'
+  | 'authenticator-cancel'
+  | 'password-reset-request'
+  | 'password-reset-confirm';
+
+export type ManageAction =
+  'me' | 'profile' | 'profile-read' | 'password' | 'email-change-request' | 'email-change-confirm' | 'delete';
+
+/** Somebody is signed in now, and the page that asked will be loaded anew. */
+export interface SignInDone {
+  /** The password was kept on this computer, as its owner wished. */
+  readonly credentialSaved: boolean;
+}
+
+/** The fields that the app takes beside the server's. */
+interface OwnFields {
+  /** Left out, a saved password stays as it is. */
+  login: { readonly rememberPassword?: boolean };
+}
+type Fields<Name extends keyof AccountActions> = AccountActions[Name]['in'] &
+  (Name extends keyof OwnFields ? OwnFields[Name] : unknown);
+
+/** An action's name beside its fields: `{ action: 'login', email, password }`. */
+export type Asked<Names extends keyof AccountActions> = {
+  [Name in Names]: { readonly action: Name } & Fields<Name>;
+}[Names];
+
+type InPlaceOf<Out, Token> = Out extends SignedIn ? Token : Out;
+export type SignInAnswer<Name extends SignInAction> = InPlaceOf<AccountActions[Name]['out'], SignInDone>;
+export type ManageAnswer<Name extends ManageAction> = Name extends 'delete'
+  ? { readonly user: null }
+  : InPlaceOf<AccountActions[Name]['out'], { readonly user: AccountRecord }>;
+
+/** The one password that may be kept on this computer, for the server of this moment. */
+export interface SavedLogin {
+  readonly ok: true;
+  /** There is a safe place for one. */
+  readonly available: boolean;
+  readonly saved: boolean;
+  readonly email?: string;
+}
