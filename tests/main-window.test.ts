@@ -1,7 +1,7 @@
 // A person's first evening with the main window. Its pictures lie in build/screens.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { startApp } from './app.ts';
+import { call, startApp } from './app.ts';
 import { openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
 import { until } from './waiting.ts';
@@ -48,7 +48,7 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
   await page.waitForFunction(() => document.querySelector('#chat-title')?.textContent?.includes('mondlicht'));
   assert.equal(await page.inputValue('#message'), '');
   await page.fill('#message', 'Sieht man von hier au');
-  await new Promise((done) => setTimeout(done, 500));
+  await until(async () => JSON.stringify(await call(page, 'drafts')).includes('Sieht man von hier au'));
   await app.kill();
 
   app = await startApp({ dataDir: app.dataDir, mapping });
