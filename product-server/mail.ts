@@ -71,4 +71,4 @@ function mailsIn(file: string): Mail[] {
 
 /** For the terminal. */
 export const printMail = ({ to, subject, text }: Mail): void =>
-  console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^/gm, '  ')}\n`);
+  console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^(?=.)/gm, '  ')}\n`);

@@ -9,6 +9,7 @@
 //     const takes = object({ id: string() });
 //     export const openPeople: OpenEndpoint = (ground) => {
 //       growTables(ground.database, 'people', STEPS);
+//       ground.accounts.whenRemoved(forgetAll);    what was the account's goes with it
 //       const answers: Answers<PeopleActions, typeof PEOPLE_ACTIONS> = {
 //         follow: { takes, run: ({ id }, { member }) => ({ followers: follow(member.id, id) }) },
 //       };

@@ -44,7 +44,10 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
   /** One after another for each address: who sends many guesses at once has no more of them. */
   const check = (email: string, password: string, refusal: Text): Promise<Account> =>
     inTurn(email, async () => {
-      refuseGuessing(wrongPasswords.isReached(email));
+      if (wrongPasswords.isReached(email)) {
+        const message = 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.';
+        throw new Refused(message, 429);
+      }
       const account = accounts.byEmail(email);
       const right = await isPassword(password, account?.password);
       const now = account && still(account);
@@ -57,7 +60,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     signIn: (email, password) => check(email, password, 'E-Mail-Adresse oder Passwort stimmt nicht.'),
     own: ({ email = '' }, password) => check(email, password, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
-      refuseGuessing(wrongCodes.isReached(id));
+      if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
       const step = authenticator ? stepOf(code, authenticator, clock.now(), authenticatorStep) : undefined;
       if (step === undefined) {
         wrongCodes.count(id);
@@ -84,15 +87,6 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     forgive: wrongPasswords.forget,
   };
   return proofs;
-}
-
-function refuseGuessing(reached: boolean): void {
-  if (reached) {
-    throw new Refused(
-      'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.',
-      429,
-    );
-  }
 }
 
 function createTurns(): <T>(key: string, run: () => Promise<T>) => Promise<T> {
