@@ -8,7 +8,7 @@ import type { BenchResult } from './result.ts';
 
 const PEOPLE = 500;
 const PROCESSES = 5;
-const SECONDS = 20;
+const [WARM_UP, SECONDS] = [10, 20];
 /** What it may take at most. */
 const LIMITS = { percent: 33.5, delay: 175, megabytes: 205 };
 
@@ -18,14 +18,14 @@ export async function run(): Promise<BenchResult[]> {
   const crowds = Array.from({ length: PROCESSES }, (_, index) => {
     const people = PEOPLE / PROCESSES;
     const crowd = start('./product-server/people.ts');
-    crowd.send({ mapping, people, first: index * people, seconds: SECONDS } satisfies Task);
+    crowd.send({ mapping, people, first: index * people, warmUp: WARM_UP, seconds: SECONDS } satisfies Task);
     return crowd;
   });
   await Promise.all(crowds.map(reply));
   const used = reply(server) as Promise<Use>;
   const outcomes = crowds.map(reply) as Promise<Outcome>[];
-  server.send(SECONDS);
   for (const crowd of crowds) crowd.send('go');
+  setTimeout(() => server.send(SECONDS), WARM_UP * 1000);
   const all = await Promise.all(outcomes);
   const rest = crowds.map(reply) as Promise<number>[];
   for (const crowd of crowds) crowd.send('last');
@@ -35,6 +35,8 @@ export async function run(): Promise<BenchResult[]> {
   const written = all.reduce((sum, outcome) => sum + outcome.written, 0);
   if (heard !== written * PEOPLE) throw new Error(`${written * PEOPLE - heard} messages never arrived`);
   const { percent, megabytes } = await used;
+  // On a busy machine people fall behind, and the server has less to do.
+  const behind = (PEOPLE * SECONDS) / all.reduce((sum, outcome) => sum + outcome.counted, 0);
   server.disconnect();
 
   const delays = all.flatMap((outcome) => outcome.delays).sort((a, b) => a - b);
@@ -49,7 +51,7 @@ export async function run(): Promise<BenchResult[]> {
     ratio: ours / limit,
   });
   return [
-    line('processor', percent, LIMITS.percent, '% of a core'),
+    line('processor', percent * behind, LIMITS.percent, '% of a core'),
     line('99 % of the requests answered', delay, LIMITS.delay, 'ms'),
     line('memory', megabytes, LIMITS.megabytes, 'MB'),
   ];

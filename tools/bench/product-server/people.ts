@@ -11,10 +11,14 @@ export interface Task {
   readonly mapping: HostMapping;
   readonly people: number;
   readonly first: number;
+  /** Before anything counts: a server that has only just started is slow. */
+  readonly warmUp: number;
   readonly seconds: number;
 }
 export interface Outcome {
   readonly written: number;
+  /** How many of them when it counted. */
+  readonly counted: number;
   readonly heard: number;
   /** Milliseconds that each request took. */
   readonly delays: readonly number[];
@@ -23,7 +27,7 @@ export interface Outcome {
 const { hostname, pathname } = new URL(OFFICIAL_CHAT);
 const EVERY = { poll: 2500, write: 1000 };
 
-async function take({ mapping, people, first, seconds }: Task): Promise<void> {
+async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<void> {
   const [host, port] = (mapping.hosts[hostname] ?? '').split(':');
   const delays: number[] = [];
   let [written, heard] = [0, 0];
@@ -63,7 +67,11 @@ async function take({ mapping, people, first, seconds }: Task): Promise<void> {
   );
   process.send?.('ready');
   await new Promise((resolve) => process.once('message', resolve));
-  delays.length = 0;
+  let before = 0;
+  setTimeout(() => {
+    delays.length = 0;
+    before = written;
+  }, warmUp * 1000);
 
   await Promise.all(
     all.map(async (next, index) => {
@@ -71,7 +79,7 @@ async function take({ mapping, people, first, seconds }: Task): Promise<void> {
       const due = { poll: began + EVERY.poll, write: began };
       for (;;) {
         const what = due.write <= due.poll ? 'write' : 'poll';
-        if (due[what] > began + seconds * 1000) break;
+        if (due[what] > began + (warmUp + seconds) * 1000) break;
         await sleep(Math.max(0, due[what] - performance.now()));
         if (what === 'poll') await next('poll');
         else
@@ -86,7 +94,7 @@ async function take({ mapping, people, first, seconds }: Task): Promise<void> {
       }
     }),
   );
-  process.send?.({ written, heard, delays } satisfies Outcome);
+  process.send?.({ written, counted: written - before, heard, delays } satisfies Outcome);
   // What the others still wrote meanwhile.
   await new Promise((resolve) => process.once('message', resolve));
   heard = 0;
