@@ -135,7 +135,10 @@ const PARTS: Readonly<Record<string, () => TemplateResult>> = {
   Knöpfe: () => html`<div class="row">${['main', 'soft', 'line', 'quiet', 'bad'].map(
     (look) => html`<button type="button" class="btn ${look}">Speichern</button>`,
   )}<button type="button" class="btn icon" title="Teilen" aria-label="Teilen">${icon('share')}</button>
-    <button type="button" class="btn main" disabled>Gesperrt</button></div>`,
+    <button type="button" class="btn main" disabled>Gesperrt</button></div>
+    <div class="row"><button type="button" class="btn line is-hover">Zeiger darüber</button>
+    <button type="button" class="btn quiet is-press">Gedrückt</button>
+    <button type="button" class="btn main is-focus">Im Fokus</button></div>`,
   Meldungen: () => html`${statusLine({ text: 'Einstellungen gespeichert.' })}${statusLine({
     text: 'Der Chat ist gerade nicht erreichbar.',
     tone: 'bad',
