@@ -114,6 +114,29 @@ test('blank texts, new lines and half-composed words are not sent', async () => 
   assert.equal(await field(), 'eins\n');
 });
 
+test('the field grows with its text, to two fifths of the pane, and who is at the end of the list stays there', async () => {
+  const { page } = alone;
+  await alone.push(someState({ messages: Array.from({ length: 60 }, (_, id) => message(id)) }));
+  const measure = () =>
+    page.evaluate(() => {
+      const box = (selector: string) => document.querySelector(selector)?.getBoundingClientRect() as DOMRect;
+      const last = box('#messages li:last-child').bottom;
+      return {
+        lines: (box('#message').height - 10) / 20,
+        share: box('#message').height / box('[data-pane=websites]').height,
+        free: box('#messages').bottom - last,
+      };
+    });
+  const { lines, free } = await measure();
+  assert.equal(lines, 2);
+  await page.fill('#message', 'eins\nzwei\ndrei\nvier');
+  assert.equal((await measure()).lines, 4);
+  await page.fill('#message', 'Zeile\n'.repeat(100));
+  const long = await measure();
+  assert.equal(long.share.toFixed(2), '0.40');
+  assert.equal(long.free, free);
+});
+
 test('who reads further up stays there; who is at the end follows', async () => {
   const { page } = alone;
   const messages = Array.from({ length: 300 }, (_, id) => message(id));

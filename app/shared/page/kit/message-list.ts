@@ -7,7 +7,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { leaveToArrows, moveInside } from './arrows-inside.ts';
+import { leaveToArrows, moveInside } from './message-keys.ts';
 import { type ListedMessage, type MessageRowParts, messageRow } from './message-row.ts';
 
 export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
