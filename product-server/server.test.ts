@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import https from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { after, before, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { chatsFor } from '../app/shared/addresses/urls.ts';
@@ -173,6 +174,23 @@ test('what no app of ours sends is refused, and the server goes on', async (t) =
     log.mock.calls.map(({ arguments: [error] }) => error),
     [],
   );
+});
+
+test('a reply may be longer than memory, and ends with whoever reads it', async (t) => {
+  const log = t.mock.method(console, 'error', () => {});
+  const film = new Readable({ read: () => void film.push(Buffer.alloc(65_536)) });
+  const closed = new Promise((done) => film.once('close', done));
+  const folder = mkdtempSync(join(tmpdir(), 'server-'));
+  const other = await startProductServer({ dataDir: folder, sites: { 'film.example': () => ({ body: film }) } });
+  t.after(async () => {
+    await other.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  const reading = createFetch(other.mapping)({ url: 'https://film.example/', timeout: 5000, limit: 1_000_000 });
+  await assert.rejects(reading, HttpError);
+  await closed;
+  await sleep(10);
+  assert.equal(log.mock.callCount(), 0);
 });
 
 test('a block lasts, and belongs to who made it', async () => {
