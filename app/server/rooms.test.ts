@@ -7,11 +7,12 @@ test('a full memory takes from rooms that everybody has left, and refuses where 
   const rooms = createRooms(100, { message() {}, presence() {}, flush() {} });
   const member = () => ({ rooms: new Map(), histories: { joined() {}, left() {} } }) as unknown as Member;
   /** 64 MiB hold 67 of them. */
+  const text = Buffer.alloc(1_000_000, 'x').toString();
   const fill = (id: string, by: Member) => {
     rooms.join(id, by);
     const room = rooms.all.get(id);
     assert.ok(room);
-    rooms.say(room, { id: '', sender: '', name: '', at: 0, room: id, text: 'x'.repeat(1_000_000) });
+    rooms.say(room, { id: '', sender: '', name: '', at: 0, room: id, text });
     return room;
   };
   const visitor = member();
