@@ -1,5 +1,6 @@
 // The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
 import { html, type TemplateResult } from 'lit-html';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
@@ -17,6 +18,9 @@ export interface PaneActions {
   readonly detached: boolean;
 }
 
+/** Where one pane goes, the other one's button may come up: nobody means to close both. */
+const ways = firstClickOnly('button');
+
 const button = (sign: string, name: string, run: () => void) =>
   html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
 
@@ -32,7 +36,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
         @pointerdown=${(event: PointerEvent) => drag.press(kind, event)} @pointermove=${drag.move}
         @pointerup=${drag.release} @pointercancel=${drag.cancel} @lostpointercapture=${drag.cancel}
         @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
-  return html`<header class="dock-toolbar" data-stop="row" data-kind=${kind}>
+  return html`<header class="dock-toolbar" data-stop="row" @click=${ways} data-kind=${kind}>
     ${grip}
     ${
       behind

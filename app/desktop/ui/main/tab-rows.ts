@@ -61,6 +61,9 @@ export function showOpenTabs(): void {
   }
 }
 
+/** The last click in a row opened a tab. */
+let opening = false;
+
 /** A plain wheel turns up and down, and the row has only one line. */
 function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
   if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
@@ -73,9 +76,12 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
    */
   const restore = (kind: PaneKind) => ({
     capture: true,
-    handleEvent(event: Event) {
+    handleEvent(event: MouseEvent) {
       const tab = (event.target as Element).closest('.layer-tab');
-      if (!tab?.firstElementChild?.contains(event.target as Element)) return;
+      // The tab has just grown its cross, or moved: the second click of a double click would hit that.
+      if (event.detail > 1 && opening) return event.stopPropagation();
+      opening = tab?.firstElementChild?.contains(event.target as Element) === true;
+      if (!tab || !opening) return;
       if (kind === 'websites') dock.chat.write();
       if (!dock.restore(kind)) return;
       const docked = dock.panes.view(state).slots.includes(kind);

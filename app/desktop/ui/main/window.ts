@@ -50,6 +50,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   const dock = createDock(surface, preferences, draw);
   const list = createBrowserList(dock, draw, () => {
     frame.closeDrawer();
+    for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write();
   });
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);

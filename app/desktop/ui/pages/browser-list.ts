@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { FAVOURITES } from '../../../shared/browsers/browser-groups.ts';
 import { count } from '../../../shared/page/kit/count.ts';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -18,6 +19,9 @@ const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
 const LONG = 200;
 const TYPING = 400;
+
+/** They come up under the pointer that opens a row. */
+const rowButtons = firstClickOnly('.acts');
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
@@ -176,15 +180,8 @@ export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => 
           (group) => section(group, ids, rows),
         );
       };
-      // The second click of a double click would undo the first, or hit what came up in between.
-      const once = {
-        capture: true,
-        handleEvent(event: MouseEvent) {
-          if (event.detail > 1 && (event.target as Element).closest('.acts')) event.stopPropagation();
-        },
-      };
       // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${once}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
     },
     setStats(next) {
       stats = next ?? {};
