@@ -78,6 +78,8 @@ export interface Requests {
   'confirm-first-post': { in: { readonly url: string }; out: Done };
   drafts: { in: undefined; out: Reply<{ readonly profile: string; readonly items: readonly DraftItem[] }> };
   'save-draft': { in: DraftWrite; out: Done };
+  /** Answers the event `save-drafts`, with its number. */
+  'drafts-saved': { in: number; out: Done };
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
 
   // The embedded website view
@@ -228,6 +230,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'confirm-first-post': 'layer',
   drafts: 'both',
   'save-draft': 'both',
+  'drafts-saved': 'both',
   'remove-favourite': 'main',
   'site-view': 'main',
   'site-view-start': 'main',
@@ -293,6 +296,8 @@ export interface Events {
   'upload-progress': number;
   'site-view-state': unknown;
   'open-account': { readonly intent: 'first-post' } | undefined;
+  /** What was typed and not sent is about to lose its page. */
+  'save-drafts': number;
   'operator-focus': { readonly id: string };
   'open-repair': undefined;
   'open-updates': undefined;

@@ -204,6 +204,9 @@ export function createChat(parts: ChatParts): Chat {
     profileChanged() {
       hidden = pageRules(config.hiddenPages);
       store.clear();
+      // The new page tells anew what it hides.
+      unseen = [];
+      error = '';
       rooms.profileChanged();
       link.connect();
     },

@@ -289,6 +289,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       selectedPage = null;
       readManualPages();
       communityOpen = config.workspace.globalOpen;
+      mainView = 'websites';
       rebuild();
     },
     stop: () => cancelSync?.(),

@@ -21,3 +21,12 @@ export function isPreference(key: unknown, value: unknown): value is string {
   if (typeof key !== 'string' || !Object.hasOwn(KEYS, key)) return false;
   return typeof value === 'string' && value.length <= LONGEST && (KEYS[key]?.includes(value) ?? true);
 }
+
+/** In which language and design the window stands. */
+export const lookOf = (preferences: Readonly<Record<string, string>>): Record<string, string> =>
+  Object.fromEntries(
+    [LANGUAGE_PREFERENCE, 'color-theme'].flatMap((key) => {
+      const value = preferences[key];
+      return value === undefined ? [] : [[key, value]];
+    }),
+  );

@@ -9,7 +9,7 @@ import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { isSignedIn } from './account-session.ts';
 import type { AppSettings, GlobalSettings } from './app-settings.ts';
-import { isPreference } from './interface-preferences.ts';
+import { isPreference, lookOf } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
 import { usableProfile } from './usable-profile.ts';
 
@@ -89,7 +89,10 @@ export function createProfiles(
       snapshot,
       switch() {
         snapshot();
+        const { rendererPrefs } = record;
         current = profileKey(record);
+        // Whoever chose a language and a design reads the window in them, also with a new account.
+        if (!isRecord(map[current])) map[current] = { ...freshProfile(), rendererPrefs: lookOf(rendererPrefs) };
         restore();
       },
       write(value) {

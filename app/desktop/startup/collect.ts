@@ -16,6 +16,7 @@ export function openCall(app: App): CallHandler {
     ...appRequests(app),
     ...draftRequests(app),
     ...settingsRequests(app),
+    ...app.saveDrafts.requests,
     ...app.account.requests,
     ...app.browsers.requests,
     ...app.chat.requests,

@@ -11,6 +11,8 @@ interface Bridge {
   /** Absent in the web app, which has no website view. */
   onSiteBrowserState?(listener: (value: unknown) => void): () => void;
   onOpenAccount(listener: (value: Events['open-account']) => void): () => void;
+  /** Absent in the web app, whose pages save for themselves. */
+  onSaveDrafts?(listener: (value: number) => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
   onOpenRepair(listener: () => void): () => void;
   onOpenUpdates(listener: () => void): () => void;
@@ -41,6 +43,7 @@ const SUBSCRIPTIONS = {
   'upload-progress': 'onUploadProgress',
   'site-view-state': 'onSiteBrowserState',
   'open-account': 'onOpenAccount',
+  'save-drafts': 'onSaveDrafts',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',
   'open-updates': 'onOpenUpdates',

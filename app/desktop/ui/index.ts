@@ -5,7 +5,7 @@ import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
 import { listen, request } from './bridge.ts';
-import { drafts, keepDraftsSafe } from './drafts/drafts.ts';
+import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { openWindow } from './main/window.ts';
 import { previewStatus } from './pages/preview-status.ts';
@@ -72,6 +72,7 @@ async function boot(): Promise<void> {
 
 // Before the page is ready: what waited for that comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
+listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
 listen('open-account', () => document.getElementById('account-open')?.click());
 
 try {

@@ -6,7 +6,9 @@ import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
+import { afterAnswer } from './after-answer.ts';
 import { type HandlersOf, nothing, unchecked } from './handlers.ts';
+import { unawaited } from './unawaited.ts';
 
 const INVITATION = `https://${PRODUCT_HOST}/mitmachen.html`;
 const INVITATION_TEXT = `Du bist im Web nicht allein. Triff mich auf Tivora: Webseiten gemeinsam entdecken, chatten und im Second Layer kommentieren. Die Browser-Erweiterung ist optional. Jetzt ausprobieren: ${INVITATION}`;
@@ -68,8 +70,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       run(_, from) {
         const window = parts.windowOf(from);
         if (!window || parts.isQuitting()) return { ok: false };
-        // After the answer: the page that asked would never hear it. Closed meanwhile, it needs no other language.
-        setTimeout(() => void window.reload().catch(() => {}), 20);
+        afterAnswer(() => unawaited(window.reload()));
         return { ok: true };
       },
     },

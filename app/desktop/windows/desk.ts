@@ -3,6 +3,7 @@ import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
+import { afterAnswer } from './after-answer.ts';
 import { onNewBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';
 
@@ -40,12 +41,17 @@ export interface Desk {
   attend(): Promise<void>;
   /** To the main window's page, when there is one. */
   send<Name extends EventName>(event: Name, value: Events[Name]): void;
+  /** Loads its page anew, for another profile. */
+  renew(): void;
+  /** Its page belongs to the profile before: what that one still asks for counts no more. */
+  isLeaving(window: ShellWindow): boolean;
   quit(): Promise<void>;
 }
 
 export function createDesk(parts: DeskParts): Desk {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
+  let leaving: ShellWindow | undefined;
 
   async function open(atOnce = false): Promise<void> {
     // From now on, not from when the browser is up: meanwhile nobody is there to take a link, and it may hang.
@@ -101,7 +107,10 @@ export function createDesk(parts: DeskParts): Desk {
 
   function wire(window: ShellWindow): void {
     onNewBounds(window, parts.saveBounds);
-    window.on('navigated', parts.pageChanged);
+    window.on('navigated', () => {
+      leaving = undefined;
+      parts.pageChanged();
+    });
     window.on('focus', parts.focused);
     window.on('minimised', () => {
       if (parts.hasTray()) unawaited(window.hide().then(parts.push));
@@ -139,6 +148,13 @@ export function createDesk(parts: DeskParts): Desk {
       await show();
     },
     send: (event, value) => main?.send(event, value),
+    renew() {
+      const window = main;
+      if (!window || window.closed) return;
+      leaving = window;
+      afterAnswer(() => unawaited(window.reload()));
+    },
+    isLeaving: (window) => window === leaving,
     quit: async () => shell?.quit(),
   };
 }

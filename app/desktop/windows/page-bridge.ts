@@ -19,6 +19,7 @@ function installPageBridge(allowed: readonly string[]): void {
     onUploadProgress: event('upload-progress'),
     onSiteBrowserState: event('site-view-state'),
     onOpenAccount: event('open-account'),
+    onSaveDrafts: event('save-drafts'),
     onOperatorFocus: event('operator-focus'),
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),

@@ -18,11 +18,11 @@ export interface WindowDocking {
 export function createWindowDocking(parts: {
   main(): ShellWindow | undefined;
   pointer(): Promise<Point | undefined>;
-  onDock(key: WindowKey, side: 'left' | 'right'): void;
+  onDock(key: WindowKey, side: 'left' | 'right', window: ShellWindow): void;
 }): WindowDocking {
   let area: Rect | undefined;
 
-  async function dropped(key: WindowKey): Promise<void> {
+  async function dropped(window: ShellWindow, key: WindowKey): Promise<void> {
     const main = parts.main();
     if (!area || !main?.visible || main.bounds.state === 'minimised') return;
     const [pointer, content] = await Promise.all([parts.pointer(), main.content()]);
@@ -30,7 +30,7 @@ export function createWindowDocking(parts: {
     const x = pointer.x - content.x - area.x;
     const y = pointer.y - content.y - area.y;
     if (x < 0 || y < 0 || x > area.width || y > area.height) return;
-    parts.onDock(key, x < area.width / 2 ? 'left' : 'right');
+    parts.onDock(key, x < area.width / 2 ? 'left' : 'right', window);
   }
 
   return {
@@ -45,6 +45,6 @@ export function createWindowDocking(parts: {
       area = { x: left, y: top, width: wide, height: high };
       return true;
     },
-    attach: (window, key) => void window.on('dropped', () => unawaited(dropped(key))),
+    attach: (window, key) => void window.on('dropped', () => unawaited(dropped(window, key))),
   };
 }

@@ -91,8 +91,9 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
   const docking = createWindowDocking({
     main: parts.main,
     pointer: parts.pointer,
-    onDock(key, side) {
-      if (!isSurface(key)) return;
+    onDock(key, side, window) {
+      // Given up meanwhile, it has nothing to bring back.
+      if (!isSurface(key) || windows.get(key) !== window) return;
       surfaces.dock(key, side);
       save();
       parts.showMain();

@@ -4,7 +4,9 @@ import type { EventName, Events } from '../../shared/requests.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
+import { afterAnswer } from '../windows/after-answer.ts';
 import { onNewBounds } from '../windows/on-new-bounds.ts';
+import { unawaited } from '../windows/unawaited.ts';
 
 export type Surface = 'websites' | 'inbox';
 export const SURFACES: readonly Surface[] = ['websites', 'inbox'];
@@ -34,17 +36,20 @@ export interface WorkspaceWindows {
   send<Name extends EventName>(event: Name, value: (surface: Surface) => Events[Name]): void;
   /** All at once, and none of them counts as closed by its user. */
   destroy(): Promise<void>;
+  /** They belong to the profile before: from now on nothing that they report counts, and soon they close. */
+  giveUp(): void;
   /** The browser is gone, and its windows with it. */
   forget(): void;
 }
 
 export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWindows {
   const windows = new Map<Surface, ShellWindow>();
-  const opening = new Map<Surface, Promise<ShellWindow>>();
+  let opening = new Map<Surface, Promise<ShellWindow>>();
   const redocking = new Set<Surface>();
   let ending = false;
 
   async function create(surface: Surface): Promise<ShellWindow> {
+    const wanted = opening;
     const saved = parts.workspace().windows[surface];
     const window = await parts.create({
       path: parts.pathOf(surface),
@@ -52,15 +57,24 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
       minSize: SMALLEST_WINDOW,
       place: (screens) => windowBounds(saved, screens, SIZE),
     });
+    // Meanwhile nobody may want it any more.
+    if (wanted !== opening) {
+      await window.close();
+      return window;
+    }
     windows.set(surface, window);
+    const isOurs = () => windows.get(surface) === window;
     parts.onCreated(window, surface);
     onNewBounds(window, (bounds) => {
+      if (!isOurs()) return;
       parts.workspace().windows[surface] = bounds;
       parts.onChange();
     });
-    window.on('focus', () => parts.onFocus(surface));
+    window.on('focus', () => {
+      if (isOurs()) parts.onFocus(surface);
+    });
     window.on('closed', () => {
-      if (windows.get(surface) !== window) return;
+      if (!isOurs()) return;
       windows.delete(surface);
       if (ending) return;
       parts.onClosed(surface, redocking.delete(surface));
@@ -68,6 +82,12 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
     if (saved?.maximized) await window.maximise();
     await window.show();
     return window;
+  }
+
+  function forget(): void {
+    windows.clear();
+    redocking.clear();
+    opening = new Map();
   }
 
   return {
@@ -78,8 +98,9 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
         await there.focus();
         return there;
       }
-      const running = opening.get(surface) ?? create(surface).finally(() => opening.delete(surface));
-      opening.set(surface, running);
+      const wanted = opening;
+      const running = wanted.get(surface) ?? create(surface).finally(() => wanted.delete(surface));
+      wanted.set(surface, running);
       return running;
     },
     get: (surface) => windows.get(surface),
@@ -101,6 +122,13 @@ export function createWorkspaceWindows(parts: WorkspaceWindowParts): WorkspaceWi
       ending = true;
       await Promise.all([...windows.values()].map((window) => window.close()));
     },
-    forget: () => windows.clear(),
+    giveUp() {
+      const old = [...windows.values()];
+      forget();
+      afterAnswer(() => {
+        for (const window of old) unawaited(window.close());
+      });
+    },
+    forget,
   };
 }

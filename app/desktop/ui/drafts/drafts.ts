@@ -1,4 +1,5 @@
 // This page's drafts, and the moments at which they must be safe.
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
@@ -30,20 +31,38 @@ export function committed(node: Element): void {
   for (const [key] of drafts.entries()) if (key.startsWith(`editor:${id}:`)) drafts.remove(key);
 }
 
-/** Before the page goes: no more input, and everything typed is with the main process. */
-export function prepareRestart(): Promise<Flushed> {
-  document.documentElement.inert = true;
+function save(): Promise<Flushed> {
   capture();
   window.dispatchEvent(new Event('tivora-save-drafts'));
   return drafts.flush();
 }
 
+/** Before the page goes: no more input, and everything typed is with the main process. */
+export function prepareRestart(): Promise<Flushed> {
+  document.documentElement.inert = true;
+  return save();
+}
+
+interface DraftPage extends Window {
+  readonly TivoraDrafts?: { capture(): void; flush(): Promise<Flushed> };
+}
+
+/** The page may stay or go: the main process wants everything typed, also that of the page's frames. */
+export async function saveEverywhere(): Promise<void> {
+  const frames = reachableFrames().map((frame: DraftPage) => {
+    frame.TivoraDrafts?.capture();
+    frame.dispatchEvent(new Event('tivora-save-drafts'));
+    return frame.TivoraDrafts?.flush();
+  });
+  await Promise.allSettled([save(), ...frames]);
+}
+
 export function keepDraftsSafe(): void {
   document.addEventListener('input', ({ target }) => (target as Element).matches?.(EDITORS) && capture(), true);
-  const save = () => {
+  const saveOpen = () => {
     capture();
     void drafts.flush();
   };
-  window.addEventListener('pagehide', save);
-  document.addEventListener('visibilitychange', () => document.hidden && save());
+  window.addEventListener('pagehide', saveOpen);
+  document.addEventListener('visibilitychange', () => document.hidden && saveOpen());
 }

@@ -1,0 +1,92 @@
+// What somebody who is signed in does with their account, and how they sign out.
+import type { ManageAction, ManageAnswer } from '../../shared/account/account-requests.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { captureAccount, sameAccount } from '../settings/account-session.ts';
+import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import type { SignInParts } from './sign-in-requests.ts';
+import type { SignOutQueue } from './sign-out-queue.ts';
+
+export interface ManageParts extends SignInParts {
+  readonly queue: SignOutQueue;
+  dropStep(): void;
+  /** Every other sign-in has ended, and the chat's with them. */
+  reconnect(): void;
+  push(): void;
+}
+
+const ACTIONS: readonly unknown[] = [
+  'me',
+  'profile',
+  'profile-read',
+  'password',
+  'email-change-request',
+  'email-change-confirm',
+  'delete',
+] satisfies ManageAction[];
+const GIVES_TOKEN: readonly unknown[] = ['password', 'email-change-confirm'];
+const LONGEST = 65_536;
+
+export function createManageRequests(parts: ManageParts): HandlersOf<'manage-account' | 'sign-out'> {
+  const { config, queue, stored, turn, vault } = parts;
+  const forgetLogin = () => {
+    try {
+      vault.forget();
+    } catch {
+      // It can be removed by hand, and no longer fits.
+    }
+  };
+
+  async function manage(asked: unknown): Promise<ManageAnswer<ManageAction>> {
+    if (!isRecord(asked) || !ACTIONS.includes(asked.action) || JSON.stringify(asked).length > LONGEST) {
+      throw new UserError('Bitte die Kontofelder prüfen.');
+    }
+    const action = asked.action as ManageAction;
+    const session = captureAccount(config);
+    if (!session) throw new UserError('Bitte anmelden.');
+    const givesToken = GIVES_TOKEN.includes(action);
+    if (givesToken && !parts.canSeal()) {
+      throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
+    }
+    const reply = await parts.ask(session.server, action, asked, session.token);
+    if (parts.isQuitting() || !sameAccount(session, captureAccount(config))) {
+      if ('token' in reply) stored.giveBack({ server: session.server, token: reply.token });
+      throw new UserError('Der Server wurde inzwischen gewechselt.');
+    }
+    if (action === 'delete') {
+      forgetLogin();
+      await parts.saveDrafts();
+      stored.end();
+      parts.switchProfile();
+      return { user: null };
+    }
+    if (action === 'profile-read' || action === 'email-change-request') return reply as ManageAnswer<typeof action>;
+    const user = stored.refresh(reply as { user?: unknown });
+    if (givesToken) {
+      forgetLogin();
+      parts.reconnect();
+    } else parts.push();
+    return { user };
+  }
+
+  return {
+    'manage-account': { check: unchecked, run: (asked) => turn.answer(() => manage(asked), 401) },
+    'sign-out': {
+      check: nothing,
+      run() {
+        // Also where signing out is refused: whoever wants to leave won't finish coming in.
+        parts.dropStep();
+        parts.cancelBrowserSignIn();
+        return turn.answer(async () => {
+          await parts.saveDrafts();
+          const { accountServer: server, accountToken: token } = config;
+          if (token) queue.add({ server, token });
+          stored.end();
+          parts.switchProfile();
+          void queue.flush().catch(() => {});
+          return { revocationPending: queue.pending() };
+        });
+      },
+    },
+  };
+}

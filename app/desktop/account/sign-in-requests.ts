@@ -1,0 +1,208 @@
+// Signing in, for the pages: they hand over what somebody typed, and never hold a token.
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import type { AuthenticatorChallenge } from '../../shared/account/account-actions.ts';
+import { EMAIL_LENGTH, isCode, PASSWORD_BYTES } from '../../shared/account/account-limits.ts';
+import type { Asked, SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import type { AskAccount } from './account-endpoint.ts';
+import type { CredentialVault } from './credential-vault.ts';
+import type { OneAtATime } from './one-at-a-time.ts';
+import type { StoredSignIn } from './stored-sign-in.ts';
+
+export interface SignInParts {
+  readonly config: AppSettings;
+  readonly ask: AskAccount;
+  readonly vault: CredentialVault;
+  readonly stored: StoredSignIn;
+  readonly turn: OneAtATime;
+  /** A token can be kept safely. */
+  canSeal(): boolean;
+  cancelBrowserSignIn(): void;
+  isQuitting(): boolean;
+  saveDrafts(): Promise<void>;
+  switchProfile(): void;
+}
+
+export interface SignInRequests {
+  readonly requests: HandlersOf<'sign-in' | 'saved-login' | 'use-saved-login' | 'forget-saved-login'>;
+  /** The server waits for an authenticator's code. */
+  stepPending(): boolean;
+  dropStep(): void;
+}
+
+/** The server's question for an authenticator's code, and what belongs to its answer. */
+interface Step {
+  readonly challenge: string;
+  readonly server: string;
+  readonly previousToken: string;
+  readonly choice: PasswordChoice | undefined;
+  cancel(): void;
+}
+
+interface PasswordChoice {
+  readonly email: string;
+  /** Only when it is to be kept. */
+  readonly password?: string;
+}
+
+type Given = Readonly<Record<string, unknown>>;
+
+const ACTIONS: readonly unknown[] = [
+  'register-code',
+  'code-request',
+  'code-resend',
+  'code-login',
+  'login',
+  'authenticator-login',
+  'password-reset-request',
+  'password-reset-confirm',
+] satisfies SignInAction[];
+const WITHOUT_EMAIL: readonly unknown[] = ['authenticator-login', 'code-login', 'password-reset-confirm'];
+const LONGEST = 65_536;
+
+export function createSignInRequests(parts: SignInParts, clock: Timers = timers): SignInRequests {
+  const { config, vault, stored, turn } = parts;
+  let step: Step | undefined;
+  const dropStep = () => {
+    step?.cancel();
+    step = undefined;
+  };
+
+  /** The step that this code answers. */
+  function answeredStep({ challenge, code }: Given): Step {
+    const { serverUrl, accountToken } = config;
+    if (
+      step?.challenge === challenge &&
+      step?.server === serverUrl &&
+      step.previousToken === accountToken &&
+      isCode(code)
+    ) {
+      return step;
+    }
+    throw new UserError('Bitte starte die Anmeldung neu und verwende den aktuellen Authenticator-Code.');
+  }
+
+  function remember({ authenticatorChallenge, expiresIn }: AuthenticatorChallenge, choice?: PasswordChoice): void {
+    const cancel = clock.after(expiresIn * 1000, dropStep);
+    step = {
+      challenge: authenticatorChallenge,
+      server: config.serverUrl,
+      previousToken: config.accountToken,
+      choice,
+      cancel,
+    };
+  }
+
+  /** Whether the password stands on this computer now. A storage that fails is no reason to stay outside. */
+  function keep(choice: PasswordChoice | undefined): boolean {
+    try {
+      if (choice?.password) vault.save({ server: config.serverUrl, email: choice.email, password: choice.password });
+      else if (choice) vault.forget();
+      return Boolean(choice?.password);
+    } catch {
+      return false;
+    }
+  }
+
+  async function enter(asked: unknown): Promise<SignInAnswer<SignInAction>> {
+    const given = checked(asked);
+    if (!parts.canSeal()) {
+      throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
+    }
+    const answered = given.action === 'authenticator-login' ? answeredStep(given) : undefined;
+    parts.cancelBrowserSignIn();
+    if (!answered) dropStep();
+    const choice = answered ? answered.choice : choiceIn(given);
+    const server = config.serverUrl;
+
+    const reply = await parts.ask(server, given.action as SignInAction, given);
+    const signedIn = 'token' in reply ? reply : undefined;
+    // Before anything is decided: meanwhile everything may change again.
+    if (signedIn) await parts.saveDrafts();
+    const late = parts.isQuitting() || config.serverUrl !== server;
+    if (late || step !== answered) {
+      if (signedIn) stored.giveBack({ server, token: signedIn.token });
+      throw new UserError(
+        late ? 'Der Server wurde inzwischen gewechselt. Bitte erneut anmelden.' : 'Die Anmeldung wurde abgebrochen.',
+      );
+    }
+    if ('needsAuthenticator' in reply) remember(reply, choice);
+    if (!signedIn) return reply as SignInAnswer<SignInAction>;
+    dropStep();
+    stored.begin(server, signedIn);
+    const credentialSaved = keep(choice);
+    parts.switchProfile();
+    return { credentialSaved };
+  }
+
+  const signIn = (asked: unknown) => turn.answer(() => enter(asked));
+
+  return {
+    stepPending: () => step !== undefined,
+    dropStep,
+    requests: {
+      'sign-in': {
+        check: unchecked,
+        async run(asked) {
+          const action: unknown = isRecord(asked) ? asked.action : undefined;
+          if (action === 'authenticator-cancel') {
+            if (step?.challenge === (asked as Asked<'authenticator-cancel'>).challenge) dropStep();
+            return { ok: true };
+          }
+          if (action !== 'code-delivery-status') return signIn(asked);
+          const server = config.serverUrl;
+          const reply = await parts.ask(server, action, {});
+          return config.serverUrl === server ? { ...reply, ok: true } : { ok: true, smsAvailable: false };
+        },
+      },
+      'saved-login': { check: nothing, run: () => vault.status(config.serverUrl) },
+      'use-saved-login': {
+        check: nothing,
+        async run() {
+          if (turn.busy) return { ok: false, error: 'Bitte den laufenden Vorgang abwarten.' };
+          const { email, password } = vault.read(config.serverUrl) ?? {};
+          if (!email || !password) {
+            return { ok: false, error: 'Keine sicher gespeicherte Anmeldung für diesen Server vorhanden.' };
+          }
+          return signIn({ action: 'login', email, password, rememberPassword: true }) as never;
+        },
+      },
+      'forget-saved-login': {
+        check: nothing,
+        run() {
+          try {
+            vault.forget();
+            return { ok: true };
+          } catch {
+            return { ok: false, error: 'Die gespeicherte Anmeldung konnte nicht entfernt werden.' };
+          }
+        },
+      },
+    },
+  };
+}
+
+function checked(asked: unknown): Given {
+  const given = isRecord(asked) ? asked : {};
+  const { action, email, password } = given;
+  const emailFits = typeof email === 'string' && email.length <= EMAIL_LENGTH;
+  const passwordFits =
+    password === undefined || (typeof password === 'string' && Buffer.byteLength(password) <= PASSWORD_BYTES);
+  if (
+    ACTIONS.includes(action) &&
+    JSON.stringify(given).length <= LONGEST &&
+    (emailFits || WITHOUT_EMAIL.includes(action)) &&
+    passwordFits
+  ) {
+    return given;
+  }
+  throw new UserError('Bitte die Kontofelder prüfen.');
+}
+
+function choiceIn({ action, email, password, rememberPassword }: Given): PasswordChoice | undefined {
+  if (action !== 'login' || typeof rememberPassword !== 'boolean') return undefined;
+  return { email: String(email), ...(rememberPassword ? { password: String(password) } : {}) };
+}

@@ -1,0 +1,110 @@
+// Sign-ins that are over here, and whose server has still to learn it. Signing out works without a connection;
+// as long as its server doesn't know, each token stands sealed in this file.
+import { randomUUID } from 'node:crypto';
+import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
+import { renamePatiently, writeFileSafely } from '../../../platform/files/safe-write.ts';
+import type { Secrets } from '../../../platform/system/system.ts';
+import { isToken } from '../../shared/account/account-limits.ts';
+import { recordIn } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { type AccountSession, sameAccount } from '../settings/account-session.ts';
+import { sealValue, unsealValue } from '../settings/encrypted-value.ts';
+import { type AskAccount, accountEndpoint } from './account-endpoint.ts';
+
+const MOST = 1000;
+/** Above what so many sealed rows take. */
+const FILE_LIMIT = 1_048_576;
+/** Of one server's sign-outs, each time. */
+const AT_ONCE = 3;
+
+export interface SignOutQueue {
+  /** Fails where the sign-out could be forgotten. */
+  add(session: AccountSession): void;
+  has(session: AccountSession): boolean;
+  pending(): boolean;
+  /** Tells the servers. Those that don't answer are asked again next time, and hold up no other. */
+  flush(): Promise<void>;
+}
+
+export function createSignOutQueue(parts: {
+  readonly file: string;
+  readonly secrets: Secrets;
+  readonly ask: AskAccount;
+  log(event: string): void;
+}): SignOutQueue {
+  const { file, secrets } = parts;
+  let flushing = false;
+
+  const rowOf = (item: unknown): AccountSession | undefined => {
+    const { server, token } = recordIn(unsealValue(secrets, item)) ?? {};
+    return typeof server === 'string' && isToken(token) ? { server, token } : undefined;
+  };
+
+  function rows(): readonly AccountSession[] {
+    // Nothing can be read without it, and nothing is damaged for that.
+    if (!secrets.available()) {
+      throw new UserError('Der sichere Betriebssystemspeicher ist momentan nicht verfügbar.');
+    }
+    const items = itemsIn(file);
+    const readable = items?.map(rowOf).filter((row) => row !== undefined) ?? [];
+    if (items && readable.length === items.length) return readable;
+    // Damaged, or sealed by a keyring that is gone: nobody may be kept from signing out for that.
+    renamePatiently(file, `${file}.unreadable-${randomUUID()}`);
+    parts.log('sign-out-queue-unreadable');
+    store(readable);
+    return readable;
+  }
+  const store = (kept: readonly AccountSession[]) =>
+    writeFileSafely(
+      file,
+      JSON.stringify({ schema: 1, items: kept.map((row) => sealValue(secrets, JSON.stringify(row))) }, null, 2),
+    );
+
+  async function tell(sessions: readonly AccountSession[]): Promise<void> {
+    for (const session of sessions) {
+      try {
+        await parts.ask(session.server, 'logout', {}, session.token);
+      } catch (error) {
+        // It doesn't know the token any more: that is just as well.
+        if (!(error instanceof UserError) || error.status !== 401) return;
+      }
+      // Others may have come meanwhile.
+      store(rows().filter((row) => !sameAccount(row, session)));
+    }
+  }
+
+  return {
+    add(session) {
+      accountEndpoint(session.server);
+      if (!isToken(session.token)) throw new UserError('Ungültige Abmeldekennung.');
+      const before = rows();
+      if (before.some((row) => sameAccount(row, session))) return;
+      if (before.length >= MOST) {
+        throw new UserError('Zu viele noch nicht bestätigte Abmeldungen. Bitte zuerst die Serververbindung prüfen.');
+      }
+      store([...before, session]);
+    },
+    has: (session) => rows().some((row) => sameAccount(row, session)),
+    pending: () => rows().length > 0,
+    async flush() {
+      if (flushing) return;
+      flushing = true;
+      try {
+        const byServer = Map.groupBy(rows(), ({ server }) => server);
+        await Promise.all([...byServer.values()].map((sessions) => tell(sessions.slice(0, AT_ONCE))));
+      } finally {
+        flushing = false;
+      }
+    },
+  };
+}
+
+/** Nothing when that can't be told. */
+function itemsIn(file: string): readonly unknown[] | undefined {
+  try {
+    const { schema, items } = recordIn(readRegularFile(file, FILE_LIMIT).toString('utf8')) ?? {};
+    return schema === 1 && Array.isArray(items) ? items : undefined;
+  } catch (error) {
+    return error instanceof ReadError && error.problem === 'missing' ? [] : undefined;
+  }
+}

@@ -1,0 +1,16 @@
+// Somebody else is at this computer now, or nobody who is signed in.
+import type { App } from './app.ts';
+
+/**
+ * All areas turn to the profile that belongs to the present server and account, in this order and in one turn: no
+ * window ever sees half of it. Afterwards the app stands as if it had just been started with that profile.
+ */
+export function switchProfile(app: App): void {
+  app.browsers.profileChanged();
+  app.profiles.switch();
+  app.workspace.windows.giveUp();
+  app.chat.profileChanged();
+  app.save.quietly();
+  app.desk.renew();
+  app.workspace.restore();
+}
