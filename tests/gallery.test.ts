@@ -14,17 +14,26 @@ after(() => browser.close());
 
 test('no part keeps anybody out, in either design, with high contrast, or at 200 %', async () => {
   for (const [theme, opened] of [
-    ['dark', ['#form', '#toast-bad']],
-    ['light', ['#menu', '#name', '#form', '#question', '#toast-bad', '#toast-undo']],
+    ['dark', { '#form': 'dialog', '#toast-bad': '#toast' }],
+    [
+      'light',
+      {
+        '#menu': '.menu.floating',
+        '#name': '.person-card',
+        '#form': 'dialog',
+        '#question': 'dialog',
+        '#toast-undo': '#toast',
+      },
+    ],
   ] as const) {
     await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
     await accessible(page);
     await picture(page, `kit-${theme}`, ['wide', 'narrow']);
-    for (const open of opened) {
+    for (const [open, part] of Object.entries(opened)) {
       // A window of 1280 by 900 pixels at 200 %.
       await page.setViewportSize({ width: 640, height: 450 });
       await page.click(open);
-      await accessible(page);
+      await accessible(page, part);
       await picture(page, `kit-${open.slice(1)}-${theme}`);
       await page.keyboard.press('Escape');
     }

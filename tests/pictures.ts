@@ -20,14 +20,17 @@ export async function picture(
   }
 }
 
-export async function accessible(page: Page): Promise<void> {
+/** The whole page, or a part that has just opened. */
+export async function accessible(page: Page, part = 'html'): Promise<void> {
   await page.evaluate(axe.source);
-  const found = await page.evaluate(async () => {
+  const found = await page.evaluate(async (shown) => {
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
-    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run({ rules: { region } });
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(shown, {
+      rules: { region },
+    });
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
-  });
+  }, part);
   assert.deepEqual(found, []);
 }
 

@@ -67,7 +67,8 @@ export function showTooltips(signal?: AbortSignal): void {
     },
     listen,
   );
-  for (const end of ['pointerdown', 'keydown', 'focusout', 'scroll', 'visibilitychange']) {
+  // Scrolling closes what floats. It may also be what brought the element into view: a tip on its way still comes.
+  for (const end of ['pointerdown', 'keydown', 'focusout', 'visibilitychange']) {
     document.addEventListener(end, hide, listen);
   }
   window.addEventListener('blur', hide, listen);
