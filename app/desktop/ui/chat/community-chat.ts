@@ -18,6 +18,8 @@ import { delivered, openLink } from './talk-requests.ts';
 export interface CommunityChat {
   draw(state: AppState): TemplateResult;
   settle(): void;
+  /** The cursor goes to the composer, as soon as there is one. */
+  write(): void;
 }
 
 /** Opens the chat, and tells how much is new in it. */
@@ -78,5 +80,6 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
       composer.settle();
       list.settle();
     },
+    write: composer.write,
   };
 }

@@ -30,6 +30,8 @@ export interface Dock {
   readonly chat: ChatView;
   readonly split: ChatSplit;
   readonly panes: DockState;
+  /** At the user's wish: the cursor waits there. */
+  openCommunity(): void;
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
   restore(kind: PaneKind): boolean;
@@ -89,12 +91,19 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, view.behind, actions)} ${content()}` : ''}</section>`;
   }
 
+  function openCommunity(): void {
+    // It may be open already, and only minimised.
+    restore('inbox');
+    community.write();
+    void request('open-community', true);
+  }
+
   const inbox = (state: AppState) =>
     state.globalChat.open
       ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${community.draw(state)}</div>`
       : html`<div id="private-conversation" class="empty start">${icon('group')}
           <p class="inbox-placeholder">${t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.')}</p>
-          <button type="button" class="btn soft big" @click=${() => request('open-community', true)}>${t('Alle Chats')}</button>
+          <button type="button" class="btn soft big" @click=${openCommunity}>${t('Alle Chats')}</button>
         </div>`;
 
   /** No side stays blank. */
@@ -147,6 +156,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
 
   return {
     chat,
+    openCommunity,
     split,
     panes,
     place,

@@ -3,7 +3,6 @@ import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
-import { request } from '../bridge.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
 import { createDock, type Dock, talk } from '../dock/dock.ts';
@@ -63,12 +62,6 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     showOpenTabs();
   }
 
-  function openCommunity(): void {
-    // It may be open already, and only minimised.
-    dock.restore('inbox');
-    void request('open-community', true);
-  }
-
   function page(state: AppState): TemplateResult {
     return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, tabRows(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw)}
@@ -82,7 +75,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             ${frame.hideButton('right')}
           </header>
           <div class="conversations">${state.account ? '' : guestInvitation()}</div>
-          <footer class="inbox-footer">${communityButton(state, openCommunity)}</footer>
+          <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
         </aside>
       </main>
       <section id="community-dashboard" class="dashboard" aria-label=${t('Community & Statistik')}>
