@@ -1,9 +1,11 @@
 // People and their accounts: whole apps, and the server that knows them.
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { format } from 'node:util';
 import { unsealValue } from '../app/desktop/settings/encrypted-value.ts';
+import type { Requests } from '../app/shared/requests.ts';
 import { fileSecrets } from '../platform/system/key-secrets.ts';
 import { layAccount, mailedCode, PERSONAL_DATA } from './accounts.ts';
 import { type MemoryApp, openApp, openServer } from './memory-app.ts';
@@ -85,4 +87,121 @@ test('two people at one computer: each registers or signs in, and finds their ow
   const answer = { challenge: question.authenticatorChallenge, code: jonas.authenticatorCode() };
   assert.deepEqual(await through(app, () => app.call('sign-in', { action: 'authenticator-login', ...answer })), done);
   assert.deepEqual(pagesOf(await app.state()), atFirst);
+});
+
+test('after a switch the app stands as a fresh start with this profile would', async (t) => {
+  const server = await openServer(t, 'shop.example');
+  const { email, password } = await layAccount(server, 'Mira');
+  let app = await openApp(t, { server });
+  /** Once the server has told everything. Its own counting is nobody's profile. */
+  const settledState = async (of: MemoryApp) => {
+    const { selfId, dashboardRevision, ...state } = await of.until(
+      (state) => state.globalChat.messages.length > 0 && state.rooms.every(({ count }) => count === 1) && state,
+    );
+    return state;
+  };
+  /** All that somebody can leave behind. */
+  async function spread(): Promise<void> {
+    await app.call('add-page', 'shop.example/schuhe');
+    await app.call('open-page', { url: 'https://shop.example/socken' });
+    await app.call('hide-page', { url: 'https://shop.example/hemden', hidden: true });
+    await app.call('open-community', true);
+    await app.call('send-community-message', 'Hallo!');
+    await app.call('workspace', { detach: 'websites', enabled: true });
+    await app.call('unseen-panes', ['inbox']);
+    await app.call('open-layer', { url: 'https://gone.example/' });
+    const { error, mainView } = await app.state();
+    assert.deepEqual([error !== '', mainView], [true, 'messages']);
+  }
+  async function asAfterStart(): Promise<void> {
+    const switched = await settledState(app);
+    await app.quit();
+    app = await openApp(t, { server, dataDir: app.dataDir });
+    assert.deepEqual(switched, await settledState(app));
+  }
+  await spread();
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  await asAfterStart();
+  await spread();
+  await through(app, () => app.call('sign-out'));
+  await asAfterStart();
+});
+
+test('what an old window still reports doesn’t reach the new profile', async (t) => {
+  const server = await openServer(t, 'shop.example');
+  const { email, password } = await layAccount(server, 'Mira');
+  const app = await openApp(t, { server });
+  await app.call('workspace', { detach: 'inbox', enabled: true });
+  const inbox = () => app.shell?.windows.findLast(({ path, closed }) => !closed && path.includes('surface=inbox'));
+  const old = await until(inbox);
+  await through(app, async () => {
+    await app.call('sign-in', { action: 'login', email, password });
+    await assert.rejects(app.call('add-page', 'shop.example/schuhe'), /Untrusted caller/);
+    await assert.rejects(async () => app.shell?.call(old, 'toggle-pause'), /Untrusted caller/);
+    old.fire('moved');
+  });
+  await until(() => old.closed);
+  const { paused, workspace } = await app.state();
+  assert.deepEqual([paused, workspace.detached, workspace.windows, inbox()], [false, {}, {}, undefined]);
+
+  await through(app, () => app.call('sign-out'));
+  assert.notEqual(await until(inbox), old);
+});
+
+test('a sign-in that its server ended is over here too, with what was typed kept for its owner', async (t) => {
+  const server = await openServer(t);
+  const { email, password } = await layAccount(server, 'Mira');
+  const app = await openApp(t, { server });
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  await app.until(({ connected }) => connected);
+  const { profileKey } = await app.state();
+  await through(app, async () => server.accounts.signOut(tokenOf(app)));
+  const { account, accountSessionExpired, config } = await app.state();
+  assert.deepEqual([account, accountSessionExpired], [null, true]);
+  assert.match(config.name, /^Gast-/);
+  assert.ok(app.window.sent.some(({ channel }) => channel === 'save-drafts'));
+  assert.notEqual((await app.state()).profileKey, profileKey);
+
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  assert.equal((await app.state()).accountSessionExpired, false);
+});
+
+test('the app keeps passwords, tokens and codes to itself', async (t) => {
+  const printed: string[] = [];
+  for (const name of ['log', 'info', 'warn', 'error'] as const) {
+    t.mock.method(console, name, (...said: unknown[]) => void printed.push(format(...said)));
+  }
+  const server = await openServer(t);
+  const { email, password } = await layAccount(server, 'Mira');
+  let app = await openApp(t, { server });
+  const snapshots: unknown[] = [];
+  const tokens: string[] = [];
+  const enter = async (value: Requests['sign-in']['in']) => {
+    snapshots.push(await through(app, () => app.call('sign-in', value)));
+    tokens.push(tokenOf(app));
+  };
+  await enter({ action: 'login', email, password, rememberPassword: true });
+  snapshots.push(await app.call('saved-login'), await app.call('manage-account', { action: 'me' }));
+  snapshots.push(app.window.sent);
+  await app.quit();
+  app = await openApp(t, { server, dataDir: app.dataDir });
+  const asked = await app.call('sign-in', { action: 'code-request', email });
+  assert.ok(asked.ok && 'requestId' in asked);
+  const code = await mailedCode(server, email);
+  await enter({ action: 'code-login', requestId: asked.requestId, code });
+  server.fail('/auth.php', { kind: 'status', status: 503 });
+  await through(app, () => app.call('sign-out'));
+  snapshots.push(await app.state(), app.window.sent);
+
+  const files = readdirSync(app.dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
+  const places = [
+    ...files.map(({ parentPath, name }) => [name, readFileSync(join(parentPath, name), 'latin1')] as const),
+    ['the snapshots', JSON.stringify(snapshots)],
+    ['the terminal', printed.join('\n')],
+  ] as const;
+  assert.ok(files.some(({ name }) => name === 'account-signout-queue.json'));
+  for (const [place, text] of places) {
+    for (const secret of [password, ...tokens]) assert.ok(!text.includes(secret), place);
+    assert.doesNotMatch(text, new RegExp(`(?<![\\w.])${code}(?![\\w.])`), place);
+  }
 });

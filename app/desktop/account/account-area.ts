@@ -74,6 +74,17 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     },
   });
 
+  /** Killed while somebody signed out: that was wished for, and the server may know of it already. */
+  function wasLeaving(): boolean {
+    const { accountServer: server, accountToken: token } = config;
+    try {
+      return token !== '' && queue.has({ server, token });
+    } catch {
+      // On a full disk, for instance: no reason to stay away.
+      return false;
+    }
+  }
+
   return {
     requests: { ...signIn.requests, ...createManageRequests({ ...parts, dropStep: signIn.dropStep }) },
     session,
@@ -84,9 +95,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
       return stored.expired;
     },
     start() {
-      const { accountServer: server, accountToken: token } = config;
-      // Killed while it signed out: that was wished for, and the server may know of it already.
-      if (token && queue.has({ server, token })) {
+      if (wasLeaving()) {
         stored.end();
         given.switchProfile();
       }

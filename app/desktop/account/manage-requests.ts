@@ -78,13 +78,15 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
         parts.dropStep();
         parts.cancelBrowserSignIn();
         return turn.answer(async () => {
-          await parts.saveDrafts();
           const { accountServer: server, accountToken: token } = config;
-          if (token) queue.add({ server, token });
+          // A double click: they are a guest already.
+          if (!token) return { revocationPending: queue.pending() };
+          await parts.saveDrafts();
+          queue.add({ server, token });
           stored.end();
           parts.switchProfile();
           void queue.flush().catch(() => {});
-          return { revocationPending: queue.pending() };
+          return { revocationPending: true };
         });
       },
     },

@@ -51,7 +51,7 @@ export function createSignOutQueue(parts: {
     // Damaged, or sealed by a keyring that is gone: nobody may be kept from signing out for that.
     renamePatiently(file, `${file}.unreadable-${randomUUID()}`);
     parts.log('sign-out-queue-unreadable');
-    store(readable);
+    if (readable.length > 0) store(readable);
     return readable;
   }
   const store = (kept: readonly AccountSession[]) =>

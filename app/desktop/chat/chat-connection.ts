@@ -70,6 +70,8 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       rooms.store.rememberSelf(id);
       // Only the server that gave the token knows whose it is, and only while it is the current one.
       if (!record || !sameAccount(account, captureAccount(config))) return;
+      // The profile is that of the account that signed in.
+      if (config.account && config.account.id !== record.id) return;
       config.account = record;
       config.name = cleanName(record.username, NAME_LENGTH);
       parts.save();

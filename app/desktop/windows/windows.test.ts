@@ -2,11 +2,13 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createRecordingShell, type RecordingShell } from '../../../platform/shell/recording.ts';
 import type { WindowState } from '../../../platform/shell/shell.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { createDesk, type DeskParts } from './desk.ts';
-import { type CallHandler, openGate } from './gate.ts';
+import { type CallHandler, createCalls, openGate } from './gate.ts';
 import { createPush } from './push.ts';
+import { createSaveDrafts } from './save-drafts.ts';
 
 test('a request passes only from a known window’s own page, and only if that window may make it', async () => {
   const shell = createRecordingShell();
@@ -133,4 +135,44 @@ test('closing the window ends the app, unless a tray keeps it within reach', asy
   broken.window().fire('crashed');
   broken.window().fire('closed');
   assert.deepEqual(broken.seen.slice(-1), ['failed'], 'the way out stays');
+});
+
+test('all windows are asked for what was typed in them; one that hangs is waited for two seconds', async () => {
+  const shell = createRecordingShell();
+  const windows = new Map([
+    ['main', await shell.open({ path: '/' })],
+    ['inbox', await shell.open({ path: '/' })],
+  ]);
+  let giveUp = () => {};
+  const clock: Timers = {
+    after(milliseconds, run) {
+      assert.equal(milliseconds, 2000);
+      giveUp = run;
+      return () => {};
+    },
+    every: () => () => {},
+  };
+  const save = createSaveDrafts(() => windows, clock);
+  const call = createCalls(save.requests as never);
+  let saved = 0;
+  const begin = () => void save().then(() => saved++);
+  const answer = async (round: number, from: string) => {
+    call('drafts-saved', round, from);
+    await settled();
+    return saved;
+  };
+  begin();
+  assert.deepEqual(
+    shell.windows.map(({ sent }) => sent),
+    Array(2).fill([{ channel: 'save-drafts', payload: 1 }]),
+  );
+  assert.deepEqual([await answer(1, 'main'), await answer(1, 'inbox')], [0, 1]);
+  begin();
+  await answer(2, 'main');
+  giveUp();
+  await settled();
+  begin();
+  await answer(3, 'main');
+  assert.equal(await answer(2, 'inbox'), 2, 'that was for the round before');
+  assert.equal(await answer(3, 'inbox'), 3);
 });

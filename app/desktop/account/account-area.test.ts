@@ -1,0 +1,205 @@
+// Coming and going in every order, against a server that answers when the test says so.
+import assert from 'node:assert/strict';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { fileSecrets } from '../../../platform/system/key-secrets.ts';
+import { temporary } from '../../../tests/memory-app.ts';
+import { settled } from '../../../tests/waiting.ts';
+import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { SaveSettings } from '../settings/save-settings.ts';
+import { createCalls } from '../windows/gate.ts';
+import { createAccount } from './account-area.ts';
+import { createSignOutQueue } from './sign-out-queue.ts';
+
+const token = (letter: string) => letter.repeat(64);
+const mira = { id: '1'.repeat(32), username: 'Mira' };
+const signedIn = (letter: string) => ({ ok: true, token: token(letter), user: mira });
+const challenge = { ok: true, needsAuthenticator: true, authenticatorChallenge: token('c'), expiresIn: 300 };
+const login = { action: 'login', email: 'mira@post.example', password: 'Mira mag Tee' };
+const code = { action: 'authenticator-login', challenge: token('c'), code: '123456' };
+
+type Answer = object | Error;
+
+function open() {
+  const dataDir = temporary();
+  const secrets = fileSecrets(dataDir);
+  const config = {
+    serverUrl: OFFICIAL_CHAT,
+    accountToken: '',
+    accountServer: '',
+    account: null,
+    name: 'Gast',
+    guestName: 'Früher',
+  } as AppSettings;
+  const waiting: ((answer: Answer) => void)[] = [];
+  const state = { switches: 0, diskFull: false, logouts: [] as string[] };
+  const change = (fields: Partial<AppSettings>) => {
+    if (state.diskFull) throw UserError.of('No space');
+    Object.assign(config, fields);
+  };
+  const save = Object.assign(() => {}, { quietly() {}, change }) as SaveSettings;
+  const nothing = () => {};
+  const account = createAccount({
+    dataDir,
+    secrets,
+    config,
+    save,
+    log: nothing,
+    isQuitting: () => false,
+    cancelBrowserSignIn: nothing,
+    saveDrafts: async () => {},
+    switchProfile: () => state.switches++,
+    reconnect: nothing,
+    push: nothing,
+    ask: (async (_server: string, action: string, _fields: object, token = '') => {
+      if (action === 'logout') {
+        state.logouts.push(token);
+        throw UserError.of('Away');
+      }
+      const answer = await new Promise<Answer>((done) => waiting.push(done));
+      if (answer instanceof Error) throw answer;
+      return answer;
+    }) as never,
+  });
+  const run = createCalls(account.requests as never);
+  const call = async (name: Parameters<typeof run>[0], value?: unknown) =>
+    (await run(name, value, 'main')) as { ok: boolean; error?: string; status?: number };
+  const reply = (answer: Answer) => (waiting.shift() ?? assert.fail('Nobody asked'))(answer);
+  return {
+    account,
+    config,
+    state,
+    call,
+    reply,
+    /** Asks, and is answered. */
+    async ask(value: object, answer: Answer, name: 'sign-in' | 'manage-account' = 'sign-in') {
+      const asked = call(name, value);
+      reply(answer);
+      return asked;
+    },
+    /** A sign-in that its server has to end. */
+    ends: (letter: string) => state.logouts.includes(token(letter)),
+    queue: createSignOutQueue({ file: join(dataDir, 'account-signout-queue.json'), secrets, log: nothing } as never),
+  };
+}
+
+test('a password is kept only as its owner wishes, also when an authenticator comes in between', async () => {
+  const { ask, call, config } = open();
+  const saved = async () => ((await call('saved-login')) as { email?: string }).email;
+  assert.deepEqual(await ask({ ...login, rememberPassword: true }, challenge), challenge);
+  assert.equal(await saved(), undefined);
+  assert.equal((await call('sign-in', { ...code, code: '12345' })).ok, false, 'nobody is asked');
+  assert.equal((await ask(code, UserError.of('Wrong', { status: 403 }))).status, undefined);
+  assert.deepEqual(await ask(code, signedIn('a')), { ok: true, credentialSaved: true });
+  assert.equal(await saved(), login.email);
+  assert.deepEqual([config.name, config.guestName], ['Mira', 'Gast']);
+
+  await ask(login, signedIn('b'));
+  assert.equal(await saved(), login.email);
+  await ask({ ...login, rememberPassword: false }, signedIn('d'));
+  assert.equal(await saved(), undefined);
+  assert.deepEqual(await call('use-saved-login'), {
+    ok: false,
+    error: 'Keine sicher gespeicherte Anmeldung für diesen Server vorhanden.',
+  });
+});
+
+test('no sign-in stays open that nobody here can end', async () => {
+  const late = open();
+  const coming = late.call('sign-in', login);
+  late.config.serverUrl = 'https://other.example/';
+  late.reply(signedIn('a'));
+  assert.match((await coming).error ?? '', /Server wurde inzwischen gewechselt/);
+  assert.deepEqual([late.config.accountToken, late.ends('a')], ['', true]);
+
+  const cancelled = open();
+  await cancelled.ask(login, challenge);
+  const completing = cancelled.call('sign-in', code);
+  await cancelled.call('sign-in', { action: 'authenticator-cancel', challenge: token('c') });
+  cancelled.reply(signedIn('a'));
+  assert.equal((await completing).error, 'Die Anmeldung wurde abgebrochen.');
+  assert.deepEqual([cancelled.state.switches, cancelled.ends('a')], [0, true]);
+
+  const full = open();
+  full.state.diskFull = true;
+  assert.equal((await full.ask(login, signedIn('a'))).error, 'No space');
+  assert.deepEqual([full.config.account, full.ends('a')], [null, true]);
+
+  const again = open();
+  await again.ask(login, signedIn('a'));
+  await again.ask(login, signedIn('b'));
+  assert.deepEqual([again.config.accountToken, again.ends('a'), again.ends('b')], [token('b'), true, false]);
+});
+
+test('one thing at a time; who wants to leave doesn’t finish coming in', async () => {
+  const { ask, call, reply, config, state } = open();
+  await ask(login, challenge);
+  const first = call('sign-in', { action: 'code-request', email: login.email });
+  for (const [name, value] of [
+    ['sign-in', login],
+    ['manage-account', { action: 'me' }],
+    ['sign-out', undefined],
+    ['use-saved-login', undefined],
+  ] as const) {
+    assert.equal((await call(name, value)).error, 'Bitte den laufenden Vorgang abwarten.', name);
+  }
+  reply({ ok: true, requestId: 'r' });
+  assert.deepEqual(await first, { ok: true, requestId: 'r' });
+  assert.match((await call('sign-in', code)).error ?? '', /starte die Anmeldung neu/);
+
+  await ask(login, signedIn('a'));
+  assert.deepEqual(await call('sign-out'), { ok: true, revocationPending: true });
+  assert.deepEqual([config.accountToken, config.account, config.name, state.switches], ['', null, 'Gast', 2]);
+  config.name = 'Neuer Gast';
+  assert.deepEqual(await call('sign-out'), { ok: true, revocationPending: true });
+  assert.deepEqual([config.name, state.switches], ['Neuer Gast', 2]);
+});
+
+test('what a reply tells of the account is taken only when it is sound', async () => {
+  const { ask, config, ends } = open();
+  const manage = (value: object, answer: Answer) => ask(value, answer, 'manage-account');
+  await ask(login, signedIn('a'));
+  const email = 'neu@post.example';
+  for (const reply of [
+    {},
+    { user: null, token: 'x' },
+    { user: { id: mira.id } },
+    { user: { ...mira, id: '2'.repeat(32) }, token: token('b') },
+  ]) {
+    assert.deepEqual(await manage({ action: 'me' }, { ok: true, ...reply }), { ok: true, user: mira });
+    assert.equal(config.accountToken, token('a'));
+  }
+  await manage({ action: 'me' }, { ok: true, user: { ...mira, email }, token: token('b') });
+  assert.deepEqual([config.account?.email, config.accountToken, ends('a')], [email, token('b'), true]);
+  const refused = (status: number) => manage({ action: 'me' }, UserError.of('No', { status }));
+  assert.deepEqual([(await refused(401)).status, (await refused(403)).status], [401, undefined]);
+  assert.deepEqual(await manage({ action: 'delete' }, { ok: true }), { ok: true, user: null });
+  assert.deepEqual([config.account, ends('b')], [null, false]);
+});
+
+test('fields that can’t be right never leave the app', async () => {
+  const { call } = open();
+  for (const value of [
+    undefined,
+    { action: 'me' },
+    { ...login, email: `${'m'.repeat(242)}@post.example` },
+    { ...login, password: '…'.repeat(5462) },
+    { action: 'code-login', filler: 'x'.repeat(65_536) },
+  ]) {
+    assert.equal((await call('sign-in', value)).error, 'Bitte die Kontofelder prüfen.');
+  }
+  assert.equal((await call('manage-account', { action: 'login' })).error, 'Bitte die Kontofelder prüfen.');
+  assert.equal((await call('manage-account', { action: 'me' })).error, 'Bitte anmelden.');
+});
+
+test('killed while it signed out, the app starts signed out', async () => {
+  const { account, ask, config, queue, state } = open();
+  await ask(login, signedIn('a'));
+  queue.add({ server: OFFICIAL_CHAT, token: token('a') });
+  account.start();
+  assert.deepEqual([config.accountToken, config.name, state.switches], ['', 'Gast', 2]);
+  await settled();
+  account.stop();
+});
