@@ -189,12 +189,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       const waiting = await first?.catch(() => undefined);
       first = undefined;
       const born = waiting ?? (await openWindow(url));
-      const window = await furnish(born, wanted).catch((error) => {
+      const window = await furnish(born, wanted, waiting !== undefined).catch((error) => {
         void refuse(born.target, born.session).catch(() => {});
         throw error;
       });
-      // Not before: on its way to another document a page answers nothing.
-      if (waiting) void window.load(wanted.path).catch(() => {});
       return window;
     } finally {
       preparing.delete(url);
@@ -203,7 +201,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   }
 
   /** Everything that the page needs before it runs. */
-  async function furnish({ target, session, native: nativeWindow }: Born, wanted: WindowOptions) {
+  async function furnish({ target, session, native: nativeWindow }: Born, wanted: WindowOptions, isFirst: boolean) {
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
       screensOf(session),
@@ -239,14 +237,18 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     });
     byTarget.set(target, { window, link, target, session });
     bySession.set(session, { window, link, target, session });
-    await Promise.all([
+    const prepared = Promise.all([
       devtools.send('Page.enable', {}, session),
       devtools.send('Runtime.enable', {}, session),
       devtools.send('Runtime.addBinding', { name: binding }, session),
       devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: preload }, session),
       window.prepare(link, wanted.place?.(screens) ?? {}, wanted.show !== false),
     ]);
-    await devtools.send('Runtime.runIfWaitingForDebugger', {}, session);
+    // The document waits for all this. Asked for before it, it would keep the page from answering.
+    if (isFirst) void window.load(wanted.path).catch(() => {});
+    await prepared;
+    // On its way to another document a page answers nothing.
+    void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
     if (headless && wanted.show !== false) takeFocus(window);
     return window;
   }

@@ -21,14 +21,18 @@ const CALL_LIMIT = 2;
 const PUSH_LIMIT = 60;
 
 /** Gives the moment of the first paint, in milliseconds since 1970. */
-const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
+export const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
   const [paint] = list.getEntriesByName('first-contentful-paint');
   if (paint) resolve(performance.timeOrigin + paint.startTime);
 }).observe({ type: 'paint', buffered: true }))`;
 
 const PAGE = `<!doctype html><title>Benchmark</title><p>Here<script>
 ${PAINTED}.then((moment) => shell.invoke('painted', moment));
-shell.on('state', () => shell.invoke('drawn'));
+shell.on('state', ({ rooms }) => {
+  document.querySelector('p').textContent = rooms.map(({ title }) => title).join('\\n');
+  // The next frame begins when this one is on the screen.
+  requestAnimationFrame(() => requestAnimationFrame(() => shell.invoke('drawn')));
+});
 shell.on('call', async (count) => {
   const times = [];
   for (let i = 0; i < count; i++) {
@@ -39,7 +43,7 @@ shell.on('call', async (count) => {
   shell.invoke('called', times);
 });</script>`;
 
-const now = () => performance.timeOrigin + performance.now();
+export const now = () => performance.timeOrigin + performance.now();
 
 async function start(dataDir: string, headless: boolean): Promise<{ shell: Shell; told: Told }> {
   const shell = await createShell({
@@ -79,7 +83,7 @@ async function ourPaint(dataDir: string, headless: boolean): Promise<number> {
   return moment - begin;
 }
 
-async function emptyPaint(dataDir: string, headless: boolean): Promise<number> {
+export async function emptyPaint(dataDir: string, headless: boolean): Promise<number> {
   const begin = now();
   const how = headless ? ['--headless=new'] : ['--test-type', '--ozone-platform=x11'];
   const flags = [`--user-data-dir=${join(dataDir, 'empty')}`, '--no-first-run', '--remote-debugging-pipe'];

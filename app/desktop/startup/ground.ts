@@ -62,7 +62,11 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
       mapping,
       identity: install(program, preview !== undefined, system.identities),
       preload: pageBridge,
-      serve: createPageServer(bundles.folder, () => mediaOrigin),
+      serve: createPageServer(
+        bundles.folder,
+        () => mediaOrigin,
+        () => settings.config.rendererPrefs['color-theme'],
+      ),
     });
     ({ mediaOrigin } = shell);
     return shell;

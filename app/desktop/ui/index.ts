@@ -43,6 +43,7 @@ async function boot(): Promise<void> {
     TivoraWorkspaceReady: new Promise<boolean>((done) => (opened = done)),
   });
   try {
+    document.querySelector('.first-sight')?.remove();
     const { dock, frame, list } = openWindow(preferences, surface);
     publish({
       TivoraHasChatDrafts: dock.chat.hasDrafts,

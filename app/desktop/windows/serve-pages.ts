@@ -48,7 +48,20 @@ const PERMISSIONS = FEATURES.split(' ')
 const mayListen = ({ url, mainFrame }: AppRequest) =>
   mainFrame && url.pathname === `/${MAIN_PAGE}` && !url.searchParams.has('surface');
 
-export function createPageServer(folder: () => string, mediaOrigin: () => string): (request: AppRequest) => AppReply {
+/** What the window looks like before its scripts run is already its own. */
+function dressed(markup: Uint8Array, { searchParams }: URL, theme: string | undefined): string {
+  const surface = /^(?:websites|inbox)$/.exec(searchParams.get('surface') ?? '')?.[0] ?? 'main';
+  return Buffer.from(markup)
+    .toString('utf8')
+    .replace('data-theme="light"', `data-theme="${theme === 'dark' ? 'dark' : 'light'}"`)
+    .replace('<body class="window"', `$& data-window-surface="${surface}"`);
+}
+
+export function createPageServer(
+  folder: () => string,
+  mediaOrigin: () => string,
+  theme: () => string | undefined = () => undefined,
+): (request: AppRequest) => AppReply {
   return (request) => {
     const { url, method } = request;
     const path = url.pathname.slice(1);
@@ -62,7 +75,7 @@ export function createPageServer(folder: () => string, mediaOrigin: () => string
         'Content-Security-Policy': policy(mediaOrigin()),
         'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
       };
-      return { body, headers: { ...headers, ...guards } };
+      return { body: dressed(body, url, theme()), headers: { ...headers, ...guards } };
     } catch (error) {
       if (error instanceof ReadError) return { status: 404 };
       throw error;

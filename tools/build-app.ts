@@ -1,0 +1,47 @@
+// Puts the main process into one file, `build/app/main.js`: reading its 200 modules takes longer than all else that
+// the app does before its window is there. `app/desktop/main.ts` starts as well, only later.
+import { readFileSync, rmSync } from 'node:fs';
+import { relative, resolve } from 'node:path';
+import { build, type Plugin } from 'esbuild';
+
+/** Pictures, workers and the like stay beside their modules, and are found there. */
+const places = (target: string): Plugin => ({
+  name: 'places',
+  setup({ onLoad }) {
+    onLoad({ filter: /\.ts$/ }, ({ path }) => {
+      const contents = readFileSync(path, 'utf8');
+      if (!contents.includes('import.meta')) return undefined;
+      const place = JSON.stringify(relative(target, path).replaceAll('\\', '/'));
+      return {
+        contents: contents
+          .replaceAll('import.meta.url', `new URL(${place}, import.meta.url).href`)
+          // Only one module is started, and that one doesn't ask.
+          .replaceAll('import.meta.main', 'false'),
+        loader: 'ts',
+      };
+    });
+  },
+});
+
+export async function buildApp(target = 'build/app'): Promise<string> {
+  rmSync(target, { recursive: true, force: true });
+  await build({
+    entryPoints: ['app/desktop/main.ts'],
+    outdir: target,
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node24',
+    charset: 'utf8',
+    // They bring programs for each system.
+    external: ['koffi', '@napi-rs/keyring'],
+    // Older packages ask for Node's own modules this way.
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
+    plugins: [places(resolve(target))],
+    logLevel: 'warning',
+  });
+  return `${target}/main.js`;
+}
