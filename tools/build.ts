@@ -14,6 +14,7 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   await build({
     entryPoints: PAGES.flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
+    inject: ['app/extensions/older-browsers.ts'],
     outdir: folder,
     outbase: SOURCE,
     bundle: true,

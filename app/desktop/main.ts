@@ -1,7 +1,7 @@
 // The main process: finds its profile, makes sure that it is alone, and starts.
 import { createBox } from '../../platform/shell/box.ts';
 import { findBrowser } from '../../platform/shell/find-browser.ts';
-import { openSystem, withoutDesktop } from '../../platform/system/open-system.ts';
+import { openSystem, withDesktop, withoutDesktop } from '../../platform/system/open-system.ts';
 import { relaunch } from '../../platform/system/relaunch.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
@@ -40,7 +40,7 @@ else if (profile.kind === 'repair') {
   );
 } else {
   const { dataDir, preview } = profile;
-  const system = options.headless ? withoutDesktop(desktop, dataDir) : desktop;
+  const system = (options.headless ? withoutDesktop : withDesktop)(desktop, dataDir);
   // Other starts may call before this one has got far enough to react.
   const early: (readonly string[])[] = [];
   let receive = (args: readonly string[]): void => void early.push(args);

@@ -13,6 +13,8 @@ export interface HttpRequest {
   /** Bytes. A longer answer fails; it is never cut. */
   readonly limit: number;
   readonly signal?: AbortSignal;
+  /** Heard twice it does no harm: one more try when the server had just closed the connection that was kept. */
+  readonly repeatable?: boolean;
 }
 
 export interface HttpReply {
@@ -26,9 +28,12 @@ export type HttpProblem = 'unreachable' | 'timeout' | 'too-big' | 'aborted';
 
 export class HttpError extends Error {
   readonly problem: HttpProblem;
-  constructor(problem: HttpProblem, cause?: unknown) {
+  /** The server may never have heard of it: the connection was an old one. */
+  readonly onOldConnection: boolean;
+  constructor(problem: HttpProblem, cause?: unknown, onOldConnection = false) {
     super(problem, { cause });
     this.problem = problem;
+    this.onOldConnection = onOldConnection;
   }
 }
 
@@ -41,13 +46,21 @@ export function createFetch(mapping?: HostMapping): Fetch {
     'http:': new http.Agent({ keepAlive: true, maxSockets: 16 }),
     'https:': new https.Agent({ keepAlive: true, maxSockets: 16 }),
   };
-  return (request) => exchange(request, mapping, agents);
+  return async (request) => {
+    try {
+      return await exchange(request, mapping, agents);
+    } catch (error) {
+      if (!request.repeatable || !(error instanceof HttpError && error.onOldConnection)) throw error;
+      return exchange(request, mapping);
+    }
+  };
 }
 
 function exchange(
   request: HttpRequest,
   mapping: HostMapping | undefined,
-  agents: { 'http:': http.Agent; 'https:': https.Agent },
+  /** Without them, over a connection of its own. */
+  agents?: { 'http:': http.Agent; 'https:': https.Agent },
 ): Promise<HttpReply> {
   const url = new URL(request.url);
   const secure = url.protocol === 'https:';
@@ -60,7 +73,7 @@ function exchange(
     host: route?.address ?? url.hostname.replace(/^\[|\]$/g, ''),
     port: route?.port ?? (url.port || (secure ? 443 : 80)),
     path: url.pathname + url.search,
-    agent: secure ? agents['https:'] : agents['http:'],
+    agent: agents?.[secure ? 'https:' : 'http:'] ?? false,
     headers: {
       'Accept-Encoding': 'identity',
       ...request.headers,
@@ -80,7 +93,8 @@ function exchange(
     };
     const fail = (problem: HttpProblem, cause?: unknown) =>
       settle(() => {
-        reject(new HttpError(problem, cause));
+        const reset = (cause as NodeJS.ErrnoException | undefined)?.code === 'ECONNRESET';
+        reject(new HttpError(problem, cause, reset && outgoing.reusedSocket));
         outgoing.destroy();
       });
     const abort = () => fail('aborted');

@@ -73,6 +73,29 @@ test('an answer comes whole or not at all, and a redirect is an answer', async (
   }
 });
 
+test('only what may be heard twice is sent again when a kept connection turns out to be closed', async () => {
+  const heard: (string | undefined)[] = [];
+  const used = new WeakSet<object>();
+  const forgetful = http.createServer((request, response) => {
+    const { socket } = request;
+    heard.push(request.url);
+    if (used.has(socket)) return void socket.resetAndDestroy();
+    used.add(socket);
+    response.end('here');
+  });
+  await new Promise<void>((resolve) => forgetful.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(forgetful.address() as AddressInfo).port}`;
+  const fetch = createFetch();
+  const get = (path: string, repeatable: boolean) => fetch({ url: url + path, timeout: 2000, limit: 1000, repeatable });
+  await get('/first', true);
+  assert.equal((await get('/poll', true)).status, 200);
+  await get('/second', true);
+  await assert.rejects(get('/message', false), HttpError);
+  assert.deepEqual(heard, ['/first', '/poll', '/poll', '/second', '/message']);
+  forgetful.closeAllConnections();
+  forgetful.close();
+});
+
 test('a probe asks the given address under the page’s name, and never reads the page', async () => {
   const target = { address: '127.0.0.1', port: Number(new URL(origin).port) };
   const signal = AbortSignal.timeout(2000);

@@ -6,7 +6,6 @@ import type { PageLink } from './page-link.ts';
 import type { Off, Rect, ShellWindow, WindowEvent, WindowState } from './shell.ts';
 import { type PlaceParts, WindowPlace } from './window-place.ts';
 
-const ZOOM = 'devicePixelRatio / (outerWidth ? Math.round((devicePixelRatio * innerWidth) / outerWidth) || 1 : 1)';
 /** Giving one permission takes the others away: they are always given together. */
 export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
 
@@ -77,12 +76,12 @@ export class ChromiumWindow implements ShellWindow {
   async content(): Promise<Rect> {
     const expression = `((zoom) => ({
       x: screenX + (outerWidth - innerWidth * zoom) / 2, y: screenY + outerHeight - innerHeight * zoom,
-      width: innerWidth * zoom, height: innerHeight * zoom }))(${ZOOM})`;
+      width: innerWidth * zoom, height: innerHeight * zoom }))(${await this.zoom()})`;
     return (await this.#page('Runtime.evaluate', { expression, returnByValue: true })).result.value;
   }
 
   async zoom(): Promise<number> {
-    return (await this.#page('Runtime.evaluate', { expression: ZOOM, returnByValue: true })).result.value;
+    return (await this.#page('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? 1;
   }
 
   async copy(text: string): Promise<void> {

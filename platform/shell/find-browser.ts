@@ -23,6 +23,7 @@ export function findBrowser(): string {
   const named = process.env.TIVORA_BROWSER;
   const candidates = named ? [named] : process.platform === 'win32' ? onWindows() : onPath();
   const found = candidates.find((path) => existsSync(path));
+  if (!found && named) throw UserError.of(`TIVORA_BROWSER names no browser: ${named}`);
   if (!found)
     throw new UserError('Tivora braucht einen installierten Browser. Bitte Chromium, Chrome oder Edge installieren.');
   return found;

@@ -100,6 +100,8 @@ function installShell(config: PreloadConfig): void {
 
   if (page === page.top) {
     const report = () => tell({ kind: 'window', focused: page.document.hasFocus() });
+    // A window that was born in front gets no event for it.
+    page.addEventListener('DOMContentLoaded', report);
     for (const type of ['resize', 'focus', 'blur', 'visibilitychange']) page.addEventListener(type, report);
     // The browser has no event for a window that moves.
     let place = '';

@@ -14,6 +14,8 @@ const NAMES = { normal: 'normal', minimised: 'minimized', maximised: 'maximized'
 const REST = 100;
 const HOLD = 50;
 const LOOK_AGAIN = 20;
+/** Pixels. At 125 or 150 % of scale, sizes come back rounded; some window managers leave out a thin border. */
+const ROUNDING = 2;
 
 export interface PlaceParts {
   readonly devtools: DevTools;
@@ -136,16 +138,17 @@ export class WindowPlace {
   async #settle(now: Rect): Promise<void> {
     const old = this.#normal;
     const { minSize, headless } = this.#parts;
-    if (now.width < minSize.width || now.height < minSize.height) {
+    if (now.width < minSize.width - ROUNDING || now.height < minSize.height - ROUNDING) {
       await this.setBounds(now);
       this.#emit('resized');
       return;
     }
-    // Some window managers tell the place without their thin border: taken as a move, windows would creep.
-    const moved = Math.abs(now.x - old.x) > 2 || Math.abs(now.y - old.y) > 2;
-    const resized = now.width !== old.width || (!headless && now.height !== old.height);
+    // Taken as a move, it would let windows creep.
+    const moved = differ(now.x, old.x) || differ(now.y, old.y);
+    const resized = differ(now.width, old.width) || (!headless && differ(now.height, old.height));
     const { x, y } = moved ? now : old;
-    this.#normal = { x, y, width: now.width, height: headless ? old.height : now.height };
+    const { width, height } = resized ? now : old;
+    this.#normal = { x, y, width, height: headless ? old.height : height };
     if (moved) this.#emit('moved');
     if (resized) this.#emit('resized');
     const held = this.#held;
@@ -177,4 +180,5 @@ const rounded = ({ x, y, width, height }: Rect): Rect => ({
   width: Math.round(width),
   height: Math.round(height),
 });
+const differ = (a: number, b: number) => Math.abs(a - b) > ROUNDING;
 const isSame = (a: Rect, b: Rect) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;

@@ -11,7 +11,7 @@ import type { Secrets } from './system.ts';
  * The key is looked up at the first use: a start must not wait for a locked keyring.
  * Only who seals may make one: a reader that comes too early must not put a new key in another's place.
  */
-export function keySecrets(findKey: (make: boolean) => Uint8Array | undefined): Secrets {
+export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Uint8Array | undefined): Secrets {
   let key: Uint8Array | undefined;
   let asked = false;
   const ownKey = () => {
@@ -24,6 +24,7 @@ export function keySecrets(findKey: (make: boolean) => Uint8Array | undefined): 
     throw new Error('There is no secret storage');
   };
   return {
+    kept,
     available: () => ownKey() !== undefined,
     seal: (plain) => seal(need(ownKey()), plain),
     unseal(sealed) {
@@ -34,8 +35,8 @@ export function keySecrets(findKey: (make: boolean) => Uint8Array | undefined): 
 }
 
 /** For starts without a desktop, and for what must also be readable where there is no keyring. */
-export const fileSecrets = (dataDir: string): Secrets =>
-  keySecrets((make) => {
+export const fileSecrets = (dataDir: string, kept: Secrets['kept'] = 'headless'): Secrets =>
+  keySecrets(kept, (make) => {
     const file = join(dataDir, 'secret.key');
     try {
       return readRegularFile(file, KEY_LENGTH);
@@ -49,15 +50,33 @@ export const fileSecrets = (dataDir: string): Secrets =>
   });
 
 interface Keyring {
-  Entry: new (service: string, name: string) => { getPassword(): string | null; setPassword(value: string): void };
+  Entry: new (
+    service: string,
+    name: string,
+    options: { readonly linux: { readonly store: 'secret-service' } },
+  ) => { getPassword(): string | null; setPassword(value: string): void };
+}
+
+/** The service alone. Without it, the package would take the kernel's memory, which is gone at every restart. */
+function keyringEntry() {
+  const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as Keyring;
+  return new Entry('Tivora', 'settings', { linux: { store: 'secret-service' } });
+}
+
+export function hasKeyring(): boolean {
+  try {
+    keyringEntry();
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The keyring keeps only the key: it is slow, and made for short texts. */
 export const keyringSecrets = (): Secrets =>
-  keySecrets((make) => {
+  keySecrets('system', (make) => {
     try {
-      const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as Keyring;
-      const entry = new Entry('Tivora', 'settings');
+      const entry = keyringEntry();
       const known = Buffer.from(entry.getPassword() ?? '', 'base64');
       if (known.length === KEY_LENGTH) return known;
       if (!make) return undefined;
@@ -68,3 +87,51 @@ export const keyringSecrets = (): Secrets =>
       return undefined;
     }
   });
+
+/**
+ * The keyring of the desktop; where there is none, the key file. A profile stays with what it began with: a keyring
+ * that is away for once must not lead to a second key, nor one that comes later make the first unreadable.
+ */
+export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = keyringSecrets()): Secrets {
+  const note = join(dataDir, 'secret.place');
+  const storages = { keyring, file: fileSecrets(dataDir, 'file') };
+  let chosen: Secrets | undefined;
+  /** Something lies here that only a keyring can have sealed. */
+  let sealedElsewhere = false;
+
+  const known = () => noted(note) ?? (present() ? 'keyring' : undefined);
+  const choose = (): Secrets => {
+    if (chosen) return chosen;
+    const place = known() ?? (sealedElsewhere ? 'keyring' : 'file');
+    if (!sealedElsewhere) writeFileSafely(note, place);
+    chosen = storages[place];
+    return chosen;
+  };
+  return {
+    get kept() {
+      return choose().kept;
+    },
+    available: () => choose().available(),
+    seal: (plain) => choose().seal(plain),
+    // To read is no choice yet: a start without a desktop may have sealed it.
+    unseal(sealed) {
+      const place = known();
+      if (place) return storages[place].unseal(sealed);
+      try {
+        return storages.file.unseal(sealed);
+      } catch (error) {
+        sealedElsewhere = true;
+        throw error;
+      }
+    },
+  };
+}
+
+function noted(file: string): 'keyring' | 'file' | undefined {
+  try {
+    return Buffer.from(readRegularFile(file, 16)).toString() === 'file' ? 'file' : 'keyring';
+  } catch (error) {
+    if (error instanceof ReadError && error.problem === 'missing') return undefined;
+    throw error;
+  }
+}

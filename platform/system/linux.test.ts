@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
@@ -15,7 +16,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { until } from '../../tests/waiting.ts';
-import { fileSecrets, keySecrets } from './key-secrets.ts';
+import { desktopSecrets, fileSecrets, keySecrets } from './key-secrets.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
 import { outsideAddress } from './outside-address.ts';
 import { createResume } from './resume.ts';
@@ -79,10 +80,36 @@ test('secrets open only with their own key, and unchanged', () => {
   const changed = Uint8Array.from(sealed);
   changed[20] = (changed[20] ?? 0) ^ 1;
   assert.throws(() => secrets.unseal(changed));
-  assert.throws(() => keySecrets(() => new Uint8Array(32)).unseal(sealed));
-  const none = keySecrets(() => undefined);
+  assert.throws(() => keySecrets('file', () => new Uint8Array(32)).unseal(sealed));
+  const none = keySecrets('system', () => undefined);
   assert.equal(none.available(), false);
   assert.throws(() => none.seal('x'));
+});
+
+test('a profile keeps its secrets where it began: in the keyring, or without one in a file', () => {
+  const key = randomBytes(32);
+  const open = (dataDir: string, hasKeyring: boolean) =>
+    desktopSecrets(
+      dataDir,
+      () => hasKeyring,
+      keySecrets('system', () => (hasKeyring ? key : undefined)),
+    );
+  const [without, withOne] = [mkdtempSync(join(folder, 'profile-')), mkdtempSync(join(folder, 'profile-'))];
+  const inFile = open(without, false).seal('geheim');
+  const later = open(without, true);
+  assert.deepEqual(
+    [later.kept, later.unseal(inFile)],
+    ['file', 'geheim'],
+    'a keyring that comes later changes nothing',
+  );
+
+  const inKeyring = open(withOne, true).seal('geheim');
+  assert.equal(open(withOne, false).available(), false, 'no second key while the keyring is away');
+  rmSync(join(withOne, 'secret.place'));
+  const old = open(withOne, false);
+  assert.throws(() => old.unseal(inKeyring));
+  assert.equal(old.available(), false, 'nor where only what lies there tells of a keyring');
+  assert.equal(open(withOne, true).unseal(inKeyring), 'geheim');
 });
 
 test('the desktop’s keyring keeps the key from one start to the next', { skip }, (t) => {

@@ -1,4 +1,4 @@
-import { fileSecrets } from './key-secrets.ts';
+import { desktopSecrets, fileSecrets } from './key-secrets.ts';
 import { linuxSystem } from './linux.ts';
 import type { System } from './system.ts';
 
@@ -8,6 +8,10 @@ export async function openSystem(): Promise<System> {
   const { windowsSystem } = await import('./windows.ts');
   return windowsSystem();
 }
+
+/** With the secret storage of this profile. Windows has one for all. */
+export const withDesktop = (system: System, dataDir: string): System =>
+  system.platform === 'linux' ? { ...system, secrets: desktopSecrets(dataDir) } : system;
 
 export const withoutDesktop = (system: System, dataDir: string): System => ({
   ...system,

@@ -43,6 +43,11 @@ export interface Tray {
 
 /** Seals texts so that only this user, on this machine, reads them again. */
 export interface Secrets {
+  /**
+   * Where the key is: with the system, which guards it, or in a file of the profile. That file is a headless start's
+   * own storage, and all there is on a desktop without a keyring.
+   */
+  readonly kept: 'system' | 'headless' | 'file';
   available(): boolean;
   seal(plain: string): Uint8Array;
   /** Throws for anything that this user's storage did not seal. */

@@ -20,7 +20,7 @@ const KEY =
 const nothing = () => {
   throw new Error('There is no secret storage');
 };
-const noStorage = { available: () => false, seal: nothing, unseal: nothing };
+const noStorage = { kept: 'system', available: () => false, seal: nothing, unseal: nothing } as const;
 
 function profileWith(pairingToken: string, more = ''): string {
   const profile = mkdtempSync(join(tmpdir(), 'host-'));

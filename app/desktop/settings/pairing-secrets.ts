@@ -9,6 +9,7 @@ import type { Secrets } from '../../../platform/system/system.ts';
 export function pairingSecrets(dataDir: string, storage: Secrets): Secrets {
   const own = fileSecrets(dataDir);
   return {
+    kept: own.kept,
     available: () => true,
     seal: (plain) => (storage.available() ? storage : own).seal(plain),
     unseal(sealed) {

@@ -15,6 +15,7 @@ import { settingsState } from './settings-state.ts';
 import { windowBounds } from './window-bounds.ts';
 
 const secrets: Secrets = {
+  kept: 'system',
   available: () => true,
   seal: (plain) => Buffer.from(`sealed ${plain}`),
   unseal(sealed) {

@@ -43,10 +43,11 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
   const language = { preferred: (): string | undefined => undefined };
   const t = nativeTranslator(() => resolveLanguage(language.preferred(), systemLanguage));
   const isQuitting = () => shutdown.quitting;
+  const failure = { reason: '' };
   const ask = async () => {
     log('startup-recovery');
     const { restoreInterface } = bundles;
-    await recover({ showBox, t, args: options.args, restoreInterface, relaunch, exit });
+    await recover({ showBox, t, args: options.args, ...failure, restoreInterface, relaunch, exit });
   };
   const readiness = createReadiness({ isQuitting, recover: ask });
   shutdown.add('timers', readiness.stop);
@@ -64,7 +65,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
     },
   });
   world.onFailure(failures);
-  return { log, shutdown, bundles, language, t, readiness };
+  return { log, shutdown, bundles, language, t, readiness, failure };
 }
 export type Prepared = ReturnType<typeof prepare>;
 
@@ -77,7 +78,8 @@ export async function start(given: StartGiven, world: World = realWorld): Promis
   } catch (error) {
     // Whoever ends the app while it starts takes away what the start waits for.
     if (prepared.shutdown.quitting) return;
-    console.error(error instanceof UserError ? prepared.t.any(error.message) : error);
+    if (error instanceof UserError) prepared.failure.reason = prepared.t.any(error.message);
+    console.error(prepared.failure.reason || error);
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
     given.onSecondStart((args) => {

@@ -20,6 +20,8 @@ export interface RecoveryParts {
   readonly showBox: ShowBox;
   readonly t: Translator;
   readonly args: readonly string[];
+  /** What is the matter, where that is known. */
+  readonly reason?: string;
   /** Whether the next start shows another interface than this one. */
   restoreInterface?(): boolean;
   relaunch(args: readonly string[]): void;
@@ -28,7 +30,7 @@ export interface RecoveryParts {
 }
 
 export async function recover(parts: RecoveryParts): Promise<RecoveryOutcome> {
-  const { showBox, t, args, relaunch, exit } = parts;
+  const { showBox, t, args, reason, relaunch, exit } = parts;
   const end = <Outcome extends RecoveryOutcome>(outcome: Outcome, next?: readonly string[]): Outcome => {
     if (next) relaunch(next);
     exit(next ? 0 : 1);
@@ -36,7 +38,7 @@ export async function recover(parts: RecoveryParts): Promise<RecoveryOutcome> {
   };
   const choice = await showBox({
     title: t('Tivora · Start wiederherstellen'),
-    text: t('Tivora konnte die Oberfläche nicht vollständig starten.'),
+    text: reason || t('Tivora konnte die Oberfläche nicht vollständig starten.'),
     detail: t(
       'Deine Profile bleiben erhalten. Versuche den Start erneut oder verwende die mitgelieferte Reparaturhilfe. Dafür ist kein zusätzlicher Download nötig. Eine Profilübernahme erfolgt nur nach deiner ausdrücklichen Auswahl.',
     ),

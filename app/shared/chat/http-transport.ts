@@ -25,6 +25,8 @@ export type Post = (request: {
   readonly timeout: number;
   readonly limit: number;
   readonly signal: AbortSignalLike;
+  /** Heard twice it does no harm. A message would stand there twice. */
+  readonly repeatable: boolean;
 }) => Promise<PostReply>;
 
 /** What every host's abort signal has. */
@@ -136,6 +138,7 @@ export class HttpTransport extends EventEmitter {
         timeout,
         limit: REPLY_LIMIT,
         signal,
+        repeatable: body.action === 'poll',
       });
     } catch (error) {
       throw new TransportError(this.#host.isTooBig(error) ? 'Serverantwort zu groß.' : UNREACHABLE);

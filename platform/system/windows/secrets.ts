@@ -29,6 +29,7 @@ function convert(name: string, call: typeof protect, bytes: Uint8Array): Buffer 
 }
 
 export const windowsSecrets: Secrets = {
+  kept: 'system',
   available: () => true,
   seal: (plain) => convert('CryptProtectData', protect, Buffer.from(plain, 'utf8')),
   unseal: (sealed) => convert('CryptUnprotectData', unprotect, sealed).toString('utf8'),
