@@ -121,23 +121,25 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
     [true, false],
   );
 
-  // As many tabs as a browser may report stand there at once. The best of three counts: other tests run beside this one.
-  const times: number[] = [];
+  // As many tabs as a browser may report stand there at once. A few tell how quick this machine is at the moment.
+  const times: Record<number, number[]> = { 5: [], 500: [] };
   for (const topic of ['schuhe', 'socken', 'jacken']) {
-    const url = (id: number) => `https://shop.example/${topic}/${id}`;
-    const many = Array.from({ length: 500 }, (_, id) => ({ id, url: url(id), title: `${topic} ${id}` }));
-    const drawn = page.waitForFunction(() => document.querySelectorAll('#rooms [data-tab]').length === 500);
-    const started = performance.now();
-    browser.report(many);
-    await drawn;
-    times.push(Math.round(performance.now() - started));
-    assert.equal((await rooms()).length, 500);
-    browser.report([SHOES]);
-    await page.waitForSelector('[data-tab="499"]', { state: 'detached' });
-    // Reports that follow each other closely wait a little, on purpose.
-    await page.waitForTimeout(400);
+    for (const count of [5, 500]) {
+      const url = (id: number) => `https://shop.example/${topic}/${id}`;
+      const many = Array.from({ length: count }, (_, id) => ({ id, url: url(id), title: `${topic} ${id}` }));
+      const drawn = page.waitForFunction((n) => document.querySelectorAll('#rooms [data-tab]').length === n, count);
+      const started = performance.now();
+      browser.report(many);
+      await drawn;
+      times[count]?.push(Math.round(performance.now() - started));
+      assert.equal((await rooms()).length, count);
+      browser.report([SHOES]);
+      await page.waitForSelector(`[data-tab="${count - 1}"]`, { state: 'detached' });
+      // Reports that follow each other closely wait a little, on purpose.
+      await page.waitForTimeout(400);
+    }
   }
-  t.diagnostic(`500 tabs stood in the sidebar after ${times.join(', ')} ms`);
-  // Without graphics and beside other tests it takes longer than for anybody who waits for it.
-  assert.ok(Math.min(...times) < 600);
+  const [few = 0, all = 0] = [5, 500].map((count) => Math.min(...(times[count] ?? [])));
+  t.diagnostic(`5 tabs stood in the sidebar after ${few} ms, 500 after ${all} ms`);
+  assert.ok(all < Math.max(600, 25 * few));
 });

@@ -1,8 +1,9 @@
 // Puts the main process into one file, `build/app/main.js`: reading its 200 modules takes longer than all else that
 // the app does before its window is there. `app/desktop/main.ts` starts as well, only later.
-import { readFileSync, rmSync } from 'node:fs';
-import { relative, resolve } from 'node:path';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join, relative, resolve } from 'node:path';
 import { build, type Plugin } from 'esbuild';
+import { licencesOf } from './licences.ts';
 
 /** Pictures, workers and the like stay beside their modules, and are found there. */
 const places = (target: string): Plugin => ({
@@ -25,7 +26,7 @@ const places = (target: string): Plugin => ({
 
 export async function buildApp(target = 'build/app'): Promise<string> {
   rmSync(target, { recursive: true, force: true });
-  await build({
+  const { metafile } = await build({
     entryPoints: ['app/desktop/main.ts'],
     outdir: target,
     bundle: true,
@@ -41,7 +42,9 @@ export async function buildApp(target = 'build/app'): Promise<string> {
       js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
     },
     plugins: [places(resolve(target))],
+    metafile: true,
     logLevel: 'warning',
   });
+  writeFileSync(join(target, 'licences.txt'), licencesOf(metafile));
   return `${target}/main.js`;
 }

@@ -5,6 +5,7 @@ import { build } from 'esbuild';
 import { LANGUAGES, type Language, TEXT_KEYS, textIn } from '../app/extensions/i18n.ts';
 import { manifestFor } from '../app/extensions/manifest.ts';
 import { BRIDGE_PORT } from '../app/shared/build-settings.ts';
+import { licencesOf } from './licences.ts';
 
 const SOURCE = 'app/extensions';
 const PLATFORMS = ['chromium', 'firefox'] as const;
@@ -15,7 +16,7 @@ export async function buildExtension(target = 'build/extensions', bridgePort = B
   rmSync(target, { recursive: true, force: true });
   const [first, ...others] = PLATFORMS.map((platform) => join(target, platform));
   if (!first) return target;
-  await build({
+  const { metafile } = await build({
     entryPoints: {
       background: join(SOURCE, 'background.ts'),
       protocol: join(SOURCE, 'protocol.page.ts'),
@@ -33,8 +34,10 @@ export async function buildExtension(target = 'build/extensions', bridgePort = B
     assetNames: '[name]',
     loader: { '.woff2': 'file' },
     define: { BRIDGE: JSON.stringify(bridge) },
+    metafile: true,
     logLevel: 'warning',
   });
+  writeFileSync(join(first, 'licences.txt'), licencesOf(metafile));
   for (const language of LANGUAGES) {
     const folder = join(first, '_locales', language);
     mkdirSync(folder, { recursive: true });

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { test } from 'node:test';
@@ -14,6 +14,8 @@ test('every file that the build makes may travel in an interface bundle', async 
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'));
   assert.ok(files.includes('desktop/ui/index.html'));
+  const licences = readFileSync(join(folder, 'desktop/ui/vendor/licences.txt'), 'utf8');
+  assert.match(licences, /SIL OPEN FONT LICENSE[\s\S]*lit-html/i);
   assert.deepEqual(
     files.filter((file) => !rendererPath(file)),
     [],

@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { buildExtension } from './build-extension.ts';
+import { licencesOf } from './licences.ts';
 
 const SOURCE = 'app/desktop/ui';
 const KIT = 'app/shared/page/kit';
@@ -12,7 +13,7 @@ const PAGES = ['index'];
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');
   rmSync(target, { recursive: true, force: true });
-  await build({
+  const { metafile } = await build({
     entryPoints: PAGES.flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
     inject: ['app/extensions/older-browsers.ts'],
     outdir: folder,
@@ -26,9 +27,11 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
     chunkNames: 'chunks/[name]-[hash]',
     assetNames: 'assets/[name]-[hash]',
     loader: { '.woff2': 'file', '.svg': 'file' },
+    metafile: true,
     logLevel: 'warning',
   });
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(join(folder, 'vendor'), { recursive: true });
+  writeFileSync(join(folder, 'vendor/licences.txt'), licencesOf(metafile));
   const drawings = ['icons', 'scenes']
     .map((name) => readFileSync(join(KIT, `${name}.svg`), 'utf8'))
     .map((svg) => svg.replace('<svg ', '<svg class="sprite" aria-hidden="true" '))

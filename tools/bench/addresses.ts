@@ -22,13 +22,15 @@ const FRAGMENTS = ['', '', '', '#abschnitt-3'];
 
 const pick = (list: readonly string[], index: number) => list[index % list.length] ?? '';
 
-const addresses = Array.from(
-  { length: 20_000 },
-  (_, i) =>
-    `https://${pick(HOSTS, i).replace('*', `${i}`)}${pick(PATHS, i >> 2)}${i}${pick(QUERIES, i >> 4)}${pick(FRAGMENTS, i >> 6)}`,
-);
+let used = 0;
+/** Never one that was judged before: what a cache remembers is not measured. */
+const newAddresses = () =>
+  Array.from({ length: 20_000 }, () => {
+    const i = used++;
+    return `https://${pick(HOSTS, i).replace('*', `${i}`)}${pick(PATHS, i >> 2)}${i}${pick(QUERIES, i >> 4)}${pick(FRAGMENTS, i >> 6)}`;
+  });
 
-function perSecond(judge: (address: string) => unknown): number {
+function perSecond(addresses: readonly string[], judge: (address: string) => unknown): number {
   const start = performance.now();
   for (const address of addresses) judge(address);
   return addresses.length / ((performance.now() - start) / 1000);
@@ -38,8 +40,9 @@ export async function run(): Promise<BenchResult[]> {
   const ours: number[] = [];
   const peer: number[] = [];
   for (let round = 0; round < 15; round++) {
-    ours.push(perSecond(classifyURL));
-    peer.push(perSecond((address) => [...new URL(address).searchParams]));
+    const addresses = newAddresses();
+    ours.push(perSecond(addresses, classifyURL));
+    peer.push(perSecond(addresses, (address) => [...new URL(address).searchParams]));
   }
   const [a, b] = [median(ours), median(peer)];
   return [{ name: 'Addresses judged', ours: a, peer: b, unit: '/s', higherIsBetter: true, ratio: a / b }];

@@ -1,9 +1,14 @@
-// A safe save of the settings against a bare write with the same flush.
-import { closeSync, fsyncSync, mkdtempSync, openSync, rmSync, writeFileSync } from 'node:fs';
+// A safe save of the settings against the usual package for it, which flushes and renames as well.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { write } from '../../app/desktop/settings/settings-store.ts';
 import { type BenchResult, median } from './result.ts';
+
+/** It has no types. */
+type Write = (file: string, text: string) => void;
+const { sync: writeFileAtomic } = createRequire(import.meta.url)('write-file-atomic') as { readonly sync: Write };
 
 const ROUNDS = 200;
 /** As many pages as somebody gathers in a year. */
@@ -22,16 +27,11 @@ export async function run(): Promise<BenchResult[]> {
     save();
     return performance.now() - started;
   };
-  const bare = () => {
-    const file = openSync(join(folder, 'bare.json'), 'w');
-    writeFileSync(file, JSON.stringify(SETTINGS));
-    fsyncSync(file);
-    closeSync(file);
-  };
+  const atomic = () => writeFileAtomic(join(folder, 'atomic.json'), JSON.stringify(SETTINGS));
   const [ours, peer]: [number[], number[]] = [[], []];
   for (let round = 0; round < ROUNDS; round++) {
     ours.push(time(() => write(join(folder, 'settings.json'), SETTINGS)));
-    peer.push(time(bare));
+    peer.push(time(atomic));
   }
   rmSync(folder, { recursive: true });
   const [mine, theirs] = [median(ours), median(peer)];
