@@ -47,7 +47,7 @@ function connectionLine({ accountSessionExpired, local, connected, connectionTex
       : connected
         ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
         : [t('Verbindung wird hergestellt …'), false];
-  return html`<span id="connection" class="state" role="status" title=${tAny(connectionText)}
+  return html`<span id="connection" class="state" role="status" title=${paused ? text : tAny(connectionText)}
     ><span class="dot ${on ? 'on' : ''}"></span><span class="cut">${text}</span></span>`;
 }
 
