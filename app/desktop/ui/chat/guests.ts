@@ -24,6 +24,12 @@ export interface Guests {
 const peerOf = ({ guestId, accountId, sender }: ChatMessage): string =>
   guestId ?? (accountId ? `u:${accountId}` : `g:${sender}`);
 
+/** Without a name one is "Gast": the servers keep it in German. */
+function shownName(given: string): string {
+  const name = cleanName(given, NAME_LENGTH);
+  return name && name !== 'Gast' ? name : t('Gast');
+}
+
 export function createGuests(changed: () => void): Guests {
   const own = createOwnWords();
   const blocked = createBlockList(changed);
@@ -109,8 +115,7 @@ export function createGuests(changed: () => void): Guests {
       writer(message) {
         const { accountId, guestState } = message;
         const peer = peerOf(message);
-        const name =
-          guestState === 'inactive' ? t('Inaktiver Gast') : cleanName(message.name, NAME_LENGTH) || t('Gast');
+        const name = guestState === 'inactive' ? t('Inaktiver Gast') : shownName(message.name);
         return {
           id: `${peer} ${name}`,
           name,
