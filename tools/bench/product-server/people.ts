@@ -75,11 +75,13 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
 
   await Promise.all(
     all.map(async (next, index) => {
-      const began = performance.now() + ((index + first / people) * EVERY.write) / people;
+      // They come one after another, and are evenly spread from then on.
+      const late = ((index + first / people / 5) / people) * 5 * EVERY.write;
+      const began = performance.now() + late;
       const due = { poll: began + EVERY.poll, write: began };
       for (;;) {
         const what = due.write <= due.poll ? 'write' : 'poll';
-        if (due[what] > began + (warmUp + seconds) * 1000) break;
+        if (due[what] > began - late + (warmUp + seconds) * 1000) break;
         await sleep(Math.max(0, due[what] - performance.now()));
         if (what === 'poll') await next('poll');
         else
