@@ -7,7 +7,7 @@ import { appState } from '../state.ts';
 import { identityOf } from './own-words.ts';
 
 const REFRESH = 7000;
-/** Until the first list is there, nobody is read: a blocked person would show for a moment. Not longer than this. */
+/** While the first list is asked for, nobody is read: a blocked person would show for a moment. Not longer than this. */
 const PATIENCE = 1000;
 
 export interface BlockList {
@@ -84,7 +84,7 @@ export function createBlockList(changed: () => void): BlockList {
     get revision() {
       return revision;
     },
-    has: (peer) => !known || blocked.has(peer),
+    has: (peer) => (asking && !known) || blocked.has(peer),
     async block(peer, value) {
       await contact({ operation: 'block', peer, value });
       const next = new Set(blocked);
