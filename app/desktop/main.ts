@@ -1,11 +1,12 @@
 // The main process: finds its profile, makes sure that it is alone, and starts.
+import { readHostMapping } from '../../platform/network/host-mapping.ts';
 import { createBox } from '../../platform/shell/box.ts';
 import { findBrowser } from '../../platform/shell/find-browser.ts';
+import { type Browser, launchBrowser } from '../../platform/shell/launch.ts';
 import { openSystem, withDesktop, withoutDesktop } from '../../platform/system/open-system.ts';
 import { relaunch } from '../../platform/system/relaunch.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
-import { start } from './startup/start.ts';
 import { startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
 
@@ -19,6 +20,17 @@ const showBox = createBox(options.headless);
 async function giveUp(title: string, text: string, detail = ''): Promise<never> {
   await showBox({ title, text, detail, buttons: [t('Schließen')] });
   process.exit(1);
+}
+
+/** It takes longer to come up than the whole app to be read. */
+function launchEarly(dataDir: string): Browser | undefined {
+  const { headless, hidden, debuggingPort } = options;
+  try {
+    return launchBrowser({ dataDir, headless, withWindow: !hidden, debuggingPort, mapping: readHostMapping() });
+  } catch {
+    // The start tries again, and knows how to tell what is the matter.
+    return undefined;
+  }
 }
 
 try {
@@ -56,5 +68,7 @@ else if (profile.kind === 'repair') {
     receive = react;
     early.splice(0).forEach(react);
   };
-  await start({ options, system, systemLanguage, dataDir, preview, showBox, onSecondStart });
+  const browser = launchEarly(dataDir);
+  const { start } = await import('./startup/start.ts');
+  await start({ options, system, systemLanguage, dataDir, preview, showBox, browser, onSecondStart });
 }

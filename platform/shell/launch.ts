@@ -5,18 +5,19 @@ import type { Readable, Writable } from 'node:stream';
 import { UserError } from '../../app/shared/user-error.ts';
 import type { HostMapping } from '../network/host-mapping.ts';
 import { connectDevTools, type DevTools } from './devtools-pipe.ts';
+import { findBrowser } from './find-browser.ts';
 
 export interface LaunchOptions {
-  readonly browser: string;
   readonly dataDir: string;
-  /** The browser's own folder. */
-  readonly folder: string;
-  readonly headless: boolean;
+  readonly headless?: boolean;
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
-  /** It comes up with a window, which shows this address. Otherwise it has none at first. */
-  readonly firstPage?: string | undefined;
+  /** It comes up with a window, which shows the empty page. Without a screen there is none. */
+  readonly withWindow?: boolean;
 }
+
+/** What the first window shows until it gets its page. */
+export const EMPTY = 'data:text/html,<title>Tivora</title>';
 
 /** Firms can forbid remote control by policy: the pipe then stays silent for ever. */
 const SILENCE = 20_000;
@@ -54,6 +55,10 @@ const preferX11 = (): string[] => (process.platform === 'linux' && process.env.D
 const windowFlags = (url: string): string[] => [`--app=${url}`, ...(rootFlags().length > 0 ? ['--test-type'] : [])];
 
 export interface Browser {
+  readonly program: string;
+  /** Its own folder. */
+  readonly folder: string;
+  readonly hasWindow: boolean;
   readonly devtools: DevTools;
   readonly process: ChildProcess;
   /** Fails when the browser doesn't come up. It takes orders before that, and obeys once it is there. */
@@ -61,16 +66,19 @@ export interface Browser {
 }
 
 export function launchBrowser(options: LaunchOptions): Browser {
-  const { browser, dataDir, folder, headless, debuggingPort, mapping, firstPage } = options;
+  const { dataDir, headless, debuggingPort, mapping } = options;
+  const program = findBrowser();
+  const folder = join(dataDir, 'browser');
+  const hasWindow = options.withWindow === true && !headless;
   prepareFolder(folder);
   const port = [join(folder, PORT_FILE), join(dataDir, PORT_FILE)] as const;
   for (const stale of port) rmSync(stale, { force: true });
   const child = spawn(
-    browser,
+    program,
     [
       `--user-data-dir=${folder}`,
       '--remote-debugging-pipe',
-      ...(firstPage === undefined ? ['--no-startup-window'] : windowFlags(firstPage)),
+      ...(hasWindow ? windowFlags(EMPTY) : ['--no-startup-window']),
       ...QUIET,
       ...rootFlags(),
       ...(headless ? ['--headless=new'] : preferX11()),
@@ -87,7 +95,8 @@ export function launchBrowser(options: LaunchOptions): Browser {
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});
   if (debuggingPort !== undefined) void tellPort(...port);
-  return { devtools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable), process: child, failed };
+  const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  return { program, folder, hasWindow, devtools, process: child, failed };
 }
 
 /** Tests look for the port's number in the profile folder itself. On a full disk they find none, and the app starts. */

@@ -2,6 +2,7 @@
 // without a screen, and a recording one that tests fire by hand.
 
 import type { HostMapping } from '../network/host-mapping.ts';
+import type { Browser } from './launch.ts';
 
 /** Ends a subscription. */
 export type Off = () => void;
@@ -66,6 +67,8 @@ export interface ShellOptions {
   readonly headless?: boolean;
   /** The first window comes up together with the browser, which is quicker, and shows from the first moment. */
   readonly withWindow?: boolean;
+  /** One that was launched already, with the same options. */
+  readonly browser?: Browser | undefined;
   /** For tests: opens the browser's debugging port; 0 takes a free one. */
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;

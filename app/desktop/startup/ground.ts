@@ -2,6 +2,7 @@
 import { createFetch, type Fetch } from '../../../platform/network/client.ts';
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
+import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -53,11 +54,11 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   const fetch = createFetch(mapping);
 
   let mediaOrigin = '';
-  const openShell = async (withWindow = false) => {
+  const openShell = async (browser?: Browser) => {
     const shell = await world.openShell({
       dataDir,
       headless: options.headless,
-      withWindow,
+      browser,
       debuggingPort: options.debuggingPort,
       mapping,
       identity: install(program, preview !== undefined, system.identities),
@@ -71,8 +72,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     ({ mediaOrigin } = shell);
     return shell;
   };
-  // It takes a quarter of a second to come up: meanwhile everything else is read.
-  let first: Promise<Shell> | undefined = openShell(!options.hidden);
+  // Until it is up, everything else is read.
+  let first: Promise<Shell> | undefined = openShell(given.browser);
   first.catch(() => {});
 
   const connectionFile = program.connection;

@@ -1,6 +1,7 @@
 // The start of the app: what must stand first, then its areas, and the way out when one of them fails.
 import { ensureFolder } from '../../../platform/files/folders.ts';
 import type { ShowBox } from '../../../platform/shell/box.ts';
+import type { Browser } from '../../../platform/shell/launch.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { createInterfaceBundles } from '../updates/interface-bundles.ts';
@@ -24,6 +25,8 @@ export interface StartGiven {
   readonly dataDir: string;
   readonly preview: Preview | undefined;
   readonly showBox: ShowBox;
+  /** The browser that will show the windows, already on its way. */
+  readonly browser?: Browser | undefined;
   /** Says who reacts, from now on, when somebody starts the app again with these arguments. */
   onSecondStart(react: (args: readonly string[]) => void): void;
 }
@@ -80,6 +83,8 @@ export async function start(given: StartGiven, world: World = realWorld): Promis
     if (prepared.shutdown.quitting) return;
     if (error instanceof UserError) prepared.failure.reason = prepared.t.any(error.message);
     console.error(prepared.failure.reason || error);
+    // Beside the way out, its empty window would only puzzle.
+    given.browser?.process.kill();
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
     given.onSecondStart((args) => {

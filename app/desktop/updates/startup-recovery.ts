@@ -38,10 +38,15 @@ export async function recover(parts: RecoveryParts): Promise<RecoveryOutcome> {
   };
   const choice = await showBox({
     title: t('Tivora · Start wiederherstellen'),
-    text: reason || t('Tivora konnte die Oberfläche nicht vollständig starten.'),
-    detail: t(
-      'Deine Profile bleiben erhalten. Versuche den Start erneut oder verwende die mitgelieferte Reparaturhilfe. Dafür ist kein zusätzlicher Download nötig. Eine Profilübernahme erfolgt nur nach deiner ausdrücklichen Auswahl.',
-    ),
+    text: t('Tivora konnte die Oberfläche nicht vollständig starten.'),
+    detail: [
+      reason,
+      t(
+        'Deine Profile bleiben erhalten. Versuche den Start erneut oder verwende die mitgelieferte Reparaturhilfe. Dafür ist kein zusätzlicher Download nötig. Eine Profilübernahme erfolgt nur nach deiner ausdrücklichen Auswahl.',
+      ),
+    ]
+      .filter(Boolean)
+      .join('\n'),
     buttons: [t('Erneut starten'), t('Letzte funktionierende Oberfläche'), t('Profilhilfe öffnen'), t('Schließen')],
   }).catch(() => undefined);
 
