@@ -43,9 +43,15 @@ export function leadByArrows(): void {
 function passBy(stop: HTMLElement): void {
   const others = controlsIn(stop).filter((element) => !element.hasAttribute('tabindex'));
   for (const element of others) element.tabIndex = -1;
-  setTimeout(() => {
+  const arrived = new AbortController();
+  const restore = () => {
+    if (arrived.signal.aborted) return;
+    arrived.abort();
     for (const element of others) element.removeAttribute('tabindex');
-  });
+  };
+  document.addEventListener('focusin', restore, { capture: true, signal: arrived.signal });
+  // Where there is nothing to go to on the page, nobody tells.
+  setTimeout(restore);
 }
 
 function nextTo(from: HTMLElement, stop: HTMLElement, key: string): HTMLElement | undefined {
