@@ -25,6 +25,8 @@ const environment = {
   WINEPREFIX: `${CACHE}/prefix`,
   WINEARCH: 'win64',
   WINEDEBUG: '-all',
+  // In another one, Wine finds no folder with an umlaut in its path.
+  LC_ALL: 'C.UTF-8',
   // No shortcut of a test lands in this desktop's own menu.
   WINEDLLOVERRIDES: 'mscoree,mshtml=;winemenubuilder.exe=d',
   NODE_SKIP_PLATFORM_CHECK: '1',
