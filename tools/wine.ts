@@ -25,7 +25,7 @@ const environment = {
   WINEPREFIX: `${CACHE}/prefix`,
   WINEARCH: 'win64',
   WINEDEBUG: '-all',
-  // In another one, Wine finds no folder with an umlaut in its path.
+  // In the plain one, Wine calls a folder with an umlaut by another name.
   LC_ALL: 'C.UTF-8',
   // No shortcut of a test lands in this desktop's own menu.
   WINEDLLOVERRIDES: 'mscoree,mshtml=;winemenubuilder.exe=d',
