@@ -4,6 +4,7 @@ import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
+import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
@@ -63,6 +64,8 @@ async function boot(): Promise<void> {
     opened(false);
     throw error;
   }
+
+  sayWhatWaited();
 
   await drafts.ready;
   window.dispatchEvent(new Event('tivora-drafts-ready'));

@@ -1,9 +1,12 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
+import { TivoraCountries } from '../../shared/page/kit/country-field.ts';
 import { openHoverMenu } from '../../shared/page/kit/hover-menu.ts';
+import { hideAndClear, install } from '../../shared/page/kit/password-field.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
 import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
+import { openAccount } from './account/account-dialog.ts';
 import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
@@ -33,6 +36,10 @@ publish({
   TivoraBrowserFollow: { isEditing },
   TivoraToast: toast,
   TivoraAccess: { require: requireAccount },
+  TivoraLogin: () => openAccount(),
+  TivoraRegister: () => openAccount('register'),
+  TivoraPasswords: { install, hideAndClear },
+  TivoraCountries,
   TivoraHoverMenu: openHoverMenu,
   TivoraTheme: { update: showTheme, toggle: toggleTheme },
   TivoraTileSizes: { attach: attachTile },

@@ -2,6 +2,7 @@
 // A new file of messages is added here and nowhere else.
 
 import runtime from './messages.json' with { type: 'json' };
+import accountForms from './messages-account-forms.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
 import controls from './messages-controls.json' with { type: 'json' };
 import dialogues from './messages-dialogues.json' with { type: 'json' };
@@ -20,6 +21,7 @@ import surfaces from './messages-surfaces.json' with { type: 'json' };
 import tabControls from './messages-tab-controls.json' with { type: 'json' };
 
 export const sources = {
+  accountForms,
   accountRequests,
   controls,
   dialogues,

@@ -6,6 +6,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { person } from '../../../shared/page/kit/person.ts';
+import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
 import type { Frame } from '../frame/frame.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -86,11 +87,11 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       <button type="button" id="add" class="add" title=${t('Webseite ohne Erweiterung hinzufügen')}
         @click=${openAddWebsite}>${label(t('＋ Webseite manuell hinzufügen'))}</button>
     </section>
-    <button type="button" id="account-open" class="account" hidden>${icon('person', 's')}${accountLabel(state)}</button>
+    <button type="button" id="account-open" class="account" @click=${() => openAccount()}>${icon('person', 's')}${accountLabel(state)}</button>
     <footer class="me">
       <span id="avatar" class="contents">${person(account ? { name } : { name, guest: '' })}</span>
       <div class="grow">
-        <span id="profile-name" class="who cut" dir="auto">${name}</span>
+        <button type="button" id="profile-name" class="who cut" dir="auto" @click=${() => openAccount()}>${name}</button>
         ${connectionLine(state)}
       </div>
       <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}

@@ -1,9 +1,10 @@
 // The top of the window: everything that is open, and the pause.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label, wordsOf } from '../../../shared/page/kit/label.ts';
+import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -43,6 +44,13 @@ function pagesButton({ rooms }: AppState, frame: Frame): TemplateResult {
     ${unread ? html`<span class="unread" aria-hidden="true">${count(unread)}</span>` : ''}</button>`;
 }
 
+function registerButton(): TemplateResult {
+  const text = t('✧ Jetzt registrieren');
+  return html`<button type="button" id="workspace-register" class="btn surface-switch register-action"
+    title=${t('Kostenloses Konto: Beiträge, Bewertungen, Freunde und persönliche Chats')} aria-label=${wordsOf(text)}
+    @click=${() => openAccount('register')}>${label(text)}</button>`;
+}
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -53,7 +61,7 @@ export function toolBar(
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions">${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

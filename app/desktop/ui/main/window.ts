@@ -14,6 +14,7 @@ import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
+import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { trouble } from './notices.ts';
@@ -34,15 +35,15 @@ const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> =
   inbox: `Tivora · ${t('Persönlich & Gruppen')}`,
 });
 
-/** Its button waits for accounts, as the sidebar's does. */
-const guestInvitation = () => html`<section class="empty">
+/** One main button in view: an empty window and a new room have their own. */
+const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
   <h2>${t('Deine Community wartet.')}</h2>
   <p>${t('Melde dich mit deinem Tivora-Konto an. Deine Unterhaltungen und Beiträge sind dann auch auf anderen Geräten verfügbar.')}</p>
-  <button type="button" class="btn soft big" hidden
-    @click=${() => document.getElementById('account-open')?.click()}>${t('Anmelden / Konto erstellen')}</button>
+  <button type="button" class="btn ${messages.length ? 'main' : 'soft'} big"
+    @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
 </section>`;
 
-const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog', 'account-dialog'];
+const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
@@ -74,7 +75,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             <h1>${t('Persönlich & Gruppen')}</h1>
             ${frame.hideButton('right')}
           </header>
-          <div class="conversations">${state.account ? '' : guestInvitation()}</div>
+          <div class="conversations">${state.account ? '' : guestInvitation(state)}</div>
           <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
         </aside>
       </main>
@@ -91,6 +92,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
       <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>
       <dialog id="add-dialog" class="dialog" aria-label=${t('Welche Webseite?')}></dialog>
+      <dialog id="account-dialog" class="dialog" aria-label=${t('Dein Konto')}></dialog>
       ${LATER_DIALOGS.map((id) => html`<dialog id=${id}></dialog>`)}`;
   }
 

@@ -6,8 +6,10 @@ import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
+import { passwordField } from '../../../shared/page/kit/password-field.ts';
 import { sounds } from '../../../shared/page/kit/sounds.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { accountSettings } from '../account/account-settings.ts';
 import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -104,9 +106,14 @@ function connection({ config }: AppState): TemplateResult {
         placeholder=${OFFICIAL_CHAT}></label>
     <p class="note">${t('Tivora ist bereits eingerichtet. Ändere diese Angaben nur, wenn du einen anderen Chatserver verwenden möchtest.')}</p>
     ${check('http-test-input', 'http-test', t('Unverschlüsselte HTTP-Verbindung zulassen'), config.allowInsecure)}
-    <label class="field"><span>${t('Server-Zugangscode')} <small class="muted">${t('optional')}</small></span>
-      <input id="token-input" name="token" class="input" type="password" autocomplete="off"
-        placeholder=${stored ? t('Gespeichert · leer lassen zum Beibehalten') : t('Nur bei geschütztem Server')}></label>
+    ${passwordField({
+      id: 'token-input',
+      name: 'token',
+      label: html`${t('Server-Zugangscode')} <small class="muted">${t('optional')}</small>`,
+      autocomplete: 'off',
+      required: false,
+      placeholder: stored ? t('Gespeichert · leer lassen zum Beibehalten') : t('Nur bei geschütztem Server'),
+    })}
     ${check('clear-token', 'clear-token', t('Gespeicherten Server-Zugangscode entfernen'), false)}`;
 }
 
@@ -131,7 +138,8 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     (tone) =>
       html`<option value=${tone} ?selected=${tone === (config.notificationSound || 'klar')}>${toneName(tone)}</option>`,
   );
-  return html`<div class="two">
+  return html`${accountSettings(opened, form)}
+    <div class="two">
       <label class="field"><span>${t('App-Sprache')}</span>
         <span class="pick wide"><select id="app-language" name="language">${languages}</select>${icon('open', 's')}</span></label>
       <button type="button" id="usage-preferences" hidden></button>

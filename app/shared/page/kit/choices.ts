@@ -10,6 +10,7 @@ export interface Choice<Value extends string> {
   readonly label: unknown;
   /** Small and quiet behind the label, such as a count. */
   readonly note?: unknown;
+  readonly id?: string;
 }
 
 export interface Choices<Value extends string> {
@@ -17,7 +18,8 @@ export interface Choices<Value extends string> {
   /** What is chosen here, for who can't see it. */
   readonly label: string;
   readonly options: readonly Choice<Value>[];
-  readonly chosen: Value;
+  /** Possibly none of them. */
+  readonly chosen: Value | undefined;
   readonly panel?: string;
   choose(value: Value): unknown;
 }
@@ -38,9 +40,10 @@ function move(event: KeyboardEvent): void {
 export function choices<Value extends string>(given: Choices<Value>): TemplateResult {
   const { look, label, options, chosen, panel, choose } = given;
   const tabs = look === 'lines';
-  const option = ({ value, label: words, note }: Choice<Value>) => {
+  const option = ({ value, label: words, note, id }: Choice<Value>) => {
     const on = value === chosen;
-    return html`<button type="button" role=${tabs ? 'tab' : 'radio'} tabindex=${on ? 0 : -1}
+    const first = on || (value === options[0]?.value && !options.some((other) => other.value === chosen));
+    return html`<button type="button" role=${tabs ? 'tab' : 'radio'} id=${id ?? nothing} tabindex=${first ? 0 : -1}
       aria-selected=${tabs ? on : nothing} aria-checked=${tabs ? nothing : on} aria-controls=${panel ?? nothing}
       @click=${() => on || choose(value)}>${words}${note === undefined ? nothing : html` <small>${note}</small>`}</button>`;
   };

@@ -17,7 +17,9 @@ export interface OpenDialog {
 export interface DialogContent {
   /** Small capitals above the heading. */
   readonly above?: string;
-  readonly heading: string;
+  readonly heading: string | (() => string);
+  /** Below the heading, and standing with it. */
+  intro?(): unknown;
   readonly className?: string;
   /** The id of one that the page's markup has. All others leave the page when they close. */
   readonly into?: string;
@@ -32,11 +34,10 @@ const closeButton = (close: () => void): TemplateResult =>
     ${icon('close')}
   </button>`;
 
-export function openDialog({ above, heading, className, into, body, foot, submit }: DialogContent): OpenDialog {
+export function openDialog({ above, heading, intro, className, into, body, foot, submit }: DialogContent): OpenDialog {
   const known = into ? document.getElementById(into) : null;
   const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
-  element.classList.add('dialog', ...(className?.split(' ') ?? []));
-  element.setAttribute('aria-label', heading);
+  element.className = className ? `dialog ${className}` : 'dialog';
   const ended = new AbortController();
   const { signal } = ended;
   // What was typed and not sent is gone with the earlier opening.
@@ -55,9 +56,11 @@ export function openDialog({ above, heading, className, into, body, foot, submit
     },
     redraw() {
       if (signal.aborted) return;
+      const title = typeof heading === 'string' ? heading : heading();
+      element.ariaLabel = title;
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       render(
-        html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${heading}</h2></header>
+        html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${title}</h2>${intro?.() ?? nothing}</header>
           ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close)}`,
         element,
       );

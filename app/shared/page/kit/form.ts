@@ -6,8 +6,9 @@
 // closed, a late refusal comes as a toast.
 //   openConfirm({ heading, text, send: t('Löschen'), submit })   before something is deleted, left or blocked
 import { html, nothing } from 'lit-html';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { type DialogContent, type OpenDialog, openDialog } from './dialog.ts';
+import { type Answer, createSending } from './sending.ts';
 import { statusLine } from './status.ts';
 import { toast } from './toast.ts';
 
@@ -15,9 +16,6 @@ export interface OpenForm extends OpenDialog {
   /** Below the buttons, until the next sending. */
   say(text: string, tone?: 'bad'): void;
 }
-
-type Answer =
-  { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | undefined } | undefined;
 
 export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'submit'> {
   /** The main button. */
@@ -29,77 +27,30 @@ export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   submit(data: FormData, form: OpenForm): Promise<Answer>;
 }
 
-/** What one writes into. */
-const TYPED = ':is(input, textarea):enabled:not([type=checkbox], [type=radio])';
-
-type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
-
-const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
 const entriesOf = (element: Element) => {
   const form = element.querySelector('form');
   return form ? JSON.stringify([...new FormData(form)].map(([name, value]) => [name, String(value)])) : '';
 };
 
-/** The field that needs the user: in sight, with the focus, and marked until it changes. */
-function mark(field: Field | undefined): void {
-  if (!field) return;
-  const fold = field.closest('details');
-  if (fold) fold.open = true;
-  field.ariaInvalid = 'true';
-  field.focus();
-  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
-}
-
-function complaint(field: Field): string {
-  const name = field.labels?.[0]?.querySelector('span')?.textContent?.trim() ?? field.ariaLabel ?? '';
-  return field.validity.valueMissing
-    ? t('Bitte ausfüllen: {field}', { field: name })
-    : t('Bitte prüfen: {field}', { field: name });
-}
-
 export function openForm({ send, danger, fields, more, submit, ...content }: FormContent): OpenForm {
-  let said: { readonly text: string; readonly tone?: 'bad' | undefined } = { text: '' };
-  let busy = false;
-  const say = (text: string, tone?: 'bad') => {
-    said = { text, tone };
-    form.redraw();
-  };
-
-  async function sending(event: SubmitEvent): Promise<void> {
-    event.preventDefault();
-    if (busy) return;
-    const { element } = form;
-    const wrong = fieldsOf(element).find((field) => !field.checkValidity());
-    if (wrong) {
-      say(complaint(wrong), 'bad');
-      return mark(wrong);
-    }
-    busy = true;
-    element.ariaBusy = 'true';
-    say('');
-    const data = new FormData(event.target as HTMLFormElement);
-    const answer = await submit(data, form).catch((error: Error): Answer => ({ ok: false, error: error.message }));
-    busy = false;
-    if (!form.signal.aborted) element.ariaBusy = null;
-    if (!answer || answer.ok) return form.close();
-    const error = tAny(answer.error || t('Bitte erneut versuchen.'));
-    if (form.signal.aborted) return toast(error, { tone: 'bad' });
-    say(error, 'bad');
-    element.querySelector('footer > .status')?.scrollIntoView({ block: 'nearest' });
-    const texts = fieldsOf(element).filter((field) => field.matches(TYPED));
-    mark(answer.field ? texts.find(({ name }) => name === answer.field) : texts.length === 1 ? texts[0] : undefined);
-  }
-
-  const asForm = (dialog: OpenDialog): OpenForm => ({ ...dialog, say });
+  const sending = createSending({
+    element: () => form.element,
+    redraw: () => form.redraw(),
+    send: (data) => submit(data, form),
+    done: () => form.close(),
+    gone: () => form.signal.aborted,
+    late: (error) => toast(error, { tone: 'bad' }),
+  });
+  const asForm = (dialog: OpenDialog): OpenForm => ({ ...dialog, say: sending.say });
   const form = asForm(
     openDialog({
       ...content,
-      submit: sending,
+      submit: sending.submit,
       body: (dialog) => fields(asForm(dialog)),
       foot: (
         dialog,
-      ) => html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${busy || nothing}>${send}</button>
-        ${more?.(asForm(dialog))}${statusLine(said)}`,
+      ) => html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing}>${send}</button>
+        ${more?.(asForm(dialog))}${statusLine(sending.status)}`,
     }),
   );
   const untouched = entriesOf(form.element);

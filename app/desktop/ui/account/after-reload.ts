@@ -1,0 +1,17 @@
+// Who signs in or out gets another profile, and the page loads anew: what was to be said waits here for the new page.
+
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { tAny } from '../i18n/runtime.ts';
+import type { Text } from '../i18n/sources.ts';
+
+const KEY = 'tivora-after-reload';
+
+/** In German: the other profile may have another language. */
+export const sayAfterReload = (text: Text): void => sessionStorage.setItem(KEY, text);
+
+export function sayWhatWaited(): void {
+  const text = sessionStorage.getItem(KEY);
+  if (text === null) return;
+  sessionStorage.removeItem(KEY);
+  toast(tAny(text));
+}

@@ -1,0 +1,28 @@
+// The account's forms ask through the main process, which alone holds the sign-in.
+import type { AskManage, AskSignIn } from '../../../shared/page/account/asking.ts';
+import type { Reply } from '../../../shared/requests.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+
+/** What is refused fails, with a text for the user. */
+export async function done<Data>(reply: Promise<Reply<Data>>): Promise<{ readonly ok: true } & Data> {
+  const answer = await reply;
+  if (answer.ok) return answer;
+  const { error, status } = answer;
+  throw UserError.of(tAny(error || t('Bitte erneut versuchen.')), status === undefined ? {} : { status });
+}
+
+export const askSignIn: AskSignIn = (action, fields) =>
+  done(request('sign-in', { ...fields, action } as never)) as Promise<never>;
+
+/** One after the other: the main process refuses what comes while it is busy. */
+let last: Promise<unknown> = Promise.resolve();
+export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const mine = last.then(work, work);
+  last = mine;
+  return mine;
+}
+
+export const askManage: AskManage = (action, fields) =>
+  inTurn(() => done(request('manage-account', { ...fields, action } as never))) as Promise<never>;

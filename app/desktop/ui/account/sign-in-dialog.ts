@@ -1,0 +1,97 @@
+// The account dialogue of a guest: the shared sign-in form, and the password that may be kept on this computer.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { SavedLogin } from '../../../shared/account/account-requests.ts';
+import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
+import { headingOf, type Mode } from '../../../shared/page/account/sign-in-place.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { sayAfterReload } from './after-reload.ts';
+import { askSignIn, done } from './asking.ts';
+
+export interface SignInWishes {
+  readonly mode: Mode;
+  readonly saved: SavedLogin | undefined;
+  /** The last sign-in has ended. */
+  readonly expired: boolean;
+  readonly email?: string | undefined;
+}
+
+export function openSignIn({ mode, saved, expired, email }: SignInWishes): void {
+  const element = document.getElementById('account-dialog') as HTMLDialogElement;
+  let dialog: OpenDialog | undefined;
+
+  const form = createSignInForm(
+    {
+      element: () => element,
+      redraw: () => dialog?.redraw(),
+      quickest: () => (saved?.email ? savedButton(saved.email) : nothing),
+      async ask(action, fields) {
+        const remember = element.querySelector<HTMLInputElement>('#account-remember');
+        const own = action === 'login' ? { rememberPassword: remember?.checked === true } : {};
+        const answer = await askSignIn(action, { ...fields, ...own });
+        // Whoever closes the dialogue meanwhile is signed in all the same.
+        if ('credentialSaved' in answer) welcome(answer.credentialSaved as boolean);
+        return answer;
+      },
+      signedIn: () => dialog?.close(),
+    },
+    mode,
+  );
+
+  const savedButton = (address: string) =>
+    html`<button type="button" id="account-saved-login" class="btn line big" @click=${useSaved}>${icon('key', 's')}
+      <span class="cut">${t('Mit gespeichertem Passwort anmelden · {email}', { email: address })}</span></button>`;
+  const useSaved = () =>
+    form.enter(async () => {
+      const answer = await done(request('use-saved-login'));
+      if ('credentialSaved' in answer) welcome(false);
+      return answer;
+    });
+
+  const intro = () =>
+    expired && form.place.mode === 'login'
+      ? t('Deine Anmeldung ist abgelaufen. Melde dich erneut an.')
+      : t('Im Webseiten-Chat bist du auch als Gast dabei. Mit einem Konto kannst du im Second Layer mitgestalten.');
+
+  dialog = openDialog({
+    into: 'account-dialog',
+    className: 'sign-in',
+    above: t('DEIN TIVORA-KONTO'),
+    heading: () => headingOf(form.place),
+    intro: () => html`<p id="account-intro" class="intro">${intro()}</p>`,
+    submit: form.submit,
+    body: () => html`${form.fields()} ${rememberBox(form.place, saved?.available === true)}`,
+    foot: ({ close }) => html`${form.buttons()}
+      <button type="button" class="btn quiet out" @click=${close}>${t('Als Gast fortfahren')}</button>
+      ${statusLine(form.status)}
+      <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
+  });
+  dialog.signal.addEventListener('abort', form.close);
+  const address = element.querySelector<HTMLInputElement>('#account-email');
+  if (email && address) address.value = email;
+}
+
+const welcome = (credentialSaved: boolean) =>
+  sayAfterReload(
+    credentialSaved ? 'Du bist angemeldet. Dein Passwort wurde sicher gespeichert.' : 'Du bist angemeldet.',
+  );
+
+/** Gone with the password's field, and its tick with it. */
+function rememberBox(
+  { mode, method, step }: ReturnType<typeof createSignInForm>['place'],
+  available: boolean,
+): TemplateResult | typeof nothing {
+  if (mode !== 'login' || step !== 'entry' || method !== 'password') return nothing;
+  return html`<label class="check"><input type="checkbox" id="account-remember" ?disabled=${!available}>
+    <span>${t('Passwort auf diesem Computer sicher speichern')}</span>
+    <span class="note">${
+      available
+        ? t(
+            'Nur nach erfolgreicher Anmeldung und deiner Auswahl: verschlüsselt durch den Passwortspeicher des Betriebssystems. Auf gemeinsam genutzten Computern ausgeschaltet lassen.',
+          )
+        : t('Der sichere Betriebssystemspeicher ist momentan nicht verfügbar.')
+    }</span></label>`;
+}

@@ -1,0 +1,121 @@
+// The account dialogue of who is signed in: who they are, what they can do, and the way out.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { AccountRecord } from '../../../shared/account/account-record.ts';
+import type { SavedLogin } from '../../../shared/account/account-requests.ts';
+import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
+import { deletionForm, passwordForm } from '../../../shared/page/account/security-forms.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { appState, onState } from '../state.ts';
+import { sayAfterReload } from './after-reload.ts';
+import { askManage, done } from './asking.ts';
+import { signOut } from './sign-out.ts';
+
+export interface YourAccountWishes {
+  readonly account: AccountRecord;
+  readonly saved: SavedLogin | undefined;
+  /** The server doesn't know the sign-in any more. */
+  signInAgain(email: string | undefined): void;
+}
+
+export function openYourAccount({ account, saved, signInAgain }: YourAccountWishes): void {
+  const element = document.getElementById('account-dialog') as HTMLDialogElement;
+  let dialog: OpenDialog | undefined;
+  let hasSaved = saved?.saved === true;
+  const redraw = () => dialog?.redraw();
+  const sending = createSending({
+    element: () => element,
+    redraw,
+    meanwhile: t('Bitte warten …'),
+    gone: () => dialog?.signal.aborted === true,
+  });
+  const personal = createPersonalForm({ ask: askManage, redraw });
+
+  const forget = () =>
+    sending.run(async () => {
+      await done(request('forget-saved-login'));
+      hasSaved = false;
+      sending.say(t('Gespeichertes Passwort auf diesem Computer entfernt.'));
+      return { ok: true };
+    });
+  const leave = () =>
+    sending.run(async () => {
+      await signOut();
+      dialog?.close();
+      return { ok: true };
+    });
+  const changePassword = () =>
+    openForm(
+      passwordForm(askManage, () => {
+        hasSaved = false;
+        redraw();
+        toast(t('Dein neues Passwort gilt. Alle anderen Geräte sind abgemeldet.'));
+      }),
+    );
+  const remove = () =>
+    openForm(
+      deletionForm(askManage, account.username, () => {
+        sayAfterReload('Dein Konto ist gelöscht. Du nutzt Tivora jetzt als Gast.');
+        dialog?.close();
+      }),
+    );
+
+  const row = (sign: string, text: string, run: () => unknown, leads = true) =>
+    html`<button type="button" class="go-row" @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon('shut', 's') : nothing}</button>`;
+
+  dialog = openDialog({
+    into: 'account-dialog',
+    className: 'your-account',
+    above: t('DEIN TIVORA-KONTO'),
+    heading: t('Dein Konto'),
+    body: () => html`<div class="doings">
+        ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
+        ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
+      </div>
+      ${who(appState()?.account ?? account, leave)} ${personal()} ${statusLine(sending.status)}`,
+  });
+  onState(redraw, dialog.signal);
+  void refresh(dialog.signal);
+
+  /** Quietly: what is known stands there already. */
+  async function refresh(signal: AbortSignal): Promise<void> {
+    try {
+      await askManage('me', {});
+    } catch (error) {
+      if (signal.aborted) return;
+      if (error instanceof UserError && error.status === 401) {
+        dialog?.close();
+        signInAgain(account.email);
+      } else sending.say((error as Error).message, 'bad');
+    }
+  }
+}
+
+function who({ username, email, session }: AccountRecord, leave: () => unknown): TemplateResult {
+  return html`<section class="who">
+    <p id="account-identity"><b>${username}</b>${email ? ` · ${email}` : nothing}</p>
+    <p class="note">${howLong(session)}</p>
+    <p class="note">${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p>
+    <div class="acts"><button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button></div>
+  </section>`;
+}
+
+function howLong(session: AccountRecord['session']): string {
+  if (session?.preview) {
+    return t('Diese geschützte Vorschau verwendet weiterhin eine zeitlich begrenzte Testanmeldung.');
+  }
+  if (session?.untilLogout === false) {
+    const days = session.lifetimeDays ?? 0;
+    return t('Der Betreiber begrenzt Anmeldungen auf {days} Tage. Du kannst dich jederzeit selbst abmelden.', { days });
+  }
+  return t(
+    'Deine Anmeldung bleibt auch nach dem Schließen von Tivora oder des Browsers bestehen, bis du dich abmeldest. Gelöschte Browserdaten, private Fenster oder eine Sicherheitsabmeldung können eine erneute Anmeldung nötig machen.',
+  );
+}

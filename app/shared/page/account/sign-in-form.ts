@@ -1,0 +1,272 @@
+// The way into an account: by a mailed code or by password, with an authenticator app where there is one; by
+// registering; and with a new password for who forgot theirs.
+//
+//   entry ──code sent──▶ code ──────────┬──▶ signed in
+//     └────password──────────┬──────────┤
+//                            └──▶ authenticator
+//
+// The page that hosts it hands over its way to ask, and draws the parts where they belong:
+//   const form = createSignInForm({ ask, element, redraw, signedIn })
+//   html`<form novalidate @submit=${form.submit}>${form.fields()} <footer>${form.buttons()}</footer></form>`
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import type { AuthenticatorChallenge, CodeSent } from '../../account/account-actions.ts';
+import { CHALLENGE_EXPIRES, isCode, isToken } from '../../account/account-limits.ts';
+import type { SignInDone } from '../../account/account-requests.ts';
+import { hideAndClear } from '../kit/password-field.ts';
+import { type Answer, createSending } from '../kit/sending.ts';
+import type { AskSignIn } from './asking.ts';
+import { personalDataIn } from './personal-fields.ts';
+import { isNewPassword, type Mode, type Place, startOf } from './sign-in-place.ts';
+import { signInButtons, signInFields } from './sign-in-view.ts';
+
+/** After the last digit: nobody is surprised by a form that goes before they look up. */
+const MOMENT = 180;
+const SECOND = 1000;
+
+export interface SignInHost {
+  readonly ask: AskSignIn;
+  /** What the form stands in. */
+  element(): HTMLElement;
+  redraw(): void;
+  signedIn(answer: SignInDone): void;
+  /** Ways in that only this host has, above the others. */
+  quickest?(): unknown;
+}
+
+export type SignInForm = ReturnType<typeof createSignInForm>;
+
+export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
+  let place = startOf(mode);
+  /** Grows with every new beginning; what was asked before belongs to nobody. */
+  let beginning = 0;
+  let requestId = '';
+  let challenge = '';
+  let nextCodeAt = 0;
+  let sentByItself = '';
+  let smsAvailable = false;
+  let closed = false;
+  let ticking: ReturnType<typeof setTimeout> | undefined;
+  let pausing: ReturnType<typeof setTimeout> | undefined;
+
+  const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
+  const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
+  const codeSeats = () => host.element().querySelector<HTMLInputElement>('#account-code');
+
+  function go(change: Partial<Place>): void {
+    place = { ...place, ...change };
+    host.redraw();
+  }
+  function clearSecrets(): void {
+    hideAndClear(host.element());
+    const seats = codeSeats();
+    if (seats) seats.value = '';
+  }
+  /** The server needn't wait for its answer any longer. */
+  function giveUp(unanswered: string): void {
+    if (unanswered) void host.ask('authenticator-cancel', { challenge: unanswered }).catch(() => {});
+  }
+
+  function reset(to: Mode): void {
+    beginning += 1;
+    giveUp(challenge);
+    clearTimeout(ticking);
+    clearTimeout(pausing);
+    requestId = challenge = '';
+    clearSecrets();
+    place = startOf(to);
+    sending.say('');
+  }
+
+  const ask: AskSignIn = async (action, fields) => {
+    const asked = beginning;
+    const answer = await host.ask(action, fields);
+    if (asked === beginning) return answer;
+    if ('authenticatorChallenge' in answer) giveUp(answer.authenticatorChallenge);
+    throw new Error('Too late');
+  };
+
+  /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
+  async function only(work: Promise<void>): Promise<Answer> {
+    const asked = beginning;
+    try {
+      await work;
+    } catch (error) {
+      if (asked === beginning) return { ok: false, error: (error as Error).message, field: fieldOf(error as Error) };
+    }
+    return { ok: true };
+  }
+
+  /** The server's texts don't say which field they mean. */
+  function fieldOf({ message }: Error): string | undefined {
+    if (place.step !== 'entry') return 'code';
+    if (place.mode === 'register') return message.includes('Benutzername') ? 'username' : undefined;
+    return place.method === 'password' ? 'password' : 'email';
+  }
+
+  async function next(data: FormData): Promise<Answer> {
+    if (isNewPassword(place) && data.get('password') !== data.get('passwordConfirmation')) {
+      return { ok: false, error: t('Die Passwörter stimmen nicht überein.'), field: 'passwordConfirmation' };
+    }
+    return only(step(data));
+  }
+
+  async function step(data: FormData): Promise<void> {
+    const text = (name: string) => String(data.get(name) ?? '');
+    const [email, code, password] = [text('email'), text('code'), text('password')];
+    const passwords = { password, passwordConfirmation: text('passwordConfirmation') };
+    if (place.step === 'authenticator') {
+      return enter(await ask('authenticator-login', { challenge, code }));
+    }
+    if (place.step === 'code' && place.mode === 'reset') {
+      const { message } = await ask('password-reset-confirm', { requestId, code, ...passwords });
+      reset('login');
+      go({ method: 'password' });
+      sending.say(tAny(message));
+      input('password')?.focus();
+      return;
+    }
+    if (place.step === 'code') {
+      return enter(await ask('code-login', { requestId, code, ...(place.choosesPassword ? passwords : {}) }));
+    }
+    if (place.mode === 'register') {
+      return sent(
+        await ask('register-code', {
+          profileVersion: 2,
+          email,
+          username: text('username'),
+          ...passwords,
+          profile: personalDataIn(data),
+          accountType: 'private',
+          honeypot: text('website_confirmation'),
+        }),
+      );
+    }
+    if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
+    return sendCode(email);
+  }
+
+  async function sendCode(email: string): Promise<void> {
+    const { mode, method } = place;
+    if (mode === 'reset') return sent(await ask('password-reset-request', { email }));
+    if (mode === 'register') return sent(await ask('code-resend', { email, requestId }));
+    return sent(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }));
+  }
+
+  function sent(reply: CodeSent): void {
+    ({ requestId } = reply);
+    sentByItself = '';
+    nextCodeAt = Date.now() + (Number(reply.retryAfter) || 0) * SECOND;
+    clearSecrets();
+    go({ step: 'code', choosesPassword: false });
+    sending.say(
+      place.mode === 'login' && place.method === 'sms'
+        ? t('Wenn für dieses Konto eine bestätigte Mobilnummer hinterlegt ist, erhältst du einen Code per SMS.')
+        : tAny(reply.message),
+    );
+    codeSeats()?.focus();
+    clearTimeout(ticking);
+    tick();
+  }
+
+  const secondsLeft = () => Math.max(0, Math.ceil((nextCodeAt - Date.now()) / SECOND));
+  function tick(): void {
+    host.redraw();
+    if (secondsLeft()) ticking = setTimeout(tick, SECOND);
+  }
+
+  type Entered = Awaited<ReturnType<typeof host.ask<'code-login'>>>;
+  function enter(answer: Entered): void {
+    if ('needsAuthenticator' in answer) askAuthenticator(answer);
+    else if ('needsPassword' in answer) {
+      go({ choosesPassword: true });
+      sending.say(tAny(answer.message));
+      input('password')?.focus();
+    } else {
+      clearSecrets();
+      host.signedIn(answer);
+    }
+  }
+
+  function askAuthenticator(answer: AuthenticatorChallenge): void {
+    const { authenticatorChallenge, expiresIn } = answer;
+    if (!isToken(authenticatorChallenge) || expiresIn !== CHALLENGE_EXPIRES || 'user' in answer || 'token' in answer) {
+      throw new Error('Die Authenticator-Anfrage konnte nicht geprüft werden.');
+    }
+    clearTimeout(ticking);
+    clearTimeout(pausing);
+    challenge = authenticatorChallenge;
+    clearSecrets();
+    go({ step: 'authenticator', choosesPassword: false });
+    sending.say(t('Öffne deine Authenticator-App und gib den aktuellen Code ein.'));
+    codeSeats()?.focus();
+  }
+
+  /** A mailed code goes by itself once it is whole; one that was refused only by hand. */
+  function typed(): void {
+    clearTimeout(pausing);
+    const whole = () => {
+      const code = codeSeats()?.value ?? '';
+      const waits = place.step === 'code' && place.mode !== 'reset' && !place.choosesPassword && !sending.busy;
+      return waits && isCode(code) && code !== sentByItself ? code : '';
+    };
+    const code = whole();
+    if (!code) return;
+    pausing = setTimeout(() => {
+      if (whole() !== code) return;
+      sentByItself = code;
+      codeSeats()?.form?.requestSubmit();
+    }, MOMENT);
+  }
+
+  const unlessBusy =
+    <Given extends unknown[]>(run: (...given: Given) => void) =>
+    (...given: Given) => {
+      if (!sending.busy) run(...given);
+    };
+  const actions = {
+    typed,
+    choose: unlessBusy((chosen: Mode) => {
+      reset(chosen);
+      input(chosen === 'register' ? 'username' : 'email')?.focus({ preventScroll: true });
+    }),
+    back: unlessBusy(() => {
+      reset(place.mode === 'reset' ? 'login' : place.mode);
+      input('email')?.focus();
+    }),
+    chooseMethod: unlessBusy((method: Place['method']) => {
+      hideAndClear(host.element());
+      go({ method });
+      sending.say('');
+    }),
+    resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
+  };
+  const now = () => ({ place, smsAvailable, busy: sending.busy, secondsLeft: secondsLeft(), quickest: host.quickest });
+
+  async function askForSms(): Promise<void> {
+    ({ smsAvailable } = await host.ask('code-delivery-status', {}));
+    if (smsAvailable && !closed) host.redraw();
+  }
+  void askForSms().catch(() => {});
+
+  return {
+    get place() {
+      return place;
+    },
+    get busy() {
+      return sending.busy;
+    },
+    get status() {
+      return sending.status;
+    },
+    submit: sending.submit,
+    say: sending.say,
+    /** For a way in that the host has itself: its answer may ask for the authenticator. */
+    enter: (work: () => Promise<Entered>) => sending.run(() => only(work().then(enter))),
+    fields: () => signInFields(now(), actions),
+    buttons: () => signInButtons(now(), actions),
+    close() {
+      closed = true;
+      reset('login');
+    },
+  };
+}

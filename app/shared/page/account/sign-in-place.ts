@@ -1,0 +1,48 @@
+// Where somebody stands on their way in, and what their page says there.
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+
+export type Mode = 'login' | 'register' | 'reset';
+export type Method = 'code' | 'sms' | 'password';
+
+export interface Place {
+  readonly mode: Mode;
+  /** How somebody signs in; the first two get a code sent. */
+  readonly method: Method;
+  readonly step: 'entry' | 'code' | 'authenticator';
+  /** The account has none yet: the code goes along with one. */
+  readonly choosesPassword: boolean;
+}
+
+export const startOf = (mode: Mode): Place => ({ mode, method: 'code', step: 'entry', choosesPassword: false });
+
+/** A password is typed here. */
+export const hasPassword = ({ mode, method, step, choosesPassword }: Place): boolean =>
+  choosesPassword ||
+  (mode === 'reset' ? step === 'code' : step === 'entry' && (mode === 'register' || method === 'password'));
+
+/** It is a new one, and typed twice. */
+export const isNewPassword = (place: Place): boolean =>
+  hasPassword(place) && (place.mode !== 'login' || place.choosesPassword);
+
+export function headingOf({ mode, method, step, choosesPassword }: Place): string {
+  if (step === 'authenticator') return t('Anmeldung bestätigen.');
+  if (mode === 'reset') return step === 'entry' ? t('Passwort vergessen?') : t('Lege dein neues Passwort fest.');
+  if (step === 'code') {
+    if (choosesPassword) return t('Dein Passwort festlegen.');
+    return mode === 'login' && method === 'sms' ? t('Schau in deine SMS.') : t('Ein Blick in dein Postfach.');
+  }
+  return mode === 'register' ? t('Dein Platz in der Community.') : t('Willkommen zurück.');
+}
+
+/** Of the main button. */
+export function captionOf({ mode, method, step, choosesPassword }: Place): string {
+  if (step === 'authenticator') return t('Mit Authenticator bestätigen');
+  if (mode === 'reset') return step === 'entry' ? t('Code zum Zurücksetzen senden') : t('Neues Passwort speichern');
+  if (step === 'code') {
+    if (choosesPassword) return t('Passwort festlegen & anmelden');
+    return mode === 'register' ? t('Konto bestätigen & anmelden') : t('Mit Code anmelden');
+  }
+  if (mode === 'register') return t('Konto erstellen & Code senden');
+  if (method === 'password') return t('Mit Passwort anmelden');
+  return method === 'sms' ? t('Anmeldecode per SMS senden') : t('Anmeldecode senden');
+}

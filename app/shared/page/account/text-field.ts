@@ -1,0 +1,31 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+
+export interface TextField {
+  readonly id: string;
+  readonly name: string;
+  readonly label: string;
+  readonly type?: 'text' | 'email' | 'date';
+  readonly autocomplete?: string;
+  readonly className?: string;
+  /** Left out for now: hidden, and not sent. */
+  readonly hidden?: boolean;
+  readonly required?: boolean;
+  readonly readonly?: boolean;
+  readonly autofocus?: boolean;
+  readonly value?: string;
+  readonly maxlength?: number;
+  readonly pattern?: string;
+  /** What is said about a value that doesn't fit. */
+  readonly rule?: string;
+  readonly min?: string;
+  readonly max?: string;
+}
+
+/** The value is where it begins: what is typed stays when the form is drawn anew. */
+export const textField = (field: TextField): TemplateResult =>
+  html`<label class="field ${field.className ?? ''}" ?hidden=${field.hidden}><span>${field.label}</span>
+    <input id=${field.id} name=${field.name} class="input" type=${field.type ?? 'text'} value=${field.value ?? ''}
+      autocomplete=${field.autocomplete ?? 'off'} spellcheck="false" maxlength=${field.maxlength ?? nothing}
+      pattern=${field.pattern ?? nothing} data-rule=${field.rule ?? nothing} min=${field.min ?? nothing}
+      max=${field.max ?? nothing} ?required=${field.required} ?readonly=${field.readonly} ?disabled=${field.hidden}
+      ?autofocus=${field.autofocus}></label>`;

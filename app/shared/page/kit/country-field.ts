@@ -1,0 +1,86 @@
+// All countries and territories in the reader's language. What is kept and sent is always the German name.
+//   countryField({ name: 'country', label: t('Land'), value })
+import { html, render, type TemplateResult } from 'lit-html';
+import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
+import { icon } from './icon.ts';
+
+const CODES =
+  'AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET FI FJ FK FM FO FR GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN IO IQ IR IS IT JE JM JO JP KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY MA MC MD ME MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM PA PE PF PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV SX SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM US UY UZ VA VC VE VG VI VN VU WF WS YE YT ZA ZM ZW';
+
+export interface Country {
+  readonly code: string;
+  /** German: what is kept. */
+  readonly name: string;
+  readonly label: string;
+}
+
+const lists = new Map<string, readonly Country[]>();
+
+export function countries(language: string = locale()): readonly Country[] {
+  const known = lists.get(language);
+  if (known) return known;
+  const namesIn = (wanted: string) => new Intl.DisplayNames(wanted, { type: 'region' });
+  const [german, shown] = [namesIn('de'), namesIn(language)];
+  const list = CODES.split(' ').map((code) => ({
+    code,
+    name: german.of(code) ?? code,
+    label: shown.of(code) ?? code,
+  }));
+  list.sort((a, b) => a.label.localeCompare(b.label, language));
+  lists.set(language, list);
+  return list;
+}
+
+/** A code gives its country's name; anything else stays as it is. */
+export const countryName = (value: string): string =>
+  countries().find(({ code }) => code === value.toUpperCase())?.name ?? value;
+
+function options(value: string): TemplateResult {
+  const name = countryName(value);
+  const list = countries();
+  const own = name && !list.some((country) => country.name === name) ? [{ name, label: name }] : [];
+  return html`<option value="">${t('Land auswählen')}</option>${[...list, ...own].map(
+    (country) => html`<option value=${country.name} ?selected=${country.name === name}>${country.label}</option>`,
+  )}`;
+}
+
+export interface CountryField {
+  readonly name: string;
+  readonly label: string;
+  readonly id?: string;
+  readonly value?: string;
+  readonly className?: string;
+}
+
+export const countryField = ({ name, label, id = name, value = '', className = '' }: CountryField): TemplateResult =>
+  html`<label class="field ${className}"><span>${label}</span><span class="pick wide"><select id=${id} name=${name}
+    autocomplete="country-name">${options(value)}</select>${icon('open', 's')}</span></label>`;
+
+/** For scripts that build their forms themselves. */
+export const TivoraCountries = Object.freeze({
+  create(value = ''): HTMLSelectElement {
+    const select = document.createElement('select');
+    select.autocomplete = 'country-name';
+    render(options(value), select);
+    return select;
+  },
+  set(select: HTMLSelectElement, value = ''): void {
+    const name = countryName(value);
+    if (![...select.options].some((option) => option.value === name)) select.add(new Option(name, name));
+    select.value = name;
+  },
+  enhance(root: ParentNode = document): void {
+    for (const input of root.querySelectorAll<HTMLInputElement>(
+      'input:is([autocomplete="country-name"], [id$="-country"])',
+    )) {
+      const select = TivoraCountries.create(input.value);
+      for (const name of ['id', 'name', 'aria-label']) {
+        const value = input.getAttribute(name);
+        if (value !== null) select.setAttribute(name, value);
+      }
+      select.required = input.required;
+      select.disabled = input.disabled;
+      input.replaceWith(select);
+    }
+  },
+});

@@ -1,0 +1,117 @@
+// What every form does when it is sent: it looks for what is missing, sends once, says how it went, and marks the field
+// that needs the user.
+//   const sending = createSending({ element, redraw, send: (data) => …, done })
+//   html`<form novalidate @submit=${sending.submit}>… ${statusLine(sending.status)}</form>`
+// `run` does the same for a button that isn't the main one.
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import type { Status } from './status.ts';
+
+/** A refusal may name its field; without a word it is "Bitte erneut versuchen.". */
+export type Answer =
+  { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | undefined } | undefined;
+
+export interface SendingParts {
+  /** With all fields in it. */
+  element(): HTMLElement;
+  redraw(): void;
+  send?(data: FormData): Promise<Answer>;
+  /** Nothing was refused. */
+  done?(): void;
+  /** While it sends. */
+  readonly meanwhile?: string;
+  /** Nobody looks at the form any more. */
+  gone?(): boolean;
+  /** Takes a refusal that came after that. */
+  late?(error: string): void;
+}
+
+export interface Sending {
+  readonly busy: boolean;
+  readonly status: Status;
+  say(text: string, tone?: 'bad'): void;
+  submit(event: SubmitEvent): Promise<void>;
+  /** A second one waits for nobody: it is left out. */
+  run(work: () => Promise<Answer>): Promise<void>;
+}
+
+/** What one writes into. */
+const TYPED = ':is(input, textarea):enabled:not([type=checkbox], [type=radio], [readonly])';
+
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
+
+/** The field that needs the user: in sight, with the focus, and marked until it changes. */
+function mark(field: Field | undefined): void {
+  if (!field) return;
+  const fold = field.closest('details');
+  if (fold) fold.open = true;
+  field.ariaInvalid = 'true';
+  field.focus();
+  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
+}
+
+/** A field may say itself what it takes, as `data-rule`. */
+function complaint(field: Field): string {
+  const label = field.labels?.[0];
+  const name = (label?.querySelector('span') ?? label)?.textContent?.trim() ?? field.ariaLabel ?? '';
+  if (field.validity.valueMissing) return t('Bitte ausfüllen: {field}', { field: name });
+  return field.dataset.rule ?? t('Bitte prüfen: {field}', { field: name });
+}
+
+export function createSending(parts: SendingParts): Sending {
+  const { element, redraw, send, done, meanwhile = '' } = parts;
+  let status: Status = { text: '' };
+  let busy = false;
+  const say = (text: string, tone?: 'bad') => {
+    status = { text, tone };
+    redraw();
+  };
+
+  async function run(work: () => Promise<Answer>): Promise<void> {
+    if (busy) return;
+    busy = true;
+    element().ariaBusy = 'true';
+    say(meanwhile);
+    const waiting = status;
+    const answer = await work().catch((error: Error): Answer => ({ ok: false, error: error.message }));
+    busy = false;
+    const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
+    if (parts.gone?.()) return refused === undefined ? undefined : parts.late?.(refused);
+    element().ariaBusy = null;
+    if (refused === undefined) {
+      // What the work has said itself stays.
+      if (status === waiting) say('');
+      else redraw();
+      return done?.();
+    }
+    say(refused, 'bad');
+    element().querySelector('.status.err')?.scrollIntoView({ block: 'nearest' });
+    const texts = fieldsOf(element()).filter((field) => field.matches(TYPED));
+    const named = answer?.field;
+    mark(named ? texts.find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined);
+  }
+
+  return {
+    get busy() {
+      return busy;
+    },
+    get status() {
+      return status;
+    },
+    say,
+    run,
+    async submit(event) {
+      event.preventDefault();
+      if (busy || !send) return;
+      const form = event.target as HTMLFormElement;
+      const wrong = fieldsOf(form).find((field) => !field.checkValidity());
+      if (wrong) {
+        say(complaint(wrong), 'bad');
+        return mark(wrong);
+      }
+      const data = new FormData(form);
+      await run(() => send(data));
+    },
+  };
+}
