@@ -27,6 +27,10 @@ test('one password is kept, for the server that it belongs to', () => {
   ] as const) {
     assert.throws(() => vault.save({ ...login, ...wrong }), problem);
   }
+  // What the key beside it would open is no safe place.
+  const open = createCredentialVault(file, fileSecrets(dataDir, 'file'));
+  assert.deepEqual(open.status(login.server), { ok: true, available: false, saved: false });
+  assert.throws(() => open.save(login), /nicht verfügbar/);
   vault.forget();
   assert.deepEqual(vault.status(login.server), { ok: true, available: true, saved: false });
 });

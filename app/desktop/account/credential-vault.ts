@@ -26,11 +26,13 @@ export interface CredentialVault {
 }
 
 export function createCredentialVault(file: string, secrets: Secrets): CredentialVault {
+  /** A key that lies beside it in a file keeps no password from who reads the folder. */
+  const available = () => secrets.kept !== 'file' && secrets.available();
   const isOther = () => (entryAt(file)?.kind ?? 'file') !== 'file';
 
   function read(server: string): Login | undefined {
     try {
-      if (!secrets.available()) return undefined;
+      if (!available()) return undefined;
       const { schema, encrypted } = recordIn(readRegularFile(file, FILE_LIMIT).toString('utf8')) ?? {};
       if (schema !== 1 || typeof encrypted !== 'string') return undefined;
       const login = recordIn(secrets.unseal(Buffer.from(encrypted, 'base64')));
@@ -44,12 +46,12 @@ export function createCredentialVault(file: string, secrets: Secrets): Credentia
     read,
     status(server) {
       const login = read(server);
-      const available = secrets.available();
-      return login ? { ok: true, available, saved: true, email: login.email } : { ok: true, available, saved: false };
+      const found = login ? { saved: true, email: login.email } : { saved: false };
+      return { ok: true, available: available(), ...found };
     },
     save({ server, email, password }) {
       const login = { server: secureAddress(server), email, password };
-      if (!secrets.available()) {
+      if (!available()) {
         throw new UserError('Der sichere Betriebssystem-Passwortspeicher ist nicht verfügbar.');
       }
       if (!isLogin(login)) throw new UserError('Ungültige Anmeldung.');
