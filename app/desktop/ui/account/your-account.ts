@@ -67,19 +67,21 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       }),
     );
 
+  // A key pressed too fast opens a form at most: the first of all buttons signs out.
   const row = (sign: string, text: string, run: () => unknown, leads = true) =>
-    html`<button type="button" class="go-row" @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon('shut', 's') : nothing}</button>`;
+    html`<button type="button" class="go-row" ?autofocus=${leads} @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon('shut', 's') : nothing}</button>`;
 
   dialog = openDialog({
     into: 'account-dialog',
     className: 'your-account',
     above: t('DEIN TIVORA-KONTO'),
     heading: t('Dein Konto'),
-    body: () => html`<div class="doings">
+    body: () => html`${who(appState()?.account ?? account, leave)}
+      <div class="doings">
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
         ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
       </div>
-      ${who(appState()?.account ?? account, leave)} ${personal()} ${statusLine(sending.status)}`,
+      ${personal()} ${statusLine(sending.status)}`,
   });
   onState(redraw, dialog.signal);
   void refresh(dialog.signal);

@@ -49,10 +49,10 @@ export function nameFields(prefix: Prefix, data: Partial<PersonalData>, classNam
 export function addressFields(prefix: Prefix, data: Partial<PersonalData> = {}): TemplateResult {
   const field = plain(prefix, data);
   return html`${field('street', t('Straße'), 'address-line1', 'w3')}
-    ${field('houseNumber', t('Hausnummer'), 'off')}
-    ${field('addressLine2', t('Adresszusatz'), 'address-line2', 'w2')}
-    ${field('postalCode', t('Postleitzahl'), 'postal-code')}
-    ${field('city', t('Ort'), 'address-level2', 'w3')}
+    ${field('houseNumber', t('Hausnummer'), 'off', 'short')}
+    ${field('addressLine2', t('Adresszusatz'), 'address-line2', 'w2 rest')}
+    ${field('postalCode', t('Postleitzahl'), 'postal-code', 'short')}
+    ${field('city', t('Ort'), 'address-level2', 'w3 rest')}
     ${countryField({ id: `${prefix}country`, name: 'country', label: t('Land'), value: data.country ?? '', className: 'w2' })}`;
 }
 

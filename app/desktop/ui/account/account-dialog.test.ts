@@ -1,0 +1,150 @@
+// The account's dialogue in clumsy hands, in a real page.
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { accessible } from '../../../../tests/pictures.ts';
+import { until } from '../../../../tests/waiting.ts';
+
+const CHALLENGE = 'c'.repeat(64);
+const mira = { id: 'a'.repeat(32), username: 'Mira', email: 'mira@post.example' };
+const sent = { ok: true, requestId: 'b'.repeat(48), expiresIn: 600, retryAfter: 30, message: 'Unterwegs.' };
+const wrong = { ok: false, error: 'Dieser Code stimmt nicht oder gilt nicht mehr.' };
+const challenge = { ok: true, needsAuthenticator: true, authenticatorChallenge: CHALLENGE, expiresIn: 300 };
+
+let alone: AlonePage;
+/** What the server says to each action; a function is asked anew. */
+let replies: Record<string, unknown>;
+before(async () => {
+  alone = await openPage();
+});
+after(() => alone.close());
+beforeEach(async () => {
+  replies = { 'code-request': sent, 'code-login': wrong, me: { ok: true, user: mira } };
+  const answer = ({ action }: { action: string }) => {
+    const reply = replies[action] ?? { ok: true };
+    return typeof reply === 'function' ? reply() : reply;
+  };
+  alone.asked.length = 0;
+  Object.assign(alone.answers, {
+    'sign-in': answer,
+    'manage-account': answer,
+    'saved-login': () => ({ ok: true, available: true, saved: false }),
+  });
+  await alone.push(someState());
+});
+
+const actions = () =>
+  alone.asked
+    .map(([name, value]) => (value as { action?: string } | undefined)?.action ?? name)
+    .filter((name) => name !== 'code-delivery-status' && name !== 'saved-login');
+const asked = (name: string) => alone.asked.filter(([, value]) => (value as { action?: string })?.action === name);
+const heading = (text: string) => alone.page.locator('#account-dialog h2', { hasText: text }).waitFor();
+const status = (text: string) => alone.page.locator('#account-dialog .status', { hasText: text }).waitFor();
+const close = () => alone.page.keyboard.press('Escape');
+
+async function signIn(method: 'code' | 'password'): Promise<void> {
+  const { page } = alone;
+  await page.click('#account-open');
+  await page.click(`#account-method-${method}`);
+  await page.fill('#account-email', mira.email);
+  if (method === 'password') await page.fill('#account-password', 'Mira mag Tee');
+  await page.dblclick('#account-submit');
+}
+
+test('a code goes by itself, but a wrong one only once; a new one has to wait', async () => {
+  const { page } = alone;
+  await signIn('code');
+  await heading('Ein Blick in dein Postfach.');
+  assert.equal(await page.isDisabled('#account-resend'), true);
+  await page.keyboard.type('12345');
+  await page.keyboard.type('6');
+  await status(wrong.error);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('6');
+  await new Promise((done) => setTimeout(done, 400));
+  assert.deepEqual(actions(), ['code-request', 'code-login']);
+  await page.keyboard.press('Enter');
+  await until(() => asked('code-login').length === 2);
+  await accessible(page);
+  await close();
+});
+
+test('who closes the dialogue, or goes back, leaves no question for an authenticator open', async () => {
+  const { page } = alone;
+  const late = Promise.withResolvers<unknown>();
+  replies.login = () => late.promise;
+  await signIn('password');
+  await until(() => asked('login').length === 1);
+  // A tab does nothing while it runs.
+  await page.click('#account-register-tab');
+  await heading('Willkommen zurück.');
+  await close();
+  late.resolve(challenge);
+  await until(() => asked('authenticator-cancel').length === 1);
+
+  replies.login = challenge;
+  await signIn('password');
+  await heading('Anmeldung bestätigen.');
+  await page.click('#account-register-tab');
+  await heading('Dein Platz in der Community.');
+  await until(() => asked('authenticator-cancel').length === 2);
+  assert.equal(asked('login').length, 2);
+  await accessible(page);
+  await close();
+});
+
+test('a password that is shown is emptied too, and hidden again', async () => {
+  const { page } = alone;
+  await page.click('#account-open');
+  await page.click('#account-method-password');
+  await page.fill('#account-password', 'Mira mag Tee');
+  await page.click('.password-toggle:visible');
+  assert.equal(await page.getAttribute('#account-password', 'type'), 'text');
+  await page.click('#account-method-code');
+  await page.click('#account-method-password');
+  const field = page.locator('#account-password');
+  assert.deepEqual([await field.inputValue(), await field.getAttribute('type')], ['', 'password']);
+  await close();
+});
+
+test('what was typed for a registration is still there after a look at the mail', async () => {
+  const { page } = alone;
+  replies['register-code'] = sent;
+  await page.click('#workspace-register');
+  const typed = { username: 'Mira', email: mira.email, 'reg-firstName': 'Mira', 'reg-lastName': 'Wolff' };
+  for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
+  await page.fill('#account-reg-birthDate', '1990-05-23');
+  await page.selectOption('#account-reg-country', { label: 'Österreich' });
+  await page.fill('#account-password', 'Mira mag Tee');
+  await page.fill('#account-confirm-password', 'Mira mag Kaffee');
+  await page.keyboard.press('Enter');
+  await status('Die Passwörter stimmen nicht überein.');
+  assert.equal(asked('register-code').length, 0);
+  await page.fill('#account-confirm-password', 'Mira mag Tee');
+  await page.keyboard.press('Enter');
+  await heading('Ein Blick in dein Postfach.');
+  const [, registration] = asked('register-code')[0] ?? [];
+  assert.equal((registration as { profile: { country: string } }).profile.country, 'Österreich');
+  await page.click('#account-back');
+  assert.equal(await page.inputValue('#account-reg-firstName'), 'Mira');
+  assert.equal(await page.inputValue('#account-password'), '');
+  await close();
+});
+
+test('signing out twice asks once, and a sign-in that the server has forgotten leads back in', async () => {
+  const { page } = alone;
+  await alone.push(someState({ account: mira }));
+  alone.answers['sign-out'] = () =>
+    new Promise((done) => setTimeout(done, 200, { ok: true, revocationPending: false }));
+  await page.click('#account-open');
+  await page.dblclick('#account-logout');
+  await page.waitForSelector('#account-dialog:not([open])', { state: 'attached' });
+  assert.equal(actions().filter((name) => name === 'sign-out').length, 1);
+
+  replies.me = { ok: false, error: 'Bitte anmelden.', status: 401 };
+  await page.click('#account-open');
+  await heading('Willkommen zurück.');
+  assert.equal(await page.inputValue('#account-email'), mira.email);
+  await page.locator('#account-intro', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
+  await close();
+});
