@@ -1,0 +1,66 @@
+// What a view asks for and keeps current. One request at a time; an answer that comes late, or for somebody who has
+// gone, draws nothing; a failure keeps what stood there.
+//   const posts = live({ load: () => ask('list', …), owner: () => `${account}|${layer}`, draw: show, signal })
+//   await posts.refresh()
+
+export interface Live {
+  /** Tells whether something was drawn. During a request, everybody who asks waits for one more after it. */
+  refresh(): Promise<boolean>;
+  /** A timer passes over its turn while this is true. */
+  readonly busy: boolean;
+}
+
+export interface LiveParts<Value> {
+  load(): Promise<Value>;
+  /** For whom, and of what. When it changes, what was asked before is forgotten. */
+  owner(): unknown;
+  draw(value: Value): void;
+  failed?(error: unknown): void;
+  /** The end of the view. */
+  readonly signal?: AbortSignal;
+}
+
+interface Asked {
+  readonly owner: unknown;
+  done: Promise<boolean>;
+  again?: Promise<boolean>;
+}
+
+export function live<Value>({ load, owner, draw, failed, signal }: LiveParts<Value>): Live {
+  let running: Asked | undefined;
+
+  async function answer(asked: Asked): Promise<boolean> {
+    const result = await load().then(
+      (value) => ({ value }),
+      (error: unknown) => ({ error }),
+    );
+    const wanted = running === asked && owner() === asked.owner && !signal?.aborted;
+    if (running === asked) running = undefined;
+    if (!wanted) return false;
+    if ('value' in result) draw(result.value);
+    else failed?.(result.error);
+    return 'value' in result;
+  }
+
+  function start(): Promise<boolean> {
+    const asked: Asked = { owner: owner(), done: Promise.resolve(false) };
+    running = asked;
+    asked.done = answer(asked);
+    return asked.done;
+  }
+
+  function refresh(): Promise<boolean> {
+    if (signal?.aborted) return Promise.resolve(false);
+    if (!running || running.owner !== owner()) return start();
+    // What is under way may have been answered before the change that somebody asks about.
+    running.again ??= running.done.then(refresh);
+    return running.again;
+  }
+
+  return {
+    refresh,
+    get busy() {
+      return running !== undefined && running.owner === owner();
+    },
+  };
+}
