@@ -4,6 +4,7 @@ import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
+import { openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
@@ -66,6 +67,7 @@ async function boot(): Promise<void> {
   }
 
   sayWhatWaited();
+  openAccountAgain();
 
   await drafts.ready;
   window.dispatchEvent(new Event('tivora-drafts-ready'));

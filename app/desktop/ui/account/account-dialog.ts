@@ -6,16 +6,19 @@ import { appState } from '../state.ts';
 import { openSignIn } from './sign-in-dialog.ts';
 import { openYourAccount } from './your-account.ts';
 
+const AGAIN = 'tivora-sign-in-again';
+
+const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement;
 let asking = false;
 
-export async function openAccount(mode: Mode = 'login'): Promise<void> {
-  const dialog = document.getElementById('account-dialog') as HTMLDialogElement;
-  if (asking || dialog.open) return;
+/** An address that is given leads to the sign-in, whatever the last snapshot says. */
+export async function openAccount(mode: Mode = 'login', email?: string): Promise<void> {
+  if (asking || dialog().open) return;
   asking = true;
   // Before it opens: nothing moves under the pointer.
   const saved = await request('saved-login').catch(() => undefined);
   asking = false;
-  show(mode, saved);
+  show(mode, saved, email);
 }
 
 function show(mode: Mode, saved: SavedLogin | undefined, email?: string): void {
@@ -25,4 +28,16 @@ function show(mode: Mode, saved: SavedLogin | undefined, email?: string): void {
   } else {
     openSignIn({ mode, saved, expired: expired || email !== undefined, email });
   }
+}
+
+/** When a sign-in ends by itself, the page loads anew: whoever was just here goes on where they were. */
+export function openAccountAgain(): void {
+  const email = sessionStorage.getItem(AGAIN);
+  sessionStorage.removeItem(AGAIN);
+  if (email !== null && appState()?.accountSessionExpired) void openAccount('login', email);
+  window.addEventListener('pagehide', () => {
+    if (!dialog().open) return;
+    const typed = dialog().querySelector<HTMLInputElement>('#account-email')?.value;
+    sessionStorage.setItem(AGAIN, typed ?? appState()?.account?.email ?? '');
+  });
 }

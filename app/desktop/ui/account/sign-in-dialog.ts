@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
-import { headingOf, type Mode } from '../../../shared/page/account/sign-in-place.ts';
+import { headingOf, type Mode, type Place } from '../../../shared/page/account/sign-in-place.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -65,7 +65,7 @@ export function openSignIn({ mode, saved, expired, email }: SignInWishes): void 
     submit: form.submit,
     body: () => html`${form.fields()} ${rememberBox(form.place, saved?.available === true)}`,
     foot: ({ close }) => html`${form.buttons()}
-      <button type="button" class="btn quiet out" @click=${close}>${t('Als Gast fortfahren')}</button>
+      <button type="button" class="btn quiet out" ?hidden=${isDetour(form.place)} @click=${close}>${t('Als Gast fortfahren')}</button>
       ${statusLine(form.status)}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
   });
@@ -79,11 +79,11 @@ const welcome = (credentialSaved: boolean) =>
     credentialSaved ? 'Du bist angemeldet. Dein Passwort wurde sicher gespeichert.' : 'Du bist angemeldet.',
   );
 
+/** From there one goes back first. */
+const isDetour = ({ mode, step }: Place) => step === 'authenticator' || mode === 'reset';
+
 /** Gone with the password's field, and its tick with it. */
-function rememberBox(
-  { mode, method, step }: ReturnType<typeof createSignInForm>['place'],
-  available: boolean,
-): TemplateResult | typeof nothing {
+function rememberBox({ mode, method, step }: Place, available: boolean): TemplateResult | typeof nothing {
   if (mode !== 'login' || step !== 'entry' || method !== 'password') return nothing;
   return html`<label class="check"><input type="checkbox" id="account-remember" ?disabled=${!available}>
     <span>${t('Passwort auf diesem Computer sicher speichern')}</span>

@@ -3,11 +3,13 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { card } from '../kit/card.ts';
 import { choices } from '../kit/choices.ts';
 import { codeField } from '../kit/code-field.ts';
+import { countryField } from '../kit/country-field.ts';
 import { openConfirm, openForm } from '../kit/form.ts';
 import { icon } from '../kit/icon.ts';
 import { nameCard } from '../kit/name-card.ts';
 import { menuRows, openMenu } from '../kit/options-menu.ts';
 import { createPagedList } from '../kit/paged-list.ts';
+import { passwordField } from '../kit/password-field.ts';
 import { crew, person } from '../kit/person.ts';
 import { measureScrollbar } from '../kit/scrollbar.ts';
 import { starField, stars } from '../kit/stars.ts';
@@ -127,6 +129,9 @@ const PARTS: Readonly<Record<string, () => TemplateResult>> = {
   Felder: () => html`<label class="field"><span>Dein Anzeigename</span><input class="input" value="Mira Wolff"></label>
     <label class="field"><span>Falsch</span><input class="input" aria-invalid="true" value="hoehenweg"></label>
     <label class="field"><span>Gesperrt</span><input class="input" disabled value="mira.w"></label>
+    <label class="field"><span>Fest</span><input class="input" readonly value="Wolff"></label>
+    ${passwordField({ name: 'password', label: 'Passwort', autocomplete: 'off' })}
+    ${countryField({ name: 'country', label: 'Land', value: 'Deutschland' })}
     <label class="field"><span>Auswahl</span><span class="pick wide"><select><option>Neueste zuerst</option></select>${icon('open', 's')}</span></label>
     <div class="row"><label class="check"><input type="checkbox" checked><span>An</span></label>
       <label class="check"><input type="checkbox"><span>Aus</span></label>
