@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { openAccount } from './account-dialog.ts';
 import { signOut } from './sign-out.ts';
 
@@ -14,7 +14,7 @@ export function accountSettings(state: AppState, form: OpenForm): TemplateResult
   };
   const leave = async () => {
     form.say(t('Bitte warten …'));
-    await signOut().then(form.close, (error: Error) => form.say(error.message, 'bad'));
+    await signOut().then(form.close, (error: Error) => form.say(tAny(error.message), 'bad'));
   };
   return html`<div class="acts">
     <button type="button" id="settings-account" class="btn line" @click=${open}>${

@@ -3,14 +3,13 @@ import type { AskManage, AskSignIn } from '../../../shared/page/account/asking.t
 import type { Reply } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 
-/** What is refused fails, with a text for the user. */
+/** What is refused fails, with a German text for the user. */
 export async function done<Data>(reply: Promise<Reply<Data>>): Promise<{ readonly ok: true } & Data> {
   const answer = await reply;
   if (answer.ok) return answer;
   const { error, status } = answer;
-  throw UserError.of(tAny(error || t('Bitte erneut versuchen.')), status === undefined ? {} : { status });
+  throw UserError.of(error || 'Bitte erneut versuchen.', status === undefined ? {} : { status });
 }
 
 export const askSignIn: AskSignIn = (action, fields) =>

@@ -4,6 +4,7 @@ import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
 import { headingOf, type Mode, type Place } from '../../../shared/page/account/sign-in-place.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
@@ -69,6 +70,7 @@ export function openSignIn({ mode, saved, expired, email }: SignInWishes): void 
       ${statusLine(form.status)}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
   });
+  keepTyped(dialog);
   dialog.signal.addEventListener('abort', form.close);
   const address = element.querySelector<HTMLInputElement>('#account-email');
   if (email && address) address.value = email;

@@ -2,7 +2,7 @@ import { request } from '../bridge.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { done, inTurn } from './asking.ts';
 
-/** Fails with a text for the user. */
+/** Fails with a German text for the user. */
 export async function signOut(): Promise<void> {
   const { revocationPending } = await inTurn(() => done(request('sign-out')));
   sayAfterReload(

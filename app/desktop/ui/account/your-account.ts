@@ -5,14 +5,14 @@ import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
 import { deletionForm, passwordForm } from '../../../shared/page/account/security-forms.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
+import { keepTyped, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askManage, done } from './asking.ts';
@@ -83,11 +83,14 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       </div>
       ${personal()} ${statusLine(sending.status)}`,
   });
+  keepTyped(dialog);
   onState(redraw, dialog.signal);
   void refresh(dialog.signal);
 
-  /** Quietly: what is known stands there already. */
+  /** Quietly: what is known stands there already. Without a connection nobody waits for it before they sign out. */
   async function refresh(signal: AbortSignal): Promise<void> {
+    const { connected, paused } = appState() ?? {};
+    if (!connected && !paused) return;
     try {
       await askManage('me', {});
     } catch (error) {
@@ -95,7 +98,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       if (error instanceof UserError && error.status === 401) {
         dialog?.close();
         signInAgain(account.email);
-      } else sending.say((error as Error).message, 'bad');
+      } else sending.say(tAny((error as Error).message), 'bad');
     }
   }
 }

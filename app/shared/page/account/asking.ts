@@ -3,7 +3,7 @@ import type { Asked, ManageAction, ManageAnswer, SignInAction, SignInAnswer } fr
 
 type FieldsOf<Name extends SignInAction | ManageAction> = Omit<Asked<Name>, 'action'>;
 
-/** What is refused fails, with a text for the user. */
+/** What is refused fails, with a German text for the user. */
 export type AskSignIn = <Name extends SignInAction>(
   action: Name,
   fields: FieldsOf<Name>,

@@ -1,6 +1,6 @@
 // "Persönliche Angaben": they are asked for when somebody opens them, and forgotten when they close them.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { PersonalData } from '../../account/account-record.ts';
 import { icon } from '../kit/icon.ts';
 import { createSending } from '../kit/sending.ts';
@@ -26,7 +26,7 @@ export function createPersonalForm({ ask, redraw }: PersonalFormHost): () => Tem
     redraw();
     try {
       const { profile } = await ask('profile-read', {});
-      if (!profile) throw new Error(t('Die persönlichen Angaben konnten nicht geladen werden.'));
+      if (!profile) throw new Error('Die persönlichen Angaben konnten nicht geladen werden.');
       mine.data = profile;
     } catch (error) {
       mine.problem = (error as Error).message;
@@ -53,7 +53,7 @@ export function createPersonalForm({ ask, redraw }: PersonalFormHost): () => Tem
   }
 
   const content = ({ data, problem }: NonNullable<typeof opening>) => {
-    if (problem !== undefined) return failed(problem, load);
+    if (problem !== undefined) return failed(tAny(problem), load);
     if (!data) return loading();
     return html`<form id=${ID} class="personal-data" novalidate @submit=${sending.submit}>
       ${birthField('account-profile-', data.birthDate)} ${nameFields('account-profile-', data, 'w2', true)}

@@ -10,18 +10,15 @@
 //   html`<form novalidate @submit=${form.submit}>${form.fields()} <footer>${form.buttons()}</footer></form>`
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AuthenticatorChallenge, CodeSent } from '../../account/account-actions.ts';
-import { CHALLENGE_EXPIRES, isCode, isToken } from '../../account/account-limits.ts';
+import { CHALLENGE_EXPIRES, isToken } from '../../account/account-limits.ts';
 import type { SignInDone } from '../../account/account-requests.ts';
 import { hideAndClear } from '../kit/password-field.ts';
 import { type Answer, createSending } from '../kit/sending.ts';
 import type { AskSignIn } from './asking.ts';
+import { createCountdown, sendWhenWhole } from './code-pace.ts';
 import { personalDataIn } from './personal-fields.ts';
 import { isNewPassword, type Mode, type Place, startOf } from './sign-in-place.ts';
 import { signInButtons, signInFields } from './sign-in-view.ts';
-
-/** After the last digit: nobody is surprised by a form that goes before they look up. */
-const MOMENT = 180;
-const SECOND = 1000;
 
 export interface SignInHost {
   readonly ask: AskSignIn;
@@ -33,24 +30,26 @@ export interface SignInHost {
   quickest?(): unknown;
 }
 
-export type SignInForm = ReturnType<typeof createSignInForm>;
-
 export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
   let place = startOf(mode);
   /** Grows with every new beginning; what was asked before belongs to nobody. */
   let beginning = 0;
   let requestId = '';
   let challenge = '';
-  let nextCodeAt = 0;
-  let sentByItself = '';
   let smsAvailable = false;
   let closed = false;
-  let ticking: ReturnType<typeof setTimeout> | undefined;
-  let pausing: ReturnType<typeof setTimeout> | undefined;
-
   const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
   const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
   const codeSeats = () => host.element().querySelector<HTMLInputElement>('#account-code');
+  const untilNext = createCountdown(host.redraw);
+  const wholeCode = sendWhenWhole(
+    codeSeats,
+    () => place.step === 'code' && place.mode !== 'reset' && !place.choosesPassword && !sending.busy,
+  );
+  const stopClocks = () => {
+    untilNext.stop();
+    wholeCode.stop();
+  };
 
   function go(change: Partial<Place>): void {
     place = { ...place, ...change };
@@ -69,21 +68,22 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
   function reset(to: Mode): void {
     beginning += 1;
     giveUp(challenge);
-    clearTimeout(ticking);
-    clearTimeout(pausing);
+    stopClocks();
     requestId = challenge = '';
     clearSecrets();
     place = startOf(to);
     sending.say('');
   }
 
-  const ask: AskSignIn = async (action, fields) => {
+  /** What comes after a new beginning goes no further. */
+  async function inTime<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
     const asked = beginning;
-    const answer = await host.ask(action, fields);
+    const answer = await coming;
     if (asked === beginning) return answer;
-    if ('authenticatorChallenge' in answer) giveUp(answer.authenticatorChallenge);
+    if ('authenticatorChallenge' in answer) giveUp(String(answer.authenticatorChallenge));
     throw new Error('Too late');
-  };
+  }
+  const ask: AskSignIn = (action, fields) => inTime(host.ask(action, fields));
 
   /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
   async function only(work: Promise<void>): Promise<Answer> {
@@ -96,11 +96,11 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     return { ok: true };
   }
 
-  /** The server's texts don't say which field they mean. */
+  /** The server's texts don't say which field they mean, but they name it. */
   function fieldOf({ message }: Error): string | undefined {
-    if (place.step !== 'entry') return 'code';
-    if (place.mode === 'register') return message.includes('Benutzername') ? 'username' : undefined;
-    return place.method === 'password' ? 'password' : 'email';
+    if (place.step !== 'entry') return message.includes('Code') ? 'code' : undefined;
+    if (message.includes('Benutzername')) return 'username';
+    return message.includes('Passwort') ? 'password' : undefined;
   }
 
   async function next(data: FormData): Promise<Answer> {
@@ -154,8 +154,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
 
   function sent(reply: CodeSent): void {
     ({ requestId } = reply);
-    sentByItself = '';
-    nextCodeAt = Date.now() + (Number(reply.retryAfter) || 0) * SECOND;
+    wholeCode.renew();
     clearSecrets();
     go({ step: 'code', choosesPassword: false });
     sending.say(
@@ -164,14 +163,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
         : tAny(reply.message),
     );
     codeSeats()?.focus();
-    clearTimeout(ticking);
-    tick();
-  }
-
-  const secondsLeft = () => Math.max(0, Math.ceil((nextCodeAt - Date.now()) / SECOND));
-  function tick(): void {
-    host.redraw();
-    if (secondsLeft()) ticking = setTimeout(tick, SECOND);
+    untilNext.start(Number(reply.retryAfter) || 0);
   }
 
   type Entered = Awaited<ReturnType<typeof host.ask<'code-login'>>>;
@@ -192,30 +184,12 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     if (!isToken(authenticatorChallenge) || expiresIn !== CHALLENGE_EXPIRES || 'user' in answer || 'token' in answer) {
       throw new Error('Die Authenticator-Anfrage konnte nicht geprüft werden.');
     }
-    clearTimeout(ticking);
-    clearTimeout(pausing);
+    stopClocks();
     challenge = authenticatorChallenge;
     clearSecrets();
     go({ step: 'authenticator', choosesPassword: false });
     sending.say(t('Öffne deine Authenticator-App und gib den aktuellen Code ein.'));
     codeSeats()?.focus();
-  }
-
-  /** A mailed code goes by itself once it is whole; one that was refused only by hand. */
-  function typed(): void {
-    clearTimeout(pausing);
-    const whole = () => {
-      const code = codeSeats()?.value ?? '';
-      const waits = place.step === 'code' && place.mode !== 'reset' && !place.choosesPassword && !sending.busy;
-      return waits && isCode(code) && code !== sentByItself ? code : '';
-    };
-    const code = whole();
-    if (!code) return;
-    pausing = setTimeout(() => {
-      if (whole() !== code) return;
-      sentByItself = code;
-      codeSeats()?.form?.requestSubmit();
-    }, MOMENT);
   }
 
   const unlessBusy =
@@ -224,10 +198,11 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
       if (!sending.busy) run(...given);
     };
   const actions = {
-    typed,
-    choose: unlessBusy((chosen: Mode) => {
-      reset(chosen);
-      input(chosen === 'register' ? 'username' : 'email')?.focus({ preventScroll: true });
+    typed: wholeCode.typed,
+    choose: unlessBusy(reset),
+    forgot: unlessBusy(() => {
+      reset('reset');
+      input('email')?.focus();
     }),
     back: unlessBusy(() => {
       reset(place.mode === 'reset' ? 'login' : place.mode);
@@ -240,7 +215,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     }),
     resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
   };
-  const now = () => ({ place, smsAvailable, busy: sending.busy, secondsLeft: secondsLeft(), quickest: host.quickest });
+  const now = () => ({ place, smsAvailable, busy: sending.busy, secondsLeft: untilNext.left, quickest: host.quickest });
 
   async function askForSms(): Promise<void> {
     ({ smsAvailable } = await host.ask('code-delivery-status', {}));
@@ -252,16 +227,12 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     get place() {
       return place;
     },
-    get busy() {
-      return sending.busy;
-    },
     get status() {
       return sending.status;
     },
     submit: sending.submit,
-    say: sending.say,
     /** For a way in that the host has itself: its answer may ask for the authenticator. */
-    enter: (work: () => Promise<Entered>) => sending.run(() => only(work().then(enter))),
+    enter: (work: () => Promise<Entered>) => sending.run(() => only(inTime(work()).then(enter))),
     fields: () => signInFields(now(), actions),
     buttons: () => signInButtons(now(), actions),
     close() {

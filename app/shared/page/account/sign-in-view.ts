@@ -22,6 +22,7 @@ export interface SignInNow {
 export interface SignInActions {
   choose(mode: Mode): void;
   chooseMethod(method: Method): void;
+  forgot(): void;
   back(): void;
   resend(): unknown;
   /** Something in the code's field. */
@@ -104,7 +105,7 @@ function methods({ place, smsAvailable, quickest }: SignInNow, actions: SignInAc
       choose: actions.chooseMethod,
     })}
     <button type="button" id="account-forgot" class="btn small quiet out"
-      @click=${() => actions.choose('reset')}>${t('Passwort vergessen?')}</button>
+      @click=${actions.forgot}>${t('Passwort vergessen?')}</button>
     ${method === 'sms' ? html`<p class="note">${t('SMS ist für bestätigte Mobilnummern verfügbar.')}</p>` : nothing}
   </div>`;
 }

@@ -53,17 +53,22 @@ export function openForm({ send, danger, fields, more, submit, ...content }: For
         ${more?.(asForm(dialog))}${statusLine(sending.status)}`,
     }),
   );
-  const untouched = entriesOf(form.element);
-  const typed = () => {
-    if (entriesOf(form.element) === untouched) delete form.element.dataset.explicitClose;
-    else form.element.dataset.explicitClose = 'true';
-  };
-  form.element.addEventListener('input', typed, { signal: form.signal });
-  form.signal.addEventListener('abort', () => {
-    delete form.element.dataset.explicitClose;
-    form.element.ariaBusy = null;
-  });
+  keepTyped(form);
   return form;
+}
+
+/** A click beside the dialogue closes it only until something is typed. */
+export function keepTyped({ element, signal }: OpenDialog): void {
+  const untouched = entriesOf(element);
+  const typed = () => {
+    if (entriesOf(element) === untouched) delete element.dataset.explicitClose;
+    else element.dataset.explicitClose = 'true';
+  };
+  element.addEventListener('input', typed, { signal });
+  signal.addEventListener('abort', () => {
+    delete element.dataset.explicitClose;
+    element.ariaBusy = null;
+  });
 }
 
 export interface Question extends Pick<FormContent, 'heading' | 'send' | 'submit'> {
