@@ -2,10 +2,12 @@
 import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
 import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
 import { createEmbeddedLayers } from '../app/desktop/layers/embedded-layers.ts';
+import { createCommunityWindow } from '../app/desktop/layers/layer-windows.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
 import type { ConfirmPage } from '../app/desktop/website/page-confirmation.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
+import type { AppState } from '../app/shared/app-state.ts';
 import { failure } from '../app/shared/website/page-check-result.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
@@ -60,10 +62,22 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     if (url.includes('gone')) return failure('not_found');
     return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
   };
+  const layerWindows = createCommunityWindow({
+    create: shell.open,
+    path: () => '/layer',
+    state: () => ({}) as AppState,
+    bounds: () => config.workspace.windows,
+    onNewBounds: nothing,
+    onCreated: (window, key) => workspace.attach(window, key),
+    onFocus: nothing,
+    onClosed: nothing,
+    onChange: nothing,
+  });
   const layers = createEmbeddedLayers({
     config,
     rooms: chat.rooms,
-    windows: { closeSame: nothing, close: nothing, show: nothing },
+    windows: layerWindows,
+    showMain: nothing,
     confirmPage,
     closeView: nothing,
     errors: chat,
@@ -74,6 +88,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     config,
     chat,
     layers,
+    layerWindows,
     browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
     main: () => main,
     createWindow: shell.open,

@@ -8,7 +8,7 @@ import { licencesOf } from './licences.ts';
 const SOURCE = 'app/desktop/ui';
 const KIT = 'app/shared/page/kit';
 /** Each page is a document, its script and its style sheet, all of one name. */
-const PAGES = ['index'];
+const PAGES = ['index', 'layer-window', 'layer-embed'];
 
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');

@@ -1,6 +1,7 @@
 // The Second Layers that stand in the main window: opened after their page was confirmed, one of them active.
-import { isDeepStrictEqual } from 'node:util';
+
 import { roomFor } from '../../shared/addresses/urls.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
 import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
@@ -13,7 +14,8 @@ import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
-import { answer, type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { answer, type HandlersOf, nothing, Refusal } from '../windows/handlers.ts';
+import type { LayerWindows } from './layer-windows.ts';
 
 type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
 
@@ -27,14 +29,9 @@ export interface EmbeddedLayers {
   ): Opened | Promise<Opened>;
   /** The active one without a key. Saving and pushing is the caller's. */
   closeLayer(key?: string): void;
-  readonly requests: HandlersOf<'open-layer' | 'layer-tab'>;
-}
-
-export interface LayerWindows {
-  /** Closes the windows that show exactly this: one layer is never shown twice. */
-  closeSame(is: (target: LayerTarget) => boolean): void;
-  close(key: string): void;
-  show(key: string): void;
+  /** Brings the layer of a window of its own back into the main one. */
+  dock(key: WindowKey, position?: Position): void;
+  readonly requests: HandlersOf<'open-layer' | 'layer-tab' | 'dock-layer'>;
 }
 
 const LONGEST = 65_536;
@@ -43,11 +40,12 @@ const UNCONFIRMED = 'Die Webseite konnte nicht bestätigt werden.';
 export function createEmbeddedLayers(parts: {
   readonly config: AppSettings;
   readonly rooms: ChatRooms;
-  readonly windows: LayerWindows;
+  readonly windows: Pick<LayerWindows, 'target' | 'closeSame' | 'close' | 'focus'>;
   confirmPage: ConfirmPage;
   /** The embedded view has nothing to show any more. */
   closeView(): void;
   readonly errors: Pick<Chat, 'setError' | 'forgetError'>;
+  showMain(): void;
   save(): void;
   push(): void;
 }): EmbeddedLayers {
@@ -76,7 +74,7 @@ export function createEmbeddedLayers(parts: {
     if (asked) tabs.openVerified(workspace, asked, marked);
     else tabs.open(workspace, marked);
     workspace.lastLayerTarget = workspace.layerTarget;
-    parts.windows.closeSame((shown) => isDeepStrictEqual(shown, workspace.layerTarget));
+    parts.windows.closeSame(workspace.layerTarget);
     place(workspace, 'layer', position);
     parts.errors.forgetError(problem);
     parts.save();
@@ -111,10 +109,29 @@ export function createEmbeddedLayers(parts: {
     rooms.pruneSession();
   }
 
+  async function dock(key: WindowKey, position?: Position): Promise<void> {
+    const target = parts.windows.target(key);
+    if (!target) return;
+    parts.showMain();
+    // Where its page can't be confirmed just now, the window is all that the user has of it.
+    const opened = await answer(() => openLayer(target, position));
+    if (opened.ok) parts.windows.close(key);
+    else if (opened.error) fail(opened.error);
+  }
+
   return {
     openLayer,
     closeLayer,
+    dock: (key, position) => void dock(key, position),
     requests: {
+      'dock-layer': {
+        check: nothing,
+        run(_, from) {
+          if (!parts.windows.target(from)) return { ok: false };
+          void dock(from);
+          return { ok: true };
+        },
+      },
       'open-layer': {
         check(value) {
           const fits = isRecord(value) && JSON.stringify(value).length <= LONGEST;
@@ -136,7 +153,7 @@ export function createEmbeddedLayers(parts: {
           const { key, close } = value as { key: string; close?: unknown };
           if (!/^embedded(?::|$)/.test(key)) {
             if (close) parts.windows.close(key);
-            else parts.windows.show(key);
+            else parts.windows.focus(key);
             return { ok: true };
           }
           const { workspace } = config;

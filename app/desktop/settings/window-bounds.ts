@@ -1,7 +1,7 @@
 // No window ever opens out of sight, whatever screens there were when its place was saved.
 import type { Rect, Screen } from '../../../platform/shell/shell.ts';
 
-interface Size {
+export interface Size {
   readonly width: number;
   readonly height: number;
 }
@@ -17,11 +17,12 @@ export function windowBounds(
   saved: Partial<Rect> | undefined,
   screens: readonly Screen[],
   fallback: Size = MAIN_WINDOW,
+  smallest: Size = SMALLEST_WINDOW,
 ): Rect {
   const { x, y } = saved ?? {};
   const size = (side: keyof Size) => {
     const wanted = saved?.[side];
-    return clamp(finite(wanted) && wanted ? wanted : fallback[side], SMALLEST_WINDOW[side], LARGEST[side]);
+    return clamp(finite(wanted) && wanted ? wanted : fallback[side], smallest[side], LARGEST[side]);
   };
   let width = size('width');
   let height = size('height');

@@ -9,6 +9,7 @@ export function switchProfile(app: App): void {
   app.browsers.profileChanged();
   app.profiles.switch();
   app.workspace.windows.giveUp();
+  app.layers.windows.giveUp();
   app.chat.profileChanged();
   app.save.quietly();
   app.desk.renew();

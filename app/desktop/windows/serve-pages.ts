@@ -2,7 +2,7 @@
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
-import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
+import { BUNDLE_LIMITS, LAYER_FRAME, LAYER_PAGE, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -26,12 +26,13 @@ const EMBEDS = [
   'https://w.soundcloud.com',
 ];
 
-const policy = (mediaOrigin: string) =>
+/** What others write is shown in Second Layers: their pages may load still less. */
+const policy = (mediaOrigin: string, layer: boolean) =>
   [
     "default-src 'self'",
     `img-src 'self' data: ${mediaOrigin}`,
-    `frame-src 'self' ${EMBEDS.join(' ')}`,
-    `media-src https: blob: ${mediaOrigin}`,
+    `frame-src ${layer ? '' : "'self' "}${EMBEDS.join(' ')}`,
+    `media-src https: ${layer ? '' : 'blob: '}${mediaOrigin}`,
     `connect-src 'self' ${mediaOrigin}`,
     "object-src 'none'",
     "base-uri 'none'",
@@ -72,7 +73,7 @@ export function createPageServer(
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
       if (!type.startsWith('text/html')) return { body, headers };
       const guards = {
-        'Content-Security-Policy': policy(mediaOrigin()),
+        'Content-Security-Policy': policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME),
         'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
       };
       return { body: dressed(body, url, theme()), headers: { ...headers, ...guards } };

@@ -1,10 +1,12 @@
 // The workspace as a whole: one record, and one place that changes, saves and pushes it.
 import type { Point, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { place, sync } from '../../shared/workspace/dock-layout.ts';
 import { list } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
+import type { LayerWindows } from '../layers/layer-windows.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
@@ -34,6 +36,7 @@ export interface WorkspaceParts {
     dropFollowProposal(): void;
   };
   readonly layers: EmbeddedLayers;
+  readonly layerWindows: LayerWindows;
   main(): ShellWindow | undefined;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   pathOf(surface: Surface): string;
@@ -57,22 +60,25 @@ export interface Workspace {
   openInbox(id: string, automatic: boolean): void;
   openLayer: EmbeddedLayers['openLayer'];
   state(): Pick<AppState, 'workspace' | 'layerWindows'>;
+  /** The embedded Second Layer's is the main one. */
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** Nothing for a window that isn't ours, or no longer open. */
   keyOf(window: ShellWindow): WindowKey | undefined;
+  /** Let go over the dock, the window goes back into it. */
+  attach(window: ShellWindow, key: WindowKey): void;
   /** Opens the windows that were open last time. */
   restore(): void;
 }
 
 export function createWorkspace(parts: WorkspaceParts): Workspace {
-  const { config, chat, layers, push, save } = parts;
+  const { config, chat, layers, layerWindows, push, save } = parts;
   const { rooms } = chat;
 
   const windows = createWorkspaceWindows({
     create: parts.createWindow,
-    workspace: () => config.workspace,
+    bounds: () => config.workspace.windows,
     pathOf: parts.pathOf,
-    onChange: save,
+    onNewBounds: save,
     onClosed(surface, redock) {
       config.workspace.detached[surface] = false;
       if (!redock) surfaces.close(surface);
@@ -93,8 +99,9 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     pointer: parts.pointer,
     onDock(key, side, window) {
       // Given up meanwhile, it has nothing to bring back.
-      if (!isSurface(key) || windows.get(key) !== window) return;
-      surfaces.dock(key, side);
+      if (workspace.windowOf(key) !== window) return;
+      if (isSurface(key)) surfaces.dock(key, side);
+      else layers.dock(key, side);
       save();
       parts.showMain();
       push();
@@ -106,13 +113,12 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     surfaces,
     windows,
     docking,
-    closeSameLayerWindows: () => {},
     chatModeChanged: chat.reconnect,
     dropFollowProposal: parts.browsers.dropFollowProposal,
     sendConversation: () => {},
   });
 
-  return {
+  const workspace: Workspace = {
     windows,
     openInbox,
     openLayer: layers.openLayer,
@@ -141,15 +147,25 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     },
     state() {
       sync(config.workspace);
-      return { workspace: config.workspace, layerWindows: list(config.workspace) };
+      return { workspace: config.workspace, layerWindows: [...layerWindows.list(), ...list(config.workspace)] };
     },
     windowOf(key) {
       if (isSurface(key)) return windows.get(key);
-      return key === 'main' ? parts.main() : undefined;
+      return key === 'main' || key === 'embedded' ? parts.main() : layerWindows.get(key);
     },
-    keyOf: (window) => (window === parts.main() ? 'main' : windows.key(window)),
+    keyOf: (window) => (window === parts.main() ? 'main' : (windows.key(window) ?? layerWindows.key(window))),
+    attach: docking.attach,
     restore() {
       for (const surface of SURFACES) if (config.workspace.detached[surface]) unawaited(windows.open(surface));
+      for (const target of config.workspace.layerWindows ?? []) {
+        try {
+          layerWindows.open(target);
+        } catch (error) {
+          // By today's rules its page may have no Second Layer.
+          if (!(error instanceof UserError)) throw error;
+        }
+      }
     },
   };
+  return workspace;
 }

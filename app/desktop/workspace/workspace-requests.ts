@@ -8,6 +8,7 @@ import type { LayerTarget, PaneKind } from '../../shared/workspace/workspace.ts'
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
+import type { LayerWindows } from '../layers/layer-windows.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
 import { canDetach } from './pane-drag.ts';
@@ -24,10 +25,7 @@ export interface WorkspaceRequestParts {
   readonly docking: WindowDocking;
   main(): ShellWindow | undefined;
   pointer(): Promise<Point | undefined>;
-  /** Moves the active Second Layer into a window of its own. Absent where it has none: then it stays. */
-  readonly openLayerWindow?: (target: LayerTarget) => void;
-  /** Windows that show exactly this layer would show it twice. */
-  closeSameLayerWindows(target: LayerTarget | null): void;
+  readonly layerWindows: Pick<LayerWindows, 'open' | 'closeSame'>;
   chatModeChanged(): void;
   dropFollowProposal(): void;
   showMain(): void;
@@ -69,7 +67,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   async function leavesWindow(kind: unknown, from: WindowKey): Promise<boolean> {
     const main = parts.main();
-    if (!isKind(kind) || !main || (kind === 'layer' && !parts.openLayerWindow)) return false;
+    if (!isKind(kind) || !main) return false;
     const { normal, state } = main.bounds;
     const bounds = state === 'maximised' ? await main.content() : normal;
     return canDetach(kind, slots(record()), bounds, await parts.pointer(), from);
@@ -106,7 +104,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (record().detached.websites) surfaces.redock('websites');
     restoreDefault(record(), room);
     rooms.selectRoom(room.id);
-    parts.closeSameLayerWindows(record().layerTarget);
+    parts.layerWindows.closeSame(record().layerTarget);
     config.rendererPrefs = { ...config.rendererPrefs, 'chat-split': '0.5' };
   }
 
@@ -125,14 +123,12 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   function placeLayer(placement: unknown): void {
     const { layerTarget } = record();
-    if (placement === 'window' && !parts.openLayerWindow) return;
+    // With too many windows open it stays where it is.
+    if (placement === 'window' && layerTarget) parts.layerWindows.open(layerTarget);
     record().layerPlacement = String(placement);
     if (!layerTarget) return;
     if (placement === 'embedded') void layers.openLayer(layerTarget);
-    else {
-      parts.openLayerWindow?.(layerTarget);
-      layers.closeLayer();
-    }
+    else layers.closeLayer();
   }
 
   function setConversation(id: string): void {

@@ -99,7 +99,6 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   shell.point({ x: 500, y: 300 });
   assert.deepEqual(await act({ dragOut: 'websites' }), { ok: true, detached: false });
   shell.point({ x: 1500, y: 300 });
-  assert.deepEqual(await act({ dragOut: 'layer' }), { ok: true, detached: false }, 'it has no window yet');
   await act({ dragOut: 'websites', close: 'layer' });
   const window = shell.windows.at(-1);
   assert.deepEqual([window?.path, slots(config.workspace)], ['/?surface=websites', ['layer', null]]);

@@ -9,9 +9,15 @@ import { layerFor } from '../layers/second-layer.ts';
 import { UserError } from '../user-error.ts';
 import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 
+/** The id of the layer that a target opens. Other targets may have an id as well: that of a person, say. */
+export function layerOf(target: LayerTarget | null | undefined): string | undefined {
+  if (target?.type === 'page') return layerFor(target.page?.url)?.id;
+  return target?.type === 'layer' && isRoomId(target.id) ? target.id : undefined;
+}
+
 export function key(target: LayerTarget | null | undefined): string | undefined {
-  const id = target?.type === 'page' ? layerFor(target.page?.url)?.id : target?.id;
-  return isRoomId(id) ? `embedded:${id}` : undefined;
+  const id = layerOf(target);
+  return id && `embedded:${id}`;
 }
 
 /** What was public once may be private by today's rules. */
@@ -123,12 +129,17 @@ export function close(workspace: WorkspaceRecord, which: string | undefined = ke
   return true;
 }
 
+/** What a list calls it, before its layer has told more. */
+export const nameOf = ({ page, title, url }: LayerTarget): { readonly title: string; readonly url: string } => ({
+  title: page?.title || title || 'Second Layer',
+  url: page?.url ?? url ?? '',
+});
+
 export function list(workspace: WorkspaceRecord): OpenLayer[] {
   const tabs = restore(workspace);
   const active = key(workspace.layerTarget);
   return tabs.map((tab) => {
     const own = key(tab) ?? '';
-    const { title, url } = tab.page ?? tab;
-    return { key: own, title: title || 'Second Layer', url: url ?? '', active: own === active };
+    return { key: own, ...nameOf(tab), active: own === active };
   });
 }

@@ -1,0 +1,135 @@
+// Windows beside the main one, each known by its key: opened once, and found again where it stood.
+import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import type { EventName, Events } from '../../shared/requests.ts';
+import type { SavedBounds } from '../../shared/workspace/workspace.ts';
+import { type Size, windowBounds } from '../settings/window-bounds.ts';
+import { afterAnswer } from './after-answer.ts';
+import { onNewBounds } from './on-new-bounds.ts';
+import { unawaited } from './unawaited.ts';
+
+export interface KeyedWindowParts<Key extends string> {
+  create(options: WindowOptions): Promise<ShellWindow>;
+  pathOf(key: Key): string;
+  /** Of a window that was never open before. */
+  readonly size: Size;
+  readonly smallest: Size;
+  /** By key, as the profile of this moment keeps them. */
+  bounds(): Record<string, SavedBounds>;
+  onNewBounds(): void;
+  /** Docking back keeps what the window showed; its user may also just have closed it. */
+  onClosed(key: Key, redock: boolean): void;
+  onFocus(key: Key): void;
+  onCreated(window: ShellWindow, key: Key): void;
+}
+
+export interface KeyedWindows<Key extends string> {
+  open(key: Key): Promise<ShellWindow>;
+  get(key: Key): ShellWindow | undefined;
+  key(window: ShellWindow): Key | undefined;
+  close(key: Key, redock?: boolean): void;
+  /** All of them, also those that are hidden, minimised or behind others. */
+  comeForward(): Promise<void>;
+  send<Name extends EventName>(event: Name, value: (key: Key) => Events[Name]): void;
+  /** All at once, and none of them counts as closed by its user. */
+  destroy(): Promise<void>;
+  /** They belong to the profile before: from now on nothing that they report counts, and soon they close. */
+  giveUp(): void;
+  /** The browser is gone, and its windows with it. */
+  forget(): void;
+}
+
+export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<Key>): KeyedWindows<Key> {
+  const windows = new Map<Key, ShellWindow>();
+  const opening = new Map<Key, Promise<ShellWindow>>();
+  const redocking = new Set<Key>();
+  let ending = false;
+
+  async function create(key: Key, isWanted: () => boolean): Promise<ShellWindow> {
+    const saved = parts.bounds()[key];
+    const window = await parts.create({
+      path: parts.pathOf(key),
+      show: false,
+      minSize: parts.smallest,
+      place: (screens) => windowBounds(saved, screens, parts.size, parts.smallest),
+    });
+    // Meanwhile nobody may want it any more.
+    if (!isWanted()) {
+      await window.close();
+      return window;
+    }
+    windows.set(key, window);
+    const isOurs = () => windows.get(key) === window;
+    parts.onCreated(window, key);
+    onNewBounds(window, (bounds) => {
+      if (!isOurs()) return;
+      parts.bounds()[key] = bounds;
+      parts.onNewBounds();
+    });
+    window.on('focus', () => {
+      if (isOurs()) parts.onFocus(key);
+    });
+    window.on('closed', () => {
+      if (!isOurs()) return;
+      windows.delete(key);
+      if (!ending) parts.onClosed(key, redocking.delete(key));
+    });
+    if (saved?.maximized) await window.maximise();
+    await window.show();
+    return window;
+  }
+
+  function start(key: Key): Promise<ShellWindow> {
+    const isWanted = () => opening.get(key) === running;
+    const running: Promise<ShellWindow> = create(key, isWanted).finally(() => {
+      if (isWanted()) opening.delete(key);
+    });
+    opening.set(key, running);
+    return running;
+  }
+
+  function forget(): void {
+    windows.clear();
+    opening.clear();
+    redocking.clear();
+  }
+
+  return {
+    async open(key) {
+      const there = windows.get(key);
+      if (there) {
+        await there.focus();
+        return there;
+      }
+      return opening.get(key) ?? start(key);
+    },
+    get: (key) => windows.get(key),
+    key: (window) => [...windows].find(([, known]) => known === window)?.[0],
+    close(key, redock = false) {
+      const window = windows.get(key);
+      if (window) {
+        if (redock) redocking.add(key);
+        void window.close();
+        // It isn't there yet, and never will be.
+      } else if (opening.delete(key)) parts.onClosed(key, redock);
+    },
+    async comeForward() {
+      for (const window of windows.values()) await window.focus();
+    },
+    send(event, value) {
+      for (const [key, window] of windows) window.send(event, value(key));
+    },
+    async destroy() {
+      // They stay known meanwhile: a page that closes still saves its drafts.
+      ending = true;
+      await Promise.all([...windows.values()].map((window) => window.close()));
+    },
+    giveUp() {
+      const old = [...windows.values()];
+      forget();
+      afterAnswer(() => {
+        for (const window of old) unawaited(window.close());
+      });
+    },
+    forget,
+  };
+}
