@@ -136,7 +136,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       return shell;
     },
     get window() {
-      const main = shell?.windows.findLast(({ path, closed }) => !closed && !path.includes('surface='));
+      const main = shell?.windows.findLast(({ path, closed }) => !closed && /index\.html(?!.*surface=)/.test(path));
       if (!main) throw new Error('No main window');
       return main;
     },
@@ -162,4 +162,13 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     await app.call('save-settings', { ...config, excluded: '', name });
   }
   return app;
+}
+
+/** Somebody comes or goes: gives the answer, once the window has its new page. */
+export async function through<Reply>(app: MemoryApp, act: () => Promise<Reply>): Promise<Reply> {
+  const pages = app.window.loaded.length;
+  const reply = await act();
+  await until(() => app.window.loaded.length > pages);
+  await app.call('ui-ready');
+  return reply;
 }

@@ -8,17 +8,8 @@ import { unsealValue } from '../app/desktop/settings/encrypted-value.ts';
 import type { Requests } from '../app/shared/requests.ts';
 import { fileSecrets } from '../platform/system/key-secrets.ts';
 import { layAccount, mailedCode, PERSONAL_DATA } from './accounts.ts';
-import { type MemoryApp, openApp, openServer } from './memory-app.ts';
+import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { until } from './waiting.ts';
-
-/** Somebody comes or goes: gives the answer, once the window has its new page. */
-async function through<Reply>(app: MemoryApp, act: () => Promise<Reply>): Promise<Reply> {
-  const pages = app.window.loaded.length;
-  const reply = await act();
-  await until(() => app.window.loaded.length > pages);
-  await app.call('ui-ready');
-  return reply;
-}
 
 /** As it stands in the settings file, sealed. */
 function tokenOf({ dataDir }: MemoryApp): string {
@@ -107,6 +98,8 @@ test('after a switch the app stands as a fresh start with this profile would', a
     await app.call('hide-page', { url: 'https://shop.example/hemden', hidden: true });
     await app.call('open-community', true);
     await app.call('send-community-message', 'Hallo!');
+    await app.call('open-layer', { url: 'https://shop.example/schuhe' });
+    await app.call('workspace', { layerPlacement: 'window' });
     await app.call('workspace', { detach: 'websites', enabled: true });
     await app.call('unseen-panes', ['inbox']);
     await app.call('open-layer', { url: 'https://gone.example/' });

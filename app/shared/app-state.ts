@@ -149,11 +149,20 @@ export interface UpdateState {
   readonly downloaded?: boolean;
 }
 
+/** A post that its author wanted to write before they had signed in, or had begun earlier. */
+export interface FirstPost {
+  readonly id: string;
+  /** Of the page's Second Layer. */
+  readonly url: string;
+  /** The post that goes on, where it is no new one. */
+  readonly editPost?: string;
+}
+
 /** "main", "embedded", "websites", "inbox" or the id of a Second Layer. */
 export type WindowKey = string;
 
 export interface AppState {
-  readonly firstPost: unknown;
+  readonly firstPost: FirstPost | null;
   readonly browserView: BrowserView;
   readonly browserFollowTarget: FollowTarget | null;
   readonly surface: WindowKey;

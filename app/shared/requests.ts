@@ -72,8 +72,8 @@ export interface Requests {
   'open-layer': { in: unknown; out: Reply };
   'switch-surface': { in: unknown; out: Reply };
   'open-inbox': { in: string | undefined; out: Done };
-  /** Brings the main window forward, with the account dialog. */
-  'open-account': { in: undefined; out: Done };
+  /** Brings the main window forward, with the account dialog. The page is where a guest wants to write. */
+  'open-account': { in: { readonly intent: 'first-post'; readonly target: string } | undefined; out: Done };
   'continue-draft': { in: unknown; out: Reply };
   'confirm-first-post': { in: { readonly url: string }; out: Done };
   drafts: { in: undefined; out: Reply<{ readonly profile: string; readonly items: readonly DraftItem[] }> };

@@ -7,6 +7,7 @@ import { LANGUAGE_PREFERENCE, resolveLanguage } from '../ui/i18n/language.ts';
 import { type HandlersOf, laterHandlers } from '../windows/handlers.ts';
 import { createLayerRelay } from '../windows/layer-relay.ts';
 import { createEmbeddedLayers, type EmbeddedLayers } from './embedded-layers.ts';
+import { createFirstPosts, type FirstPosts } from './first-post.ts';
 import { createCommunityWindow, type LayerWindows } from './layer-windows.ts';
 
 const laterRequests = laterHandlers([
@@ -24,10 +25,14 @@ const laterRequests = laterHandlers([
 export interface Layers {
   readonly embedded: EmbeddedLayers;
   readonly windows: LayerWindows;
+  readonly firstPosts: FirstPosts;
   /** The window with that key shows no Second Layer any more. */
   closeView(key: WindowKey): void;
-  readonly requests: typeof laterRequests & EmbeddedLayers['requests'] & HandlersOf<'layer-surface'>;
-  state(): Pick<AppState, 'layers' | 'embeddedLayer'>;
+  readonly requests: typeof laterRequests &
+    EmbeddedLayers['requests'] &
+    FirstPosts['requests'] &
+    HandlersOf<'layer-surface'>;
+  state(): Pick<AppState, 'layers' | 'embeddedLayer' | 'firstPost'>;
   /** Open Second Layers keep rooms alive. */
   readonly rooms: ChatParts['layers'];
 }
@@ -47,6 +52,14 @@ export function openLayers(app: App): Layers {
     save: app.save.quietly,
     push: app.push,
   });
+  const firstPosts = createFirstPosts({
+    config,
+    openLayer: embedded.openLayer,
+    windowTarget: windows.target,
+    confirmPage: app.website.confirmPage,
+    showMain: () => app.front.main(),
+    openAccount: (context) => app.desk.send('open-account', context),
+  });
   const relay = createLayerRelay(
     (name, value, from) => app.call(name, value, from),
     (key) => app.state(key),
@@ -56,8 +69,9 @@ export function openLayers(app: App): Layers {
     embedded,
     windows,
     closeView,
-    requests: { ...laterRequests, ...embedded.requests, ...relay },
-    state: () => ({ layers: null, embeddedLayer: null }),
+    firstPosts,
+    requests: { ...laterRequests, ...embedded.requests, ...firstPosts.requests, ...relay },
+    state: () => ({ layers: null, embeddedLayer: null, firstPost: firstPosts.current() }),
     rooms: { roomIDs: () => [], roomContexts: () => ({}), refresh() {}, isReading: () => false, unread: () => 0 },
   };
 }

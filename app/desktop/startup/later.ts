@@ -8,9 +8,6 @@ export const laterRequests = laterHandlers([
   'update-extension',
   'start-browser-setup',
   'browser-setup',
-  // The first post of somebody who signs in for it
-  'continue-draft',
-  'confirm-first-post',
   // Conversations and what is sent in them
   'upload',
   'upload-voice',
@@ -33,6 +30,6 @@ export const laterRequests = laterHandlers([
   'control-room',
 ]);
 
-type LaterState = Pick<AppState, 'firstPost' | 'pluginVersionCatalog' | 'expectedPluginVersion'>;
+type LaterState = Pick<AppState, 'pluginVersionCatalog' | 'expectedPluginVersion'>;
 
-export const laterState: LaterState = { firstPost: null, pluginVersionCatalog: null, expectedPluginVersion: '' };
+export const laterState: LaterState = { pluginVersionCatalog: null, expectedPluginVersion: '' };

@@ -4,7 +4,7 @@ import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
-import { openAccountAgain } from './account/account-dialog.ts';
+import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
@@ -79,7 +79,7 @@ async function boot(): Promise<void> {
 // Before the page is ready: what waited for that comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
-listen('open-account', () => document.getElementById('account-open')?.click());
+listen('open-account', (wish) => void openAccount('login', undefined, wish?.intent === 'first-post'));
 
 try {
   await boot();

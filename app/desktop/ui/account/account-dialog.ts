@@ -8,25 +8,26 @@ import { openYourAccount } from './your-account.ts';
 
 const AGAIN = 'tivora-sign-in-again';
 
-const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement;
+const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
 let asking = false;
 
 /** An address that is given leads to the sign-in, whatever the last snapshot says. */
-export async function openAccount(mode: Mode = 'login', email?: string): Promise<void> {
-  if (asking || dialog().open) return;
+export async function openAccount(mode: Mode = 'login', email?: string, forPost = false): Promise<void> {
+  // It may be asked for before the window stands.
+  if (asking || dialog()?.open !== false) return;
   asking = true;
   // Before it opens: nothing moves under the pointer.
   const saved = await request('saved-login').catch(() => undefined);
   asking = false;
-  show(mode, saved, email);
+  show(mode, saved, email, forPost);
 }
 
-function show(mode: Mode, saved: SavedLogin | undefined, email?: string): void {
+function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost = false): void {
   const { account, accountSessionExpired: expired = false } = appState() ?? {};
   if (account && !expired && email === undefined) {
     openYourAccount({ account, saved, signInAgain: (address = '') => show('login', saved, address) });
   } else {
-    openSignIn({ mode, saved, expired: expired || email !== undefined, email });
+    openSignIn({ mode, saved, expired: expired || email !== undefined, email, forPost });
   }
 }
 
@@ -36,8 +37,8 @@ export function openAccountAgain(): void {
   sessionStorage.removeItem(AGAIN);
   if (email !== null && appState()?.accountSessionExpired) void openAccount('login', email);
   window.addEventListener('pagehide', () => {
-    if (!dialog().open) return;
-    const typed = dialog().querySelector<HTMLInputElement>('#account-email')?.value;
+    if (!dialog()?.open) return;
+    const typed = dialog()?.querySelector<HTMLInputElement>('#account-email')?.value;
     sessionStorage.setItem(AGAIN, typed ?? appState()?.account?.email ?? '');
   });
 }

@@ -18,9 +18,11 @@ export interface SignInWishes {
   /** The last sign-in has ended. */
   readonly expired: boolean;
   readonly email?: string | undefined;
+  /** A post waits for it. */
+  readonly forPost?: boolean;
 }
 
-export function openSignIn({ mode, saved, expired, email }: SignInWishes): void {
+export function openSignIn({ mode, saved, expired, email, forPost = false }: SignInWishes): void {
   const element = document.getElementById('account-dialog') as HTMLDialogElement;
   let dialog: OpenDialog | undefined;
 
@@ -52,10 +54,12 @@ export function openSignIn({ mode, saved, expired, email }: SignInWishes): void 
       return answer;
     });
 
-  const intro = () =>
-    expired && form.place.mode === 'login'
+  const intro = () => {
+    if (forPost) return t('Melde dich an. Danach öffnet sich dein Beitrag zur gewählten Seite.');
+    return expired && form.place.mode === 'login'
       ? t('Deine Anmeldung ist abgelaufen. Melde dich erneut an.')
       : t('Im Webseiten-Chat bist du auch als Gast dabei. Mit einem Konto kannst du im Second Layer mitgestalten.');
+  };
 
   dialog = openDialog({
     into: 'account-dialog',

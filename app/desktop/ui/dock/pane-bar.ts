@@ -28,7 +28,8 @@ const button = (sign: string, name: string, run: () => void) =>
 export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: PaneActions): TemplateResult {
   const { drag, place, detached } = actions;
   const surface = kindName(kind);
-  const detach = () => void workspaceCall({ detach: kind, enabled: true });
+  const detach = () =>
+    void workspaceCall(kind === 'layer' ? { layerPlacement: 'window' } : { detach: kind, enabled: true });
   const grip = detached
     ? html`<span class="dock-grip"><span class="cut">${surface}</span></span>`
     : html`<button type="button" class="dock-grip"
@@ -47,7 +48,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
       ${button('left', t('Links anordnen'), () => place(kind, 'left'))}
       ${button('right', t('Rechts anordnen'), () => place(kind, 'right'))}
       ${button('full', t('Ganze Mitte ausfüllen'), () => place(kind, 'full'))}
-      ${detached || kind === 'layer' ? '' : button('ext', t('In einem eigenen Fenster öffnen'), detach)}
+      ${detached ? '' : button('ext', t('In einem eigenen Fenster öffnen'), detach)}
     </span>
     ${detached ? '' : button('minus', minimizeName(kind), () => actions.minimize(kind))}
     ${button('close', closeName(kind), () => actions.close(kind))}

@@ -19,10 +19,11 @@ import { tabNames } from '../pages/list-model.ts';
 function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateResult {
   const { fullAddress, restricted } = format(url, title);
   const host = URL.parse(url)?.hostname ?? '';
+  const inWindow = !key.startsWith('embedded:');
   const ask = (close: boolean) => () => void request('layer-tab', { key, close }).catch(() => {});
   return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
     <button type="button" aria-pressed=${active} title=${fullAddress} ?disabled=${restricted} @click=${ask(false)}>
-      ${mark(host, `s ${active ? 'here' : ''}`)}<span class="cut">${name}</span>
+      ${mark(host, `s ${active ? 'here' : ''}`)}<span class="cut">${name}</span>${inWindow ? icon('ext', 's') : ''}
     </button>
     <button type="button" class="btn icon small" title=${t('Second Layer schließen')}
       aria-label=${t('{site} schließen', { site: name })} @click=${ask(true)}>${icon('close')}</button>
