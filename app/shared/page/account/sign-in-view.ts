@@ -80,7 +80,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       ${birthField('account-reg-')}
       <p id="account-password-help" class="note all">${t('Mindestens 10 Zeichen.')}</p>
       ${nameFields('account-reg-', {}, 'w3')} ${addressFields('account-reg-')}
-      <p id="account-required-hint" class="note all">${t('Deine Anschrift kannst du frei lassen.')}</p>
+      <p id="account-required-hint" class="note all">${t('Deine Anschrift ist freiwillig.')}</p>
     </fieldset>
     <label class="account-bot-trap" aria-hidden="true">${t('Dieses Feld bitte leer lassen')}
       <input name="website_confirmation" tabindex="-1" autocomplete="off"></label>
