@@ -6,6 +6,7 @@ import { slots } from '../app/shared/workspace/dock-layout.ts';
 import type { RecordedWindow } from '../platform/shell/recording.ts';
 import { layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
+import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';
 const layer = (url: string) => layerFor(url)?.id ?? '';
@@ -42,7 +43,9 @@ test('a Second Layer leaves the main window, is found again after a restart, and
 
   await app.quit();
   app = await openApp(t, { server, dataDir: app.dataDir });
-  const again = await app.until(() => windowsOf(app)[0]);
+  const lost = await app.until(() => windowsOf(app)[0]);
+  app.shell?.crash();
+  const again = await until(() => !windowsOf(app).includes(lost) && windowsOf(app)[0]);
   await app.until(() => again.visible);
   assert.deepEqual(again.bounds, { normal: { x: 40, y: 50, width: 400, height: 500 }, state: 'maximised' });
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { createContext, runInContext } from 'node:vm';
 import { createRecordingShell, type RecordingShell } from '../../../platform/shell/recording.ts';
 import type { WindowState } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
@@ -7,6 +8,7 @@ import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { createDesk, type DeskParts } from './desk.ts';
 import { type CallHandler, createCalls, openGate } from './gate.ts';
+import { pageBridge } from './page-bridge.ts';
 import { createPush } from './push.ts';
 import { createSaveDrafts } from './save-drafts.ts';
 
@@ -27,6 +29,26 @@ test('a request passes only from a known window’s own page, and only if that w
   await assert.rejects(shell.call(stranger, 'chat-scope', 'site'), /Untrusted caller/);
   await assert.rejects(shell.call(main, 'format-disk'), /Unknown action/);
   assert.deepEqual(calls, [['chat-scope', 'site', 'main']]);
+});
+
+test('each kind of page can ask for as much as it needs, and the embedded Second Layer only its host', async () => {
+  const offered = async (path: string) => {
+    const asked: string[] = [];
+    const shell = {
+      invoke: async (name: string) => asked.push(name),
+      on: () => () => {},
+      mediaOrigin: 'https://media',
+    };
+    const page = createContext({ shell, location: { pathname: `/desktop/ui/${path}.html` } });
+    runInContext(pageBridge, page);
+    const { Tivora } = page as { Tivora?: { call(name: string): Promise<unknown>; onSound?: unknown } };
+    if (!Tivora) return undefined;
+    await Promise.allSettled(['layer-request', 'sign-out', 'upload-voice', 'confirm-first-post'].map(Tivora.call));
+    return [...asked, ...(Tivora.onSound ? ['hears sounds'] : [])].join();
+  };
+  assert.equal(await offered('index'), 'layer-request,sign-out,upload-voice,hears sounds');
+  assert.equal(await offered('layer-window'), 'layer-request');
+  assert.equal(await offered('layer-embed'), undefined);
 });
 
 test('all changes of one turn reach the windows as one snapshot, and none after the end began', async () => {
