@@ -74,6 +74,8 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
       ${statusLine(form.status)}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
   });
+  // Others ask by this name whether somebody is signing in.
+  element.querySelector('form')?.setAttribute('id', 'account-form');
   keepTyped(dialog);
   dialog.signal.addEventListener('abort', form.close);
   const address = element.querySelector<HTMLInputElement>('#account-email');
