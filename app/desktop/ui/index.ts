@@ -9,6 +9,8 @@ import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
+import { createFrameHost } from './layers/frame-host.ts';
+import { openLayerPage } from './layers/open-layer-page.ts';
 import { openWindow } from './main/window.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { openPreferences } from './preferences.ts';
@@ -48,6 +50,8 @@ async function boot(): Promise<void> {
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list } = openWindow(preferences, surface);
     publish({
+      TivoraEmbeddedLayer: createFrameHost(),
+      TivoraLayers: { openPage: openLayerPage },
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
       TivoraDock: {

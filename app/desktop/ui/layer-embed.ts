@@ -1,4 +1,7 @@
-// The Second Layer in the main window: a frame that reaches the app only through the window it stands in.
-import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
+// The Second Layer in the main window.
+import { bridgeThroughHost } from './layers/frame-bridge.ts';
+import { startLayer } from './layers/start-layer.ts';
 
-measureScrollbar();
+const host = bridgeThroughHost();
+startLayer(false);
+host.ready();

@@ -1,14 +1,9 @@
 // A Second Layer in a window of its own.
-import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
-import { listen, request } from './bridge.ts';
-import { saveEverywhere } from './drafts/drafts.ts';
-import { followState, onState } from './state.ts';
+import { request } from './bridge.ts';
+import { startLayer } from './layers/start-layer.ts';
+import { appState, takeState } from './state.ts';
 
-measureScrollbar();
-followState();
-// The page's title is the window's.
-onState(({ layerWindows, surface }) => {
-  const layer = layerWindows.find(({ key }) => key === surface);
-  if (layer) document.title = `App Tivora · ${layer.title}`;
-});
-listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+startLayer(true);
+const first = await request('state');
+// A push may have overtaken the answer.
+if (!appState()) takeState(first);

@@ -11,11 +11,11 @@ import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
 import { showSavedDrafts } from './drafts/saved-drafts.ts';
+import { isEditing } from './editing.ts';
 import { loadFeature } from './features.ts';
 import { TivoraAppMessages } from './i18n/catalog.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { openAddWebsite } from './pages/add-website.ts';
-import { isEditing } from './pages/follow-browser.ts';
 import { showTheme, toggleTheme } from './settings/theme.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;

@@ -178,7 +178,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       const same = both && layerHost === host && shown?.page?.url === (layer?.page?.url ?? layer?.url);
       const classes = `dock dock-layout ${view.split && visible.length ? 'dock-split' : 'one'} ${same ? 'same placed' : ''}`;
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}>
-        ${pane('layer', view, layerHost, () => layerPane(state, visible, (kind) => place(kind, panes.view(state).slots[0] === 'layer' ? 'left' : 'right')))}
+        ${pane('layer', view, layerHost, () => layerPane(state, visible))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}
         ${pane('inbox', view, '', () => inbox(state))}
         ${split.divider(view.split && visible.length > 0)}

@@ -20,7 +20,11 @@ function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateRe
   const { fullAddress, restricted } = format(url, title);
   const host = URL.parse(url)?.hostname ?? '';
   const inWindow = !key.startsWith('embedded:');
-  const ask = (close: boolean) => () => void request('layer-tab', { key, close }).catch(() => {});
+  const ask = (close: boolean) => () => {
+    void request('layer-tab', { key, close }).catch(() => {});
+    // What could not be loaded is asked for again.
+    if (active && !close) window.dispatchEvent(new Event('tivora-layer-tab'));
+  };
   return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
     <button type="button" aria-pressed=${active} title=${fullAddress} ?disabled=${restricted} @click=${ask(false)}>
       ${mark(host, `s ${active ? 'here' : ''}`)}<span class="cut">${name}</span>${inWindow ? icon('ext', 's') : ''}

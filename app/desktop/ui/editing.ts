@@ -1,0 +1,24 @@
+// Whether somebody is writing, deciding or choosing a file: then nothing may move under them.
+import { reachableFrames } from '../../shared/page/kit/reachable-frames.ts';
+
+const WRITTEN = 'textarea, [contenteditable="true"]';
+const TYPED = `${WRITTEN}, input:not([type]), input[type="text"], input[type="search"]`;
+
+const isShown = (element: Element) => element.checkVisibility() && !element.closest('dialog:not([open])');
+
+/** A Second Layer's page is a dialogue itself (`#second-layer-dialog`), but one that asks nothing. */
+export function isEditingIn(page: Document, ignorePageAddress = false): boolean {
+  const focused = page.hasFocus() ? page.activeElement : null;
+  const address = ignorePageAddress && focused?.id === 'page-address';
+  if (focused?.matches(TYPED) && isShown(focused) && !address) return true;
+  const some = (selector: string, test: (element: HTMLElement) => boolean = () => true) =>
+    [...page.querySelectorAll<HTMLElement>(selector)].some((element) => isShown(element) && test(element));
+  return (
+    some('dialog[open]:not(#second-layer-dialog), [aria-modal="true"]') ||
+    some(WRITTEN, (element) => Boolean(('value' in element ? String(element.value) : element.textContent)?.trim())) ||
+    some('input[type="file"]', (element) => Boolean((element as HTMLInputElement).files?.length))
+  );
+}
+
+export const isEditing = ({ ignorePageAddress = false } = {}): boolean =>
+  isEditingIn(document, ignorePageAddress) || reachableFrames().some((frame) => isEditingIn(frame.document));

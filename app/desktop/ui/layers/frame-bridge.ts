@@ -1,0 +1,42 @@
+// The Second Layer's frame has no way of its own to the main process: what it asks for, and what it hears, goes
+// through the window around it.
+import type { FrameHost } from './frame-host.ts';
+
+type Listener = (value: unknown) => void;
+export type PushKind = 'state' | 'target' | 'progress';
+
+export interface FrameWindow extends Window {
+  TivoraEmbedReceive?(kind: string, value: unknown): void;
+}
+
+interface HostWindow extends Window {
+  readonly TivoraEmbeddedLayer: FrameHost;
+}
+
+/** Gives the page its `Tivora`. Once the page listens, `ready` lets the window around it speak. */
+export function bridgeThroughHost(page: FrameWindow = window): { ready(): void } {
+  const around = page.parent as HostWindow;
+  const host = around.TivoraEmbeddedLayer;
+  const listeners = new Map<string, Set<Listener>>();
+  const on = (kind: PushKind) => {
+    const own = new Set<Listener>();
+    listeners.set(kind, own);
+    return (listener: Listener) => {
+      own.add(listener);
+      return () => own.delete(listener);
+    };
+  };
+  const bridge = Object.freeze({
+    mediaURL: (id: string) => around.Tivora.mediaURL(id),
+    call: host.call,
+    onState: on('state'),
+    onLayerTarget: on('target'),
+    onUploadProgress: on('progress'),
+  });
+  // Interface bundles built for the earlier name look for it there.
+  for (const name of ['Tivora', 'brennquist']) Object.defineProperty(page, name, { value: bridge });
+  page.TivoraEmbedReceive = (kind, value) => {
+    for (const listener of listeners.get(kind) ?? []) listener(value);
+  };
+  return { ready: () => host.ready(page) };
+}

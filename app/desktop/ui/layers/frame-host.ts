@@ -1,0 +1,95 @@
+// The main window's side of the Second Layer's frame: passes its requests on, and tells it what is new.
+import type { AppState } from '../../../shared/app-state.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { listen, request } from '../bridge.ts';
+import { isEditing } from '../editing.ts';
+import { appState, onState, ownerOf } from '../state.ts';
+import type { FrameWindow, PushKind } from './frame-bridge.ts';
+
+/** What the frame finds as `TivoraEmbeddedLayer`. */
+export interface FrameHost {
+  call(name: string, value?: unknown): Promise<unknown>;
+  /** What the frame was last told to show, unless that was for somebody else. */
+  currentTarget(state?: AppState): LayerTarget | undefined;
+  /** The frame's page listens from now on. */
+  ready(frame: FrameWindow): void;
+}
+
+/** Somebody is writing: the next target waits, and asks again. */
+const PATIENCE = 500;
+
+export function createFrameHost(): FrameHost {
+  let frame: FrameWindow | undefined;
+  let owner = '';
+  let sent: LayerTarget | undefined;
+  let sentKey = '';
+  let composed: unknown;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
+
+  const push = (kind: PushKind, value: unknown) => frame?.TivoraEmbedReceive?.(kind, value);
+
+  function forget(): void {
+    sent = undefined;
+    sentKey = '';
+  }
+
+  /** The same snapshot stays the same for the frame, too: nothing is drawn again. */
+  function asFrame(state: AppState): AppState {
+    if (told?.state !== state) told = { state, asFrame: { ...state, layers: state.embeddedLayer } };
+    return told.asFrame;
+  }
+
+  /** Somebody signed in to write about this page: the editor opens with what they had begun. */
+  function toCompose({ firstPost }: AppState, target: LayerTarget): Record<string, unknown> | undefined {
+    if (!isRecord(firstPost) || firstPost.id === composed || firstPost.url !== target.page?.url) return undefined;
+    return firstPost;
+  }
+
+  function deliver(): void {
+    clearTimeout(timer);
+    // The dock has removed it.
+    if (frame?.closed) {
+      frame = undefined;
+      forget();
+    }
+    const state = appState();
+    if (!frame || !state) return;
+    if (owner !== ownerOf(state)) {
+      owner = ownerOf(state);
+      composed = undefined;
+      forget();
+    }
+    push('state', asFrame(state));
+    const target = state.workspace.layerTarget;
+    if (!target) return;
+    const key = JSON.stringify(target);
+    if (sent && key !== sentKey && isEditing({ ignorePageAddress: true })) {
+      timer = setTimeout(deliver, PATIENCE);
+      return;
+    }
+    const post = toCompose(state, target);
+    if (key === sentKey && !post) return;
+    if (post) composed = post.id;
+    sent = target;
+    sentKey = key;
+    push('target', post ? { ...target, composePost: true, editPost: post.editPost, quote: post.quote } : target);
+    window.dispatchEvent(new CustomEvent('tivora-layer-target', { detail: target }));
+  }
+
+  onState(deliver);
+  listen('upload-progress', (percent) => push('progress', percent));
+  window.addEventListener('tivora-layer-tab', () => frame?.dispatchEvent(new Event('tivora-layer-tab')));
+  window.addEventListener('pagehide', () => clearTimeout(timer));
+
+  return {
+    call: (action, value) => request('layer-surface', { action, value }),
+    currentTarget: (state) => (!state || ownerOf(state) === owner ? sent : undefined),
+    ready(loaded) {
+      frame = loaded;
+      forget();
+      deliver();
+    },
+  };
+}

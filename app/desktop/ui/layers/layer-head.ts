@@ -1,0 +1,48 @@
+// The head of a Second Layer: the page that it belongs to, and who reads.
+import { html, type TemplateResult } from 'lit-html';
+import { format } from '../../../shared/addresses/site-presentation.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { wordsOf } from '../../../shared/page/kit/label.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import type { OpenedLayer } from './ask-layers.ts';
+
+export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;
+export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url, layer.title).restricted;
+
+export function layerHead({ layer }: OpenedLayer): TemplateResult {
+  const { name, fullAddress, restricted } = format(layer.url, layer.title);
+  const host = URL.parse(layer.url)?.hostname ?? '';
+  const toChat = wordsOf(t('▱ Hier zum Webseiten-Chat'));
+  return html`<header class="layer-head placed" ${placed(host)}>
+    ${restricted ? html`<span class="mark l off" aria-hidden="true">${icon('lock', 's')}</span>` : mark(host, 'l here')}
+    <h1 class="cut" dir="auto" title=${t('Unabhängige Community von Tivora. Gehört nicht zur Originalwebseite.')}>${name}</h1>
+    <div class="sub">
+      <button type="button" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
+        ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-link', fullAddress)}>${bareAddress(fullAddress)}</button>
+    </div>
+    ${
+      restricted
+        ? ''
+        : html`<div class="do">
+            <span class="grow"></span>
+            <button type="button" class="btn icon" title=${toChat} aria-label=${toChat}
+              @click=${() => requestOrTell('switch-surface', { to: 'websites', scope: 'site' })}>${icon('chat')}</button>
+          </div>`
+    }
+  </header>`;
+}
+
+/** Why somebody can read here, and not write. */
+export function readingNote({ account, anonymous }: AppState): TemplateResult | '' {
+  if (anonymous) {
+    return html`<div class="reading"><p>${t('Anonymer Lesemodus · deine Anwesenheit bleibt verborgen. Öffentliche Beiträge, Bewertungen und Nachrichten sind pausiert.')}</p></div>`;
+  }
+  if (account) return '';
+  return html`<div class="reading">
+    <p>${t('Du liest als Gast. Zum Veröffentlichen und Kommentieren brauchst du ein Konto.')}</p>
+    <button type="button" class="btn line small" @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
+  </div>`;
+}

@@ -1,0 +1,19 @@
+// The ways to a page's Second Layer from the main window.
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
+
+/** `turn` also leaves what is shown now for it. */
+export async function openLayerPage(page: PlaceRecord | undefined, turn = false): Promise<unknown> {
+  if (!page) return undefined;
+  const choices = layerPageChoices(page);
+  if (!choices.length) {
+    toast(t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.'), { tone: 'bad' });
+    return undefined;
+  }
+  const chosen = await choosePage(choices);
+  if (!chosen) return undefined;
+  if (turn) return requestOrTell('switch-surface', { to: 'layer', url: chosen.url });
+  return requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] });
+}

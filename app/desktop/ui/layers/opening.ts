@@ -1,0 +1,91 @@
+// Opening a Second Layer, until it stands there.
+//
+//   closed ──open──▶ loading ──▶ open ──close──▶ closed
+//                      │  ▲
+//                      ▼  │ again: connected once more, a click on its tab, "Erneut versuchen"
+//                     failed
+
+import { live } from '../../../shared/page/live.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { askLayers, type OpenedLayer } from './ask-layers.ts';
+
+/** The page, or the id of its layer. */
+export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };
+
+export type Stage =
+  | { readonly is: 'closed' | 'loading' | 'failed' }
+  | { readonly is: 'open'; readonly layer: OpenedLayer; readonly target: LayerTarget | undefined };
+
+export interface Opening {
+  readonly stage: Stage;
+  /** Gives the layer, unless another one was opened meanwhile. */
+  open(wanted: Wanted, target?: LayerTarget): Promise<OpenedLayer | undefined>;
+  /** What is open stays until its new form is there. */
+  reload(): void;
+  /** After a failure. */
+  again(): void;
+  close(): void;
+}
+
+export function createOpening(parts: {
+  connected(): boolean;
+  /** A new stage. */
+  changed(): void;
+  say(text: string, tone?: 'bad'): void;
+}): Opening {
+  let stage: Stage = { is: 'closed' };
+  let asked: { readonly wanted: Wanted; readonly target: LayerTarget | undefined } | undefined;
+  let offline = false;
+
+  function turn(next: Stage): void {
+    stage = next;
+    parts.changed();
+  }
+
+  const answer = live<OpenedLayer>({
+    load: () => askLayers('open', asked?.wanted ?? {}),
+    owner: () => asked,
+    draw: (layer) => turn({ is: 'open', layer, target: asked?.target }),
+    failed(error) {
+      // The connection came back while this was still waiting for it.
+      if (offline && parts.connected()) return again();
+      if (stage.is === 'loading') turn({ is: 'failed' });
+      parts.say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+    },
+  });
+
+  function ask(wanted: Wanted, target?: LayerTarget): Promise<boolean> {
+    asked = { wanted, target };
+    offline = !parts.connected();
+    return answer.refresh();
+  }
+
+  function again(): void {
+    if (!asked) return;
+    if (stage.is === 'failed') turn({ is: 'loading' });
+    void ask(asked.wanted, asked.target);
+  }
+
+  return {
+    get stage() {
+      return stage;
+    },
+    async open(wanted, target) {
+      turn({ is: 'loading' });
+      const opened = await ask(wanted, target);
+      return opened && stage.is === 'open' ? stage.layer : undefined;
+    },
+    reload() {
+      if (stage.is === 'open') void ask({ layer: stage.layer.layer.id });
+    },
+    again() {
+      if (stage.is === 'failed') again();
+    },
+    close() {
+      asked = undefined;
+      turn({ is: 'closed' });
+    },
+  };
+}

@@ -1,0 +1,57 @@
+// The page of a Second Layer, in the main window's frame and in a window of its own.
+import type { AppState } from '../../../shared/app-state.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import { closeByBackdrop } from '../../../shared/page/kit/dismissal.ts';
+import { keepFocus } from '../../../shared/page/kit/keep-focus.ts';
+import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
+import { measureScrollbar } from '../../../shared/page/kit/scrollbar.ts';
+import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { listen } from '../bridge.ts';
+import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { showTheme } from '../settings/theme.ts';
+import { followState, onState, takeState } from '../state.ts';
+import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
+import { createSurface } from './surface.ts';
+
+/** Draws whatever comes from now on. */
+export function startLayer(ownWindow: boolean): void {
+  document.documentElement.lang = locale();
+  followState();
+  const surface = createSurface(ownWindow);
+  onState((state) => {
+    showTheme(state);
+    surface.take(state);
+  });
+  listen('layer-target', (target) => isRecord(target) && void show(target as unknown as LayerTarget));
+
+  async function openPage(page: PlaceRecord | undefined, target?: LayerTarget): Promise<unknown> {
+    if (!page) return undefined;
+    const choices = layerPageChoices(page);
+    // A protected one is shown as such.
+    const chosen = choices.length ? await choosePage(choices) : page;
+    return chosen && surface.open({ url: chosen.url, title: chosen.title }, target);
+  }
+
+  /** Everything else that can be opened belongs to the main window. */
+  async function show(target: LayerTarget): Promise<void> {
+    if (target.type === 'page') await openPage(target.page, target);
+    else if (target.type === 'layer' && target.id) await surface.open({ layer: target.id }, target);
+  }
+
+  Object.assign(globalThis, {
+    TivoraAppI18n,
+    TivoraLayers: {
+      showBoard: surface.showBoard,
+      openPage: (page?: PlaceRecord) => openPage(page),
+      openInbox: () => requestOrTell('open-inbox', undefined),
+      update: (state: AppState) => takeState(state),
+    },
+  });
+  measureScrollbar();
+  closeByBackdrop();
+  keepFocus();
+  showTooltips();
+  leadByArrows();
+}

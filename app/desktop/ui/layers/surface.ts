@@ -1,0 +1,173 @@
+// The Second Layer of a page as one sees it, in the main window's frame and in a window of its own: its head, the ways
+// to its views, and the view that somebody has turned to.
+import { html, render, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { wordsOf } from '../../../shared/page/kit/label.ts';
+import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
+import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { isEditingIn } from '../editing.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { askLayers } from './ask-layers.ts';
+import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
+import { keepCurrent } from './live-refresh.ts';
+import { createOpening, type Opening, type Stage } from './opening.ts';
+import { VIEWS, type View, type ViewName } from './views.ts';
+
+export interface Surface extends Pick<Opening, 'open'> {
+  /** A new snapshot. */
+  take(state: AppState): void;
+  showBoard(): void;
+}
+
+/** What isn't an error has been read by then. */
+const READ = 6000;
+
+const isPlaying = () => [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(({ paused }) => !paused);
+/** Also a minimised pane's frame counts as hidden. */
+const isSeen = () => !document.hidden && window.frameElement?.checkVisibility() !== false;
+
+export function createSurface(ownWindow: boolean): Surface {
+  const root = document.createElement('dialog');
+  root.id = 'second-layer-dialog';
+  root.ariaLabel = t('Second Layer');
+  document.body.append(root);
+
+  let state: AppState | undefined;
+  let status: Status = { text: '' };
+  let hiding: ReturnType<typeof setTimeout> | undefined;
+  let drawn: Stage = { is: 'closed' };
+  /** The revision that is shown. */
+  let seen: unknown;
+  let view: { readonly name: ViewName; readonly content: View; readonly ended: AbortController } | undefined;
+
+  function say(text: string, tone?: 'bad'): void {
+    clearTimeout(hiding);
+    status = { text, tone };
+    if (text && !tone) hiding = setTimeout(say, READ, '');
+    draw();
+  }
+
+  const opening = createOpening({ connected: () => state?.connected === true, changed, say });
+
+  function changed(): void {
+    const { stage } = opening;
+    const wasClosed = drawn.is === 'closed';
+    drawn = stage;
+    leave();
+    // `show()` would take the focus, also from the window around this frame.
+    root.open = stage.is !== 'closed';
+    if (stage.is === 'open') {
+      seen = stage.layer.revision;
+      if (!isProtected(stage.layer)) show('board');
+    }
+    if (wasClosed && root.open) void requestOrTell('layer-shown', undefined);
+    say('');
+  }
+
+  function leave(): void {
+    view?.ended.abort();
+    view = undefined;
+  }
+
+  function show(name: ViewName): void {
+    const { stage } = opening;
+    if (stage.is !== 'open') return;
+    leave();
+    const ended = new AbortController();
+    const { layer, target } = stage;
+    const content = VIEWS[name].open({ layer, target, signal: ended.signal, redraw: draw, navigate, say });
+    view = { name, content, ended };
+  }
+
+  async function navigate(name: ViewName): Promise<void> {
+    if (VIEWS[name].for === 'member' && !requireAccount()) return;
+    const before = view;
+    // The chat beside the board is no longer read.
+    if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;
+    show(name);
+    say('');
+  }
+
+  const ways = () =>
+    (Object.keys(VIEWS) as ViewName[]).flatMap((name) => {
+      const { label } = VIEWS[name];
+      return label
+        ? [
+            html`<button type="button" aria-current=${view?.name === name ? 'page' : 'false'} @click=${() => navigate(name)}>${tAny(label)}</button>`,
+          ]
+        : [];
+    });
+
+  function content(now: AppState): TemplateResult {
+    const { stage } = opening;
+    if (stage.is === 'failed') {
+      return html`${statusLine(status)}${failed(t('Second Layer konnte nicht geladen werden.'), opening.again)}`;
+    }
+    if (stage.is !== 'open') return html`${statusLine(status)}${loading(t('Second Layer wird geladen …'))}`;
+    const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
+    if (!view) return html`${layerHead(stage.layer)}${statusLine(status)}${empty({ sign: 'lock', text: closed })}`;
+    const entries = ways();
+    return html`${layerHead(stage.layer)} ${readingNote(now)}
+      ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}</nav>` : ''}
+      ${statusLine(status)} ${view.content.draw()}`;
+  }
+
+  const backIntoApp = () => html`<nav class="back-in">
+    <button type="button" class="btn small quiet" @click=${() => requestOrTell('dock-layer', undefined)}>
+      ${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}
+    </button>
+  </nav>`;
+
+  function draw(): void {
+    if (!state) return;
+    const { stage } = opening;
+    if (ownWindow && stage.is === 'open') document.title = `App Tivora · ${nameOf(stage.layer)}`;
+    render(
+      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet">${stage.is === 'closed' ? '' : content(state)}</main>`,
+      root,
+    );
+    view?.content.settle?.();
+  }
+
+  keepCurrent({
+    shown() {
+      const { stage } = opening;
+      const refresh = view?.content.refresh;
+      // Guests may not ask for changes.
+      if (stage.is !== 'open' || !refresh || !state?.account || !isSeen()) return undefined;
+      return { layer: stage.layer.layer.id, revision: seen, refresh, adopt: (revision) => (seen = revision) };
+    },
+    revision: async (layer) => (await askLayers<{ revision: unknown }>('layer-revision', { layer })).revision,
+    busy: () => isEditingIn(document) || isPlaying(),
+  });
+
+  // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.
+  window.addEventListener('tivora-layer-tab', opening.again);
+  if (ownWindow) window.addEventListener('focus', opening.again);
+
+  return {
+    open: opening.open,
+    showBoard: () => void (view && navigate('board')),
+    take(next) {
+      const before = state;
+      state = next;
+      if (before?.account && before.account.id !== next.account?.id) {
+        closeDialogs();
+        // The main process has forgotten this view already: asking it to close would hit the next account's.
+        opening.close();
+      } else if (before && before.anonymous !== next.anonymous) {
+        closeDialogs();
+        opening.reload();
+      } else if (before && !before.account && next.account) opening.reload();
+      if (next.connected && !before?.connected) opening.again();
+      draw();
+    },
+  };
+}
+
+function closeDialogs(): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
+}

@@ -1,0 +1,39 @@
+// What can stand below the head of a Second Layer. A view is a module of its own, and joins by its line in VIEWS.
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import type { Text } from '../i18n/sources.ts';
+import type { OpenedLayer } from './ask-layers.ts';
+import { start } from './start-view.ts';
+
+/** What a view finds around it. It lives from the moment somebody turns to it until the signal ends. */
+export interface Around {
+  readonly layer: OpenedLayer;
+  /** What the user came for, such as one post. */
+  readonly target: LayerTarget | undefined;
+  readonly signal: AbortSignal;
+  redraw(): void;
+  navigate(to: ViewName): void;
+  /** On the line below the head. What isn't an error goes by itself. */
+  say(text: string, tone?: 'bad'): void;
+}
+
+export interface View {
+  draw(): unknown;
+  /** After drawing. */
+  settle?(): void;
+  /** The layer has changed: tells whether the view shows it now. Without this, nobody asks for changes. */
+  refresh?(): Promise<boolean>;
+}
+
+export interface ViewKind {
+  /** Its name among the ways at the top; without one, something else leads there. */
+  readonly label?: Text;
+  /** Guests are asked to sign in. */
+  readonly for: 'anybody' | 'member';
+  open(around: Around): View;
+}
+
+export type ViewName = 'board';
+
+export const VIEWS: Readonly<Record<ViewName, ViewKind>> = {
+  board: { for: 'anybody', open: start },
+};
