@@ -117,6 +117,8 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     answers: {
       state: () => first,
       drafts: () => ({ ok: true, profile: 'guest', items: [] }),
+      // Its frame asks the server.
+      'layer-surface': () => ({ ok: false }),
     },
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
     async close() {

@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { mkdirSync } from 'node:fs';
 import axe from 'axe-core';
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 
 const SCREENS = 'build/screens';
 const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
@@ -20,18 +20,24 @@ export async function picture(
   }
 }
 
-/** The whole page, or a part that has just opened. */
+/** The whole page with its frames, or a part that has just opened. */
 export async function accessible(page: Page, part = 'html'): Promise<void> {
-  await page.evaluate(axe.source);
-  const found = await page.evaluate(async (shown) => {
+  const frames = part === 'html' ? page.frames() : [page.mainFrame()];
+  assert.deepEqual((await Promise.all(frames.map((frame) => barriers(frame, part)))).flat(), []);
+}
+
+async function barriers(frame: Frame, part: string): Promise<string[]> {
+  await frame.evaluate(axe.source);
+  return frame.evaluate(async (shown) => {
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
-    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(shown, {
+    // With a frame in it, the check would overlook that a dialogue covers the page.
+    const place = { include: [[shown]], exclude: [['iframe']] };
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(place, {
       rules: { region },
     });
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
   }, part);
-  assert.deepEqual(found, []);
 }
 
 export async function addPage(page: Page, address: string): Promise<void> {

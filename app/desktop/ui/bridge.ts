@@ -1,5 +1,6 @@
 // The page's way to the main process, typed. `Tivora` itself is put into every page before its scripts.
 import type { EventName, Events, RequestName, Requests } from '../../shared/requests.ts';
+import { bridgeThroughHost } from './layers/frame-bridge.ts';
 
 interface Bridge {
   call(name: string, value?: unknown): Promise<unknown>;
@@ -23,6 +24,9 @@ declare global {
     readonly Tivora: Bridge;
   }
 }
+
+// A frame makes its own, and some modules ask as soon as they are read: no other place is early enough.
+if (globalThis.frameElement) bridgeThroughHost();
 
 type Value<Name extends RequestName> = undefined extends Requests[Name]['in']
   ? [value?: Requests[Name]['in']]

@@ -13,10 +13,13 @@ interface HostWindow extends Window {
   readonly TivoraEmbeddedLayer: FrameHost;
 }
 
-/** Gives the page its `Tivora`. Once the page listens, `ready` lets the window around it speak. */
-export function bridgeThroughHost(page: FrameWindow = window): { ready(): void } {
-  const around = page.parent as HostWindow;
-  const host = around.TivoraEmbeddedLayer;
+const around = () => window.parent as HostWindow;
+
+/** From now on the window around it speaks, too. */
+export const listenToHost = (): void => around().TivoraEmbeddedLayer.ready(window);
+
+/** Gives the page its `Tivora`. */
+export function bridgeThroughHost(page: FrameWindow = window): void {
   const listeners = new Map<string, Set<Listener>>();
   const on = (kind: PushKind) => {
     const own = new Set<Listener>();
@@ -27,8 +30,8 @@ export function bridgeThroughHost(page: FrameWindow = window): { ready(): void }
     };
   };
   const bridge = Object.freeze({
-    mediaURL: (id: string) => around.Tivora.mediaURL(id),
-    call: host.call,
+    mediaURL: (id: string) => around().Tivora.mediaURL(id),
+    call: around().TivoraEmbeddedLayer.call,
     onState: on('state'),
     onLayerTarget: on('target'),
     onUploadProgress: on('progress'),
@@ -38,5 +41,4 @@ export function bridgeThroughHost(page: FrameWindow = window): { ready(): void }
   page.TivoraEmbedReceive = (kind, value) => {
     for (const listener of listeners.get(kind) ?? []) listener(value);
   };
-  return { ready: () => host.ready(page) };
 }

@@ -28,7 +28,14 @@ export function createFrameHost(): FrameHost {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
 
-  const push = (kind: PushKind, value: unknown) => frame?.TivoraEmbedReceive?.(kind, value);
+  function push(kind: PushKind, value: unknown): void {
+    try {
+      frame?.TivoraEmbedReceive?.(kind, value);
+    } catch (error) {
+      // What goes wrong in there must not stop this window.
+      reportError(error);
+    }
+  }
 
   function forget(): void {
     sent = undefined;

@@ -7,7 +7,8 @@ import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { measureScrollbar } from '../../../shared/page/kit/scrollbar.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { listen } from '../bridge.ts';
+import { listen, request } from '../bridge.ts';
+import { capture, drafts, keepDraftsSafe, saveEverywhere } from '../drafts/drafts.ts';
 import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
@@ -42,6 +43,8 @@ export function startLayer(ownWindow: boolean): void {
 
   Object.assign(globalThis, {
     TivoraAppI18n,
+    // The window around a frame asks it to save.
+    TivoraDrafts: { capture, flush: drafts.flush },
     TivoraLayers: {
       showBoard: surface.showBoard,
       openPage: (page?: PlaceRecord) => openPage(page),
@@ -49,6 +52,8 @@ export function startLayer(ownWindow: boolean): void {
       update: (state: AppState) => takeState(state),
     },
   });
+  listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+  keepDraftsSafe();
   measureScrollbar();
   closeByBackdrop();
   keepFocus();

@@ -7,6 +7,7 @@ import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
+import { request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -63,8 +64,8 @@ export function createSurface(ownWindow: boolean): Surface {
       seen = stage.layer.revision;
       if (!isProtected(stage.layer)) show('board');
     }
-    if (wasClosed && root.open) void requestOrTell('layer-shown', undefined);
     say('');
+    if (wasClosed && root.open) void request('layer-shown').catch(() => {});
   }
 
   function leave(): void {
@@ -104,7 +105,8 @@ export function createSurface(ownWindow: boolean): Surface {
   function content(now: AppState): TemplateResult {
     const { stage } = opening;
     if (stage.is === 'failed') {
-      return html`${statusLine(status)}${failed(t('Second Layer konnte nicht geladen werden.'), opening.again)}`;
+      const text = html`${t('Second Layer konnte nicht geladen werden.')}<br><span class="note">${status.text}</span>`;
+      return failed(text, opening.again);
     }
     if (stage.is !== 'open') return html`${statusLine(status)}${loading(t('Second Layer wird geladen …'))}`;
     const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');

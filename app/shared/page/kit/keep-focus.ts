@@ -58,6 +58,8 @@ export function keepFocus(): void {
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : PATIENCE);
     if (document.activeElement !== document.body) return;
+    // It went from a frame into the window around it.
+    if (window.frameElement && !document.hasFocus()) return;
     const next = usable(target) ? target : firstIn(places.find(firstIn) ?? target);
     if (next instanceof HTMLElement) next.focus();
     // Some buttons show only while their row has the focus.
