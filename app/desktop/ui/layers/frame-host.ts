@@ -1,6 +1,5 @@
 // The main window's side of the Second Layer's frame: passes its requests on, and tells it what is new.
 import type { AppState } from '../../../shared/app-state.ts';
-import { isRecord } from '../../../shared/is-record.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { isEditing } from '../editing.ts';
@@ -24,7 +23,7 @@ export function createFrameHost(): FrameHost {
   let owner = '';
   let sent: LayerTarget | undefined;
   let sentKey = '';
-  let composed: unknown;
+  let composed: string | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
 
@@ -46,12 +45,6 @@ export function createFrameHost(): FrameHost {
   function asFrame(state: AppState): AppState {
     if (told?.state !== state) told = { state, asFrame: { ...state, layers: state.embeddedLayer } };
     return told.asFrame;
-  }
-
-  /** Somebody signed in to write about this page: the editor opens with what they had begun. */
-  function toCompose({ firstPost }: AppState, target: LayerTarget): Record<string, unknown> | undefined {
-    if (!isRecord(firstPost) || firstPost.id === composed || firstPost.url !== target.page?.url) return undefined;
-    return firstPost;
   }
 
   function deliver(): void {
@@ -76,12 +69,14 @@ export function createFrameHost(): FrameHost {
       timer = setTimeout(deliver, PATIENCE);
       return;
     }
-    const post = toCompose(state, target);
-    if (key === sentKey && !post) return;
-    if (post) composed = post.id;
+    // Somebody signed in to write about this page, or goes on with what they had begun.
+    const { id, url, ...post } = state.firstPost ?? { id: composed, url: '' };
+    const composes = id !== composed && url === target.page?.url;
+    if (key === sentKey && !composes) return;
+    if (composes) composed = id;
     sent = target;
     sentKey = key;
-    push('target', post ? { ...target, composePost: true, editPost: post.editPost, quote: post.quote } : target);
+    push('target', composes ? { ...target, ...post, composePost: true } : target);
     window.dispatchEvent(new CustomEvent('tivora-layer-target', { detail: target }));
   }
 
