@@ -7,7 +7,6 @@ import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
 import type { ConfirmPage } from '../app/desktop/website/page-confirmation.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
-import type { AppState } from '../app/shared/app-state.ts';
 import { failure } from '../app/shared/website/page-check-result.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
@@ -65,7 +64,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   const layerWindows = createCommunityWindow({
     create: shell.open,
     path: () => '/layer',
-    state: () => ({}) as AppState,
+    sendState: nothing,
     bounds: () => config.workspace.windows,
     onNewBounds: nothing,
     onCreated: (window, key) => workspace.attach(window, key),

@@ -72,6 +72,9 @@ export class ChromiumWindow implements ShellWindow {
   send(channel: string, payload: unknown): void {
     this.#link?.send(channel, payload);
   }
+  update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void {
+    this.#link?.update(channel, next, news);
+  }
 
   async content(): Promise<Rect> {
     const expression = `((zoom) => ({

@@ -92,11 +92,19 @@ test('a page calls and is known, a frame inside it is told apart, and pushes rea
     'an unchanged state is the very same object',
   );
 
+  const bases: unknown[] = [];
+  const update = (n: number) =>
+    window.update('state', n, (before?: number) => {
+      bases.push(before);
+      return before === n ? undefined : JSON.stringify({ n });
+    });
+  for (const n of [4, 4]) update(n);
   const reloaded = once(window, 'ready');
   await window.reload();
   await reloaded;
-  window.send('state', { n: 3 });
-  await until(() => calls.filter(({ channel }) => channel === 'drawn').length === 6);
+  update(5);
+  await until(() => calls.findLast(({ channel }) => channel === 'drawn')?.value?.toString() === '5,1');
+  assert.deepEqual(bases, [undefined, 4, undefined], 'what is new depends on what the document has');
   await window.close();
   assert.equal(window.closed, true);
 });

@@ -15,6 +15,8 @@ interface Document {
   readonly frame: string;
   /** The text that each channel carried last. */
   readonly sent: Map<string, string>;
+  /** The value that each channel was brought up to. */
+  readonly known: Map<string, unknown>;
   greeted: boolean;
 }
 
@@ -26,6 +28,7 @@ export interface PageLink {
   heard(payload: string, context: number): void;
   /** Gives whether a document was there to hear it. */
   send(channel: string, payload: unknown): boolean;
+  update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void;
 }
 
 export function createPageLink(
@@ -63,7 +66,13 @@ export function createPageLink(
   return {
     created({ id, uniqueId, auxData }) {
       if (auxData?.isDefault)
-        documents.set(id, { id: uniqueId, frame: auxData.frameId, sent: new Map(), greeted: false });
+        documents.set(id, {
+          id: uniqueId,
+          frame: auxData.frameId,
+          sent: new Map(),
+          known: new Map(),
+          greeted: false,
+        });
     },
     gone: (context) => void documents.delete(context),
     cleared: () => documents.clear(),
@@ -96,6 +105,15 @@ export function createPageLink(
       else tell(document, 'event', channel, text);
       document.sent.set(channel, text);
       return true;
+    },
+
+    update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined) {
+      const document = main();
+      if (!document) return;
+      const text = news(document.known.get(channel) as Value | undefined);
+      if (text === undefined) tell(document, 'again', channel);
+      else tell(document, 'event', channel, text);
+      document.known.set(channel, next);
     },
   };
 }

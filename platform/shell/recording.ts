@@ -21,6 +21,7 @@ export class RecordedWindow implements ShellWindow {
   copied = '';
   badge: { png: Uint8Array | undefined; text: string } | undefined;
   readonly #events = new Events<WindowEvent>();
+  readonly #known = new Map<string, unknown>();
   bounds: { normal: Rect; state: WindowState };
   visible: boolean;
   focused = false;
@@ -54,6 +55,11 @@ export class RecordedWindow implements ShellWindow {
   }
   send(channel: string, payload: unknown): void {
     this.sent.push({ channel, payload: structuredClone(payload) });
+  }
+  update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void {
+    const text = news(this.#known.get(channel) as Value | undefined);
+    if (text !== undefined) this.send(channel, JSON.parse(text));
+    this.#known.set(channel, next);
   }
   async content(): Promise<Rect> {
     return this.bounds.normal;
@@ -93,6 +99,7 @@ export class RecordedWindow implements ShellWindow {
   }
   async load(path: string): Promise<void> {
     this.loaded.push(path);
+    this.#known.clear();
     this.fire('navigated');
   }
   async reload(): Promise<void> {

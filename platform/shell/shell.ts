@@ -129,6 +129,11 @@ export interface ShellWindow {
   focus(): Promise<void>;
   /** In order; dropped when the document it was meant for is gone. */
   send(channel: string, payload: unknown): void;
+  /**
+   * Sends the text that tells what is new since the value that this very document got before: nothing was before the
+   * first. Without news, the page's listeners get the very same payload again.
+   */
+  update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void;
   load(path: string): Promise<void>;
   reload(): Promise<void>;
   zoom(): Promise<number>;

@@ -103,8 +103,8 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let bridge: Bridge | undefined;
   let error = '';
 
-  /** In milliseconds: so that the windows draw that many rows for a small part of the time only. */
-  const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 2;
+  /** In milliseconds: so that going through that many rows takes a small part of the time only. */
+  const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
   const settle = () => {
     if (isQuitting()) return;
     chat.rooms.rebuild();

@@ -61,7 +61,6 @@ type ChatState = Pick<
   AppState,
   | 'unreadTotal'
   | 'chatTabs'
-  | 'globalChat'
   | 'dashboardRevision'
   | 'mainView'
   | 'connected'
@@ -86,7 +85,10 @@ export interface Chat {
   hidden(): PageRules;
   /** Shown, in front, and that chat open. */
   isReading(room: string): boolean;
-  state(key: WindowKey): ChatState;
+  state(): ChatState;
+  stateFor(key: WindowKey): Pick<AppState, 'globalChat'>;
+  /** What is new in all chats. */
+  unreadTotal(): number;
   /** The line that tells what went wrong. */
   error(): string;
   setError(text: string): void;
@@ -159,6 +161,7 @@ export function createChat(parts: ChatParts): Chat {
       forgetError(complaint);
     },
   });
+  const unreadTotal = () => store.total() + layers.unread();
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
 
   return {
@@ -210,17 +213,19 @@ export function createChat(parts: ChatParts): Chat {
       rooms.profileChanged();
       link.connect();
     },
-    state(key) {
-      const { detached } = config.workspace;
+    unreadTotal,
+    stateFor: (key) => ({
+      globalChat: {
+        open: rooms.communityOpen && (key === 'inbox' || !config.workspace.detached.inbox),
+        messages: store.messages.get(GLOBAL_ROOM) ?? [],
+        unread: store.unread.get(GLOBAL_ROOM) ?? 0,
+        count: link.counts.get(GLOBAL_ROOM) ?? 0,
+      },
+    }),
+    state() {
       return {
-        unreadTotal: store.total() + layers.unread(),
+        unreadTotal: unreadTotal(),
         chatTabs: rooms.tabs.list(rooms.catalogue, store.unread),
-        globalChat: {
-          open: rooms.communityOpen && (key === 'inbox' || !detached.inbox),
-          messages: store.messages.get(GLOBAL_ROOM) ?? [],
-          unread: store.unread.get(GLOBAL_ROOM) ?? 0,
-          count: link.counts.get(GLOBAL_ROOM) ?? 0,
-        },
         dashboardRevision,
         mainView: rooms.mainView,
         connected: link.connected,

@@ -33,6 +33,8 @@ export interface LayerPlacesParts {
   attach(window: ShellWindow, key: WindowKey): void;
   readonly call: CallHandler;
   state(key: WindowKey): AppState;
+  /** Brings a window up to date. */
+  sendState(window: ShellWindow, key: WindowKey): void;
   redockChats(): void;
   openAccount(context: Events['open-account']): void;
   showMain(): void;
@@ -57,7 +59,7 @@ export function createLayerPlaces(parts: LayerPlacesParts): LayerPlaces {
   const windows = createCommunityWindow({
     create: parts.createWindow,
     path: parts.windowPath,
-    state: parts.state,
+    sendState: parts.sendState,
     bounds: () => config.workspace.windows,
     onNewBounds: save,
     onCreated: parts.attach,

@@ -1,7 +1,7 @@
 // Second Layers in windows of their own: one for each layer, and not too many of them.
 import { isDeepStrictEqual } from 'node:util';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
-import type { AppState, OpenLayer, WindowKey } from '../../shared/app-state.ts';
+import type { OpenLayer, WindowKey } from '../../shared/app-state.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { layerOf, nameOf } from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
@@ -14,15 +14,15 @@ export interface LayerWindowParts
   extends Omit<KeyedWindowParts<WindowKey>, 'pathOf' | 'size' | 'smallest' | 'onClosed'> {
   /** Path and query of their page. */
   path(): string;
-  state(key: WindowKey): AppState;
+  /** Brings it up to date. */
+  sendState(window: ShellWindow, key: WindowKey): void;
   onClosed(key: WindowKey): void;
   /** Others are open now, or they are called otherwise. */
   onChange(): void;
 }
 
 /** A window is known by the id of its layer. */
-export interface LayerWindows
-  extends Pick<KeyedWindows<WindowKey>, 'get' | 'key' | 'send' | 'comeForward' | 'destroy'> {
+export interface LayerWindows extends Pick<KeyedWindows<WindowKey>, 'get' | 'key' | 'comeForward' | 'destroy'> {
   /** Opens the layer's window, or brings it forward, and gives its key. */
   open(target: LayerTarget): WindowKey;
   /** What the window was opened with. */
@@ -72,7 +72,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
   function greet(window: ShellWindow, key: WindowKey): void {
     const entry = entries.get(key);
     if (!entry || windows.get(key) !== window) return;
-    window.send('state', parts.state(key));
+    parts.sendState(window, key);
     window.send('layer-target', entry.latest);
   }
 
@@ -82,12 +82,11 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
     if (!windows.get(key)) gone(key);
   }
 
-  const { get, key, send, comeForward, destroy } = windows;
+  const { get, key, comeForward, destroy } = windows;
   const focus = (of: WindowKey) => void (entries.has(of) && unawaited(windows.open(of)));
   return {
     get,
     key,
-    send,
     comeForward,
     destroy,
     close,

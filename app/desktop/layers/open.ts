@@ -41,6 +41,7 @@ export function openLayers(app: App): Layers {
     attach: (window, key) => app.workspace.attach(window, key),
     call: (name, value, from) => app.call(name, value, from),
     state: (key) => app.state(key),
+    sendState: (window, key) => app.sendState([[key, window]]),
     redockChats: () => app.workspace.windows.close('websites', true),
     openAccount: (context) => desk.send('open-account', context),
     showMain: front.main,

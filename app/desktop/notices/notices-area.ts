@@ -60,7 +60,7 @@ export function createNotices(parts: NoticeParts): Notices {
     main: () => desk.main,
     isPaused: () => config.paused,
     chats: () => rooms.catalogue.size,
-    unread: () => chat.state('main').unreadTotal,
+    unread: () => chat.unreadTotal(),
     newVersion: () => undefined,
     showMain,
     openUnread() {

@@ -3,16 +3,11 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { releaseInfo, versionLabel } from '../../shared/updates/release-info.ts';
 import type { App } from './app.ts';
 
-type AppFacts = Pick<
-  AppState,
-  'surface' | 'version' | 'displayVersion' | 'capabilities' | 'browserSetupPending' | 'dashboardVisible'
->;
+type AppFacts = Pick<AppState, 'version' | 'displayVersion' | 'capabilities' | 'browserSetupPending'>;
 
-export function appFacts({ desk, program, settings, system }: App, key: WindowKey): AppFacts {
+export function appFacts({ program, settings, system }: App): AppFacts {
   const windows = system.platform === 'win32';
-  const { main } = desk;
   return {
-    surface: key,
     version: program.version,
     displayVersion: `${versionLabel(program.version, releaseInfo.build)} · ${releaseInfo.designVersion ?? 'D1'}`,
     capabilities: {
@@ -25,6 +20,13 @@ export function appFacts({ desk, program, settings, system }: App, key: WindowKe
       autoStart: system.can.loginItem && program.installed,
     },
     browserSetupPending: settings.browserSetupPending,
+  };
+}
+
+export function windowFacts({ desk }: App, key: WindowKey): Pick<AppState, 'surface' | 'dashboardVisible'> {
+  const { main } = desk;
+  return {
+    surface: key,
     dashboardVisible: key !== 'main' || (main?.visible === true && main.bounds.state !== 'minimised'),
   };
 }

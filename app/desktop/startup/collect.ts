@@ -4,10 +4,10 @@ import { settingsRequests } from '../settings/open.ts';
 import { settingsState } from '../settings/settings-state.ts';
 import { type CallHandler, createCalls } from '../windows/gate.ts';
 import { appRequests } from '../windows/open.ts';
-import { type BuildState, createSnapshot } from '../windows/snapshot.ts';
+import type { StateSource } from '../windows/snapshot.ts';
 import { draftRequests } from '../workspace/open.ts';
 import type { App } from './app.ts';
-import { appFacts } from './app-facts.ts';
+import { appFacts, windowFacts } from './app-facts.ts';
 import { laterRequests, laterState } from './later.ts';
 
 export function openCall(app: App): CallHandler {
@@ -27,16 +27,17 @@ export function openCall(app: App): CallHandler {
   });
 }
 
-export function openState(app: App): BuildState {
-  return createSnapshot((key) => ({
+export const openStateSource = (app: App): StateSource => ({
+  state: () => ({
     ...laterState,
-    ...appFacts(app, key),
+    ...appFacts(app),
     ...settingsState(app.config, app.profiles.key(), app.chat.hidden().list()),
     ...app.account.state(),
     ...app.browsers.state(),
-    ...app.chat.state(key),
+    ...app.chat.state(),
     ...app.layers.state(),
     ...app.updates.state(),
     ...app.workspace.state(),
-  }));
-}
+  }),
+  stateFor: (key) => ({ ...windowFacts(app, key), ...app.chat.stateFor(key) }),
+});

@@ -1,6 +1,5 @@
 // Windows beside the main one, each known by its key: opened once, and found again where it stood.
 import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
-import type { EventName, Events } from '../../shared/requests.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { afterAnswer } from './after-answer.ts';
@@ -29,7 +28,6 @@ export interface KeyedWindows<Key extends string> {
   close(key: Key, redock?: boolean): void;
   /** All of them, also those that are hidden, minimised or behind others. */
   comeForward(): Promise<void>;
-  send<Name extends EventName>(event: Name, value: (key: Key) => Events[Name]): void;
   /** All at once, and none of them counts as closed by its user. */
   destroy(): Promise<void>;
   /** They belong to the profile before: from now on nothing that they report counts, and soon they close. */
@@ -114,9 +112,6 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
     },
     async comeForward() {
       for (const window of windows.values()) await window.focus();
-    },
-    send(event, value) {
-      for (const [key, window] of windows) window.send(event, value(key));
     },
     async destroy() {
       // They stay known meanwhile: a page that closes still saves its drafts.

@@ -1,4 +1,4 @@
-// Builds the one snapshot of everything a window shows, for the window that asks.
+// The one snapshot of everything that a window shows: most of it is the same for all of them.
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 
 /** In the order in which the fields stand. */
@@ -56,10 +56,21 @@ const ORDER = Object.keys(FIELDS) as (keyof AppState)[];
 
 export type BuildState = (key: WindowKey) => AppState;
 
-/** `collect` gives the fields of all areas; what one of them forgets, the types tell. */
+/** What differs from window to window. */
+export type WindowFields = 'surface' | 'dashboardVisible' | 'globalChat';
+export type SharedState = Omit<AppState, WindowFields>;
+export type WindowState = Pick<AppState, WindowFields>;
+
+/** The fields of all areas; what one of them forgets, the types tell. */
+export interface StateSource {
+  state(): SharedState;
+  stateFor(key: WindowKey): WindowState;
+}
+
+/** Everything at once, for a window that asks. */
 export const createSnapshot =
-  (collect: BuildState): BuildState =>
+  ({ state, stateFor }: StateSource): BuildState =>
   (key) => {
-    const all = collect(key);
+    const all: AppState = { ...state(), ...stateFor(key) };
     return Object.fromEntries(ORDER.map((field) => [field, all[field]])) as unknown as AppState;
   };

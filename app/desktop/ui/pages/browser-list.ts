@@ -1,5 +1,6 @@
 // The sidebar's list, in groups that fold, move, and open by themselves when somebody writes there.
 import { html, noChange, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { FAVOURITES } from '../../../shared/browsers/browser-groups.ts';
@@ -13,7 +14,7 @@ import { favouriteRow } from './favourite-row.ts';
 import { filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { createPaneButtons } from './pane-buttons.ts';
-import { type PageFigures, type Rows, tabRow } from './tab-row.ts';
+import { needs, type PageFigures, type Rows, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
@@ -66,8 +67,9 @@ export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => 
     typing !== undefined && filter === drawnFilter && browsers.reduce((sum, { count: tabs }) => sum + tabs, 0) > LONG;
 
   function notice(state: AppState): void {
-    if (state === noticed) return;
+    const same = state.browsers === noticed?.browsers && state.rooms === noticed.rooms;
     noticed = state;
+    if (same) return;
     const counts = new Map<string, number>();
     unreadGroups.clear();
     for (const { id, tabs, collapsed } of state.browsers) {
@@ -147,7 +149,7 @@ export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => 
       ? repeat(
           group.tabs,
           ({ id }) => id,
-          (tab) => tabRow(group, tab, rows),
+          (tab) => guard(needs(group, tab, rows), () => tabRow(group, tab, rows)),
         )
       : group.favourites.map((favourite) => favouriteRow(favourite, rows));
     const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
@@ -180,8 +182,11 @@ export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => 
           (group) => section(group, ids, rows),
         );
       };
+      const { browsers, browserView, workspaceFavorites, rooms, connected, paused, selectedPage } = state;
+      const needed = [browsers, browserView, workspaceFavorites, rooms, connected, paused, selectedPage];
+      const drawn = guard([...needed, filter, stats, panes.signature(), [...attentive].join('\n')], list);
       // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : list()}</div>`;
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
     setStats(next) {
       stats = next ?? {};

@@ -6,6 +6,7 @@ import { clip } from '../../../shared/addresses/site-display.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { FAVOURITES, MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import { remember } from '../../../shared/remember.ts';
 
 export interface ListedGroup {
   readonly id: string;
@@ -21,14 +22,10 @@ type Shown = { readonly url?: string; readonly title?: string };
 type Rooms = AppState['rooms'];
 
 /** A row asks several times in one drawing, and a browser may have 500 of them. */
-const displays = new WeakMap<Shown, PageDisplay>();
+const displays = remember((url: string) => remember((title: string) => format(url, title)));
 const indexes = new WeakMap<Rooms, ReadonlyMap<string, Rooms[number]>>();
 
-export function displayOf(shown: Shown): PageDisplay {
-  const display = displays.get(shown) ?? format(shown.url, shown.title);
-  displays.set(shown, display);
-  return display;
-}
+export const displayOf = ({ url = '', title = '' }: Shown): PageDisplay => displays(url)(title);
 
 type Named = Pick<PageDisplay, 'name' | 'fullAddress'>;
 
@@ -87,9 +84,16 @@ export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[
   return rows;
 }
 
+/** Tabs that didn't change are the very same in the next snapshot. */
+const rowsByTabs = new WeakMap<readonly BrowserTabRow[], readonly BrowserTabRow[]>();
+
 /** Pages that were added by hand all keep their rows. */
-export const rowsOf = (group: string, tabs: readonly BrowserTabRow[]): readonly BrowserTabRow[] =>
-  group === MANUAL ? tabs : oneRowPerAddress(tabs);
+export function rowsOf(group: string, tabs: readonly BrowserTabRow[]): readonly BrowserTabRow[] {
+  if (group === MANUAL) return tabs;
+  const rows = rowsByTabs.get(tabs) ?? oneRowPerAddress(tabs);
+  rowsByTabs.set(tabs, rows);
+  return rows;
+}
 
 const passes = (filter: string) => (entry: { readonly url?: string; readonly title?: string }) =>
   `${entry.title ?? ''} ${entry.url}`.toLowerCase().includes(filter);

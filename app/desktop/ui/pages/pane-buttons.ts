@@ -67,6 +67,10 @@ export interface PaneButtons {
   draw(source: PaneSource): TemplateResult;
   /** For a whole drawing of the list: whether a pane shows this page at the moment. */
   shown(): (mode: Mode, url: string) => boolean;
+  /** Changes with what the panes show, and with what is being opened in them. */
+  signature(): string;
+  /** A page is being opened. */
+  busy(): string;
 }
 
 export function createPaneButtons(dock: Dock, getState: () => AppState | undefined, redraw: () => void): PaneButtons {
@@ -123,7 +127,10 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     redraw();
   }
 
+  const busy = () => [...pending].join();
   return {
+    busy,
+    signature: () => JSON.stringify([pane('layer'), pane('chat'), busy(), [...redirects], ownerNow()]),
     shown() {
       const seen = { layer: pane('layer'), chat: pane('chat') };
       return (mode, url) => seen[mode].visible && matches(mode, paneAddress(url, mode), seen[mode].address);

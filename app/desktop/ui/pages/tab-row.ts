@@ -136,6 +136,22 @@ function buttons(group: ListedGroup, tab: BrowserTabRow, panes: PaneButtons): Te
         @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(group, tab))}>${icon('more')}</button>`;
 }
 
+/** Whatever a row is drawn from: as long as all of it is the same, the row stands as it is. */
+export const needs = (group: ListedGroup, tab: BrowserTabRow, { state, stats, panes, shown }: Rows): unknown[] => [
+  tab,
+  group.id,
+  group.controls,
+  roomOf(state.rooms, tab.pageId),
+  roomOf(state.rooms, tab.siteId)?.unread,
+  state.connected,
+  state.paused,
+  tab.pageId !== null && tab.pageId === state.selectedPage,
+  stats[tab.layerId ?? ''],
+  shown('chat', tab.url),
+  shown('layer', tab.url),
+  panes.busy(),
+];
+
 export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: Rows): TemplateResult {
   const { state, stats, panes } = rows;
   const closed = isPrivate(tab);

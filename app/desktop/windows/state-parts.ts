@@ -1,0 +1,109 @@
+// What of a snapshot travels: the fields whose text is new to the document, and of the long lists the rows.
+// Texts are compared, not objects, for some records change in place.
+import type { AppState, BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
+
+/** One field of a snapshot. */
+interface Part {
+  readonly texts: readonly string[];
+  /** What is new since the part that the document has; nothing when it is the same. */
+  since(before: Part | undefined): string | undefined;
+}
+export type Parts = ReadonlyMap<string, Part>;
+
+/** Windows that have the same ask once. */
+function part(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
+  let last: { readonly before: Part | undefined; readonly news: string | undefined } | undefined;
+  const same = (before: Part | undefined) =>
+    before?.texts.length === texts.length && texts.every((text, place) => text === before.texts[place]);
+  return {
+    texts,
+    since(before) {
+      if (!last || last.before !== before) last = { before, news: same(before) ? undefined : compare(before) };
+      return last.news;
+    },
+  };
+}
+
+const textOf = (value: unknown): string => JSON.stringify(value) ?? 'null';
+
+/**
+ * A list as runs of the rows that the document has, each with its first place and the one after its last, and the new
+ * rows between them: `[[0,7],{…},[8,400]]`.
+ */
+function runs(before: readonly string[], rows: readonly string[]): string {
+  let places: ReadonlyMap<string, number> | undefined;
+  const placeOf = (row: string) => {
+    places ??= new Map(before.map((text, place) => [text, place]));
+    return places.get(row);
+  };
+  const parts: string[] = [];
+  let [start, end] = [0, 0];
+  const close = () => {
+    if (end > start) parts.push(`[${start},${end}]`);
+  };
+  rows.forEach((row, index) => {
+    if (row === before[end]) {
+      end++;
+      return;
+    }
+    close();
+    // Nearly always a row has changed where it stands: then nobody needs to look for it.
+    const changed = index + 1 < rows.length && rows[index + 1] === before[end + 1];
+    const place = changed ? undefined : placeOf(row);
+    if (place === undefined) parts.push(row);
+    start = place ?? end + 1;
+    end = place === undefined ? start : place + 1;
+  });
+  close();
+  return `[${parts.join()}]`;
+}
+
+const rowsPart = (rows: readonly unknown[]): Part => {
+  const texts = rows.map(textOf);
+  return part(texts, (before) => runs(before?.texts ?? [], texts));
+};
+
+/** A row of a tab is never changed in place, and stays the same as long as nothing in it is new. */
+const tabTexts = new WeakMap<BrowserTabRow, string>();
+function tabText(tab: BrowserTabRow): string {
+  const text = tabTexts.get(tab) ?? textOf(tab);
+  tabTexts.set(tab, text);
+  return text;
+}
+
+interface GroupsPart extends Part {
+  readonly groups: readonly { readonly id: string; readonly own: string; readonly tabs: readonly string[] }[];
+}
+
+function browsersPart(browsers: readonly BrowserGroup[]): GroupsPart {
+  const groups = browsers.map(({ tabs, ...group }) => ({ id: group.id, own: textOf(group), tabs: tabs.map(tabText) }));
+  const texts = groups.flatMap(({ own, tabs }) => [own, ...tabs]);
+  const compare = (before: Part | undefined) => {
+    const known = (before as GroupsPart | undefined)?.groups ?? [];
+    const news = groups.map(({ id, own, tabs }) => {
+      const had = known.find((group) => group.id === id)?.tabs ?? [];
+      return `${own.slice(0, -1)},"tabs":${runs(had, tabs)}}`;
+    });
+    return `[${news.join()}]`;
+  };
+  return { ...part(texts, compare), groups };
+}
+
+function partOf(field: string, value: unknown): Part {
+  if (field === 'rooms') return rowsPart(value as AppState['rooms']);
+  if (field === 'browsers') return browsersPart(value as AppState['browsers']);
+  const text = textOf(value);
+  return part([text], () => text);
+}
+
+export const partsOf = (fields: Partial<AppState>): Parts =>
+  new Map(Object.entries(fields).map(([field, value]) => [field, partOf(field, value)]));
+
+/** The text of what is new; nothing when all is as it was. */
+export function news(before: Parts | undefined, next: Parts): string | undefined {
+  const changed = [...next].flatMap(([field, each]) => {
+    const text = each.since(before?.get(field));
+    return text === undefined ? [] : [`${JSON.stringify(field)}:${text}`];
+  });
+  return changed.length ? `{${changed.join()}}` : undefined;
+}
