@@ -136,10 +136,12 @@ export function createChat(parts: ChatParts): Chat {
       if (config.chatDisabled) return { ids: [], contexts: {} };
       const others = [...new Set([...rooms.catalogue.keys(), ...layers.roomIDs()])].sort();
       const first = [rooms.selected, rooms.selectedPage, config.paused ? null : GLOBAL_ROOM];
-      const listed = Object.fromEntries([...rooms.catalogue].map(([id, { url }]) => [id, { url }]));
+      // There may be thousands, and this runs after each change of a page.
+      const contexts: Record<string, { readonly url: string }> = { ...layers.roomContexts() };
+      for (const [id, room] of rooms.catalogue) contexts[id] = room;
       return {
         ids: [...new Set([...first.filter((id) => id !== null), ...others])],
-        contexts: { ...layers.roomContexts(), ...listed },
+        contexts,
       };
     },
     contextOf(room) {
