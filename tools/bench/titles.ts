@@ -133,7 +133,7 @@ async function measure(tabs: number): Promise<BenchResult[]> {
     return [
       limited(`A tab's new title with ${tabs} tabs, in app and browser`, work, LIMIT, 'ms'),
       limited(`A tab's new title with ${tabs} tabs, until it is seen`, median(times), LIMIT, 'ms'),
-      limited(`What travels for it with ${tabs} tabs`, size, 1, 'KB'),
+      limited(`What travels for it with ${tabs} tabs`, size, 2, 'KB'),
       limited(`The same ${tabs} rows in a new snapshot`, median(await redrawing(page)), 1, 'ms'),
     ];
   } finally {

@@ -136,7 +136,8 @@ test('nothing of a protected tab can be pressed', async () => {
   await alone.push(withList([group('Brave', [tab])]));
   assert.equal(await alone.page.locator('[data-tab="9"] button:enabled:visible').count(), 0);
   assert.equal(
-    await alone.page.innerText('[data-tab="9"] .go'),
+    // A new row has no text before its first frame.
+    await until(() => alone.page.innerText('[data-tab="9"] .go')),
     'Geschützter Bereich · bank.example\nimmer deaktiviert',
   );
 });
@@ -175,6 +176,45 @@ test('the row with a new message comes into sight, also when two tabs share it',
     undefined,
     { timeout: 3000 },
   );
+});
+
+test('rows that stay the same objects still show whatever changes around them', async () => {
+  const { page } = alone;
+  const first = withList([group('Brave', [row(7, SHOES), row(8, 'https://shop.example/socken', { pageId: 'two' })])]);
+  const rooms = (id: string, change: object) =>
+    first.rooms.map((room) => (room.id === id ? { ...room, ...change } : room));
+  const layerTarget = { page: { url: SHOES, title: 'Schuhe' } } as never;
+  const changes: Partial<typeof first>[] = [
+    { paused: true },
+    { connected: false },
+    { selected: 'two', selectedPage: 'two' },
+    { rooms: rooms('one', { count: 5, unread: 2 }) },
+    { rooms: rooms('site', { unread: 3 }) },
+    { rooms: rooms('two', { id: 'gone' }) },
+    { workspace: { ...first.workspace, layerTarget, slots: ['layer', null] } },
+    { browserView: { order: ['Brave', 'workspace-favorites'], collapsed: {} } },
+  ];
+  await page.hover('#search');
+  const drawn = await page.evaluate(
+    ([whole, each]) => {
+      const list = (globalThis as unknown as { TivoraBrowserList: { render(state: object): void } }).TivoraBrowserList;
+      const html = (state: object) => {
+        list.render(state);
+        return document.getElementById('rooms')?.innerHTML ?? '';
+      };
+      const before = html(whole);
+      return each.map((change) => {
+        html(whole);
+        const next = { ...whole, ...change };
+        return { kept: html(next), anew: html(structuredClone(next)), before };
+      });
+    },
+    [first, changes] as const,
+  );
+  for (const [place, { kept, anew, before }] of drawn.entries()) {
+    assert.notEqual(kept, before, Object.keys(changes[place] ?? {}).join());
+    assert.equal(kept, anew);
+  }
 });
 
 test('an empty list says what to do', async () => {
