@@ -10,7 +10,7 @@ import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { createFrameHost } from './layers/frame-host.ts';
-import { openLayerPage } from './layers/open-layer-page.ts';
+import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
 import { openWindow } from './main/window.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { openPreferences } from './preferences.ts';
@@ -83,6 +83,7 @@ async function boot(): Promise<void> {
 // Before the page is ready: what waited for that comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+listen('layer-target', sayShareError);
 listen('open-account', (wish) => void openAccount('login', undefined, wish?.intent === 'first-post'));
 
 try {

@@ -3,18 +3,27 @@
 import type { PageShell } from '../../../platform/shell/shell.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import { LAYER_REQUESTS, MAIN_REQUESTS } from '../../shared/requests.ts';
-import { LAYER_FRAME, LAYER_PAGE } from '../../shared/updates/bundle-rules.ts';
+import { LAYER_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { joinParts, type StateParts } from './join-parts.ts';
+
+interface Page {
+  readonly shell?: PageShell;
+  readonly location: { readonly pathname: string };
+  readonly top: unknown;
+  readonly self: unknown;
+}
 
 function installPageBridge(
   main: readonly string[],
   others: Readonly<Record<string, readonly string[]>>,
   join: typeof joinParts,
 ): void {
-  const page = globalThis as unknown as { shell?: PageShell; location: { pathname: string } };
+  const page = globalThis as unknown as Page;
   const shell = page.shell;
+  // The embedded Second Layer asks through its host, and makes itself a bridge to it. Before it has loaded, its frame is
+  // an empty page without a name of its own, and what that has may stay for the next.
+  if (!shell || page.top !== page.self) return;
   const allowed = others[page.location.pathname] ?? main;
-  if (!shell || allowed.length === 0) return;
   const requests = new Set(allowed);
   const event = (name: string) => (listener: (value: unknown) => void) => shell.on(name, listener);
   // Snapshots travel in parts, and the first one to a document is whole: they are joined from its beginning on.
@@ -47,10 +56,8 @@ function installPageBridge(
   for (const name of ['Tivora', 'brennquist']) Object.defineProperty(page, name, { value: bridge });
 }
 
-/** The embedded Second Layer asks its host for everything, and makes itself a bridge to it. */
 const OTHERS = {
   [`/${LAYER_PAGE}`]: LAYER_REQUESTS.filter((name) => name !== 'confirm-first-post'),
-  [`/${LAYER_FRAME}`]: [],
 };
 
 export const pageBridge = `(${installPageBridge})(${JSON.stringify(MAIN_REQUESTS)}, ${JSON.stringify(OTHERS)}, ${joinParts});`;

@@ -32,14 +32,14 @@ test('a request passes only from a known window’s own page, and only if that w
 });
 
 test('each kind of page can ask for as much as it needs, and the embedded Second Layer only its host', async () => {
-  const offered = async (path: string) => {
+  const offered = async (path: string, around = {}) => {
     const asked: string[] = [];
     const shell = {
       invoke: async (name: string) => asked.push(name),
       on: () => () => {},
       mediaOrigin: 'https://media',
     };
-    const page = createContext({ shell, location: { pathname: `/desktop/ui/${path}.html` } });
+    const page = createContext({ shell, location: { pathname: `/desktop/ui/${path}.html` }, ...around });
     runInContext(pageBridge, page);
     const { Tivora } = page as { Tivora?: { call(name: string): Promise<unknown>; onSound?: unknown } };
     if (!Tivora) return undefined;
@@ -48,7 +48,7 @@ test('each kind of page can ask for as much as it needs, and the embedded Second
   };
   assert.equal(await offered('index'), 'layer-request,sign-out,upload-voice,hears sounds');
   assert.equal(await offered('layer-window'), 'layer-request');
-  assert.equal(await offered('layer-embed'), undefined);
+  assert.equal(await offered('layer-embed', { top: 'the main window' }), undefined);
 });
 
 test('all changes of one turn reach the windows as one snapshot, and none after the end began', async () => {

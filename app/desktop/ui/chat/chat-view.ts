@@ -5,12 +5,15 @@ import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { createComposer } from '../../../shared/page/kit/composer.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { empty } from '../../../shared/page/kit/states.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { openLayerPage } from '../layers/open-layer-page.ts';
 import { notices } from '../main/notices.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
@@ -116,6 +119,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       // Who is there is heard together with what was said: before that, a room isn't empty, only unknown.
       const heard = connected && room.count > 0;
       const silent = !messages.length && !restricted;
+      const toLayer = wordsOf(t('◈ Hier zum Second Layer'));
       if (entered !== room.id) composer.enter(room.id);
       entered = room.id;
       return html`<section id="chat" class="chat" @pointerdown=${use} @focusin=${use}>
@@ -133,7 +137,8 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             <button type="button" id="page-url" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
               ?disabled=${restricted} @click=${() => request('open-in-browser')}>${bareAddress(fullAddress)}</button>
             <span class="grow"></span>
-            <button type="button" id="second-layer-open" hidden></button>
+            <button type="button" id="second-layer-open" class="btn small" title=${toLayer} aria-label=${toLayer}
+              ?disabled=${restricted} @click=${() => openLayerPage(page, true)}>${icon('layer', 's')}<span class="t">${toLayer}</span></button>
             <button type="button" id="chat-favorite" hidden></button>
           </div>
         </header>

@@ -1,6 +1,7 @@
 // The ways to a page's Second Layer from the main window.
+import { isRecord } from '../../../shared/is-record.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
@@ -16,4 +17,9 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   if (!chosen) return undefined;
   if (turn) return requestOrTell('switch-surface', { to: 'layer', url: chosen.url });
   return requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] });
+}
+
+/** A shared link led nowhere. All else that is sent here opens elsewhere, or has no view yet. */
+export function sayShareError(target: unknown): void {
+  if (isRecord(target) && target.type === 'share-error') toast(tAny(String(target.message)), { tone: 'bad' });
 }

@@ -1,0 +1,107 @@
+// The Second Layer's frame in the main window, with the test in the place of the main process.
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import type { Frame } from 'playwright-core';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
+
+const SHOES = { url: 'https://shop.example/schuhe', title: 'Schuhe' };
+const SOCKS = { url: 'https://shop.example/socken', title: 'Socken' };
+
+let alone: AlonePage;
+let frame: Frame;
+/** What the frame asked for, in order. */
+const asked: string[] = [];
+let reply: (page: { url?: string; layer?: string }) => unknown;
+
+const opened = ({ url = SHOES.url, title = '' }: { url?: string; title?: string }) => ({
+  ok: true,
+  layer: { id: 'a'.repeat(64), url, title },
+  revision: 1,
+});
+const at = (page: typeof SHOES, change: Partial<AppState> = {}, slots: [PaneKind, PaneKind] = ['layer', 'websites']) =>
+  someState({ workspace: { ...someState().workspace, slots, layerTarget: { type: 'page', page } }, ...change });
+const heading = (name: string) => frame.getByRole('heading', { name, exact: true }).waitFor();
+const failure = () => frame.getByText('Second Layer konnte nicht geladen werden.').waitFor();
+const times = (name: string) => asked.filter((each) => each === name).length;
+
+before(async () => {
+  alone = await openPage(at(SHOES));
+});
+after(() => alone.close());
+
+beforeEach(async () => {
+  reply = opened;
+  alone.answers['layer-surface'] = ({ action, value }: { action: string; value: never }) => {
+    asked.push(action);
+    return action === 'layer-request' ? reply(value) : { ok: true };
+  };
+  // Each test has a frame of its own.
+  await alone.push(someState());
+  asked.length = 0;
+  await alone.push(at(SHOES));
+  frame = await until(() => alone.page.frames()[1]);
+  await heading('Schuhe');
+});
+
+test('the frame opens each target once, waits for who writes there, and never loads anew', async () => {
+  await alone.push(at(SHOES, { unreadTotal: 1 }));
+  await frame.evaluate(() => document.body.append(document.createElement('textarea')));
+  await frame.fill('textarea', 'Noch nicht fer');
+  await alone.push(at(SOCKS));
+  await alone.push(at(SOCKS, {}, ['websites', 'layer']));
+  await alone.page.click('[data-pane=layer] [title="Second Layer minimieren"]');
+  await alone.page.setViewportSize({ width: 640, height: 900 });
+  await alone.page.click('#workspace-reset');
+  await alone.page.setViewportSize({ width: 1440, height: 900 });
+  await alone.push(at(SOCKS));
+  await new Promise((done) => setTimeout(done, 600));
+  assert.equal(await frame.inputValue('textarea'), 'Noch nicht fer');
+  assert.equal(times('layer-request'), 1);
+  await frame.fill('textarea', '');
+  await alone.page.focus('#pause');
+  await heading('Socken');
+  assert.equal(times('layer-request'), 2);
+});
+
+test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
+  const layerWindows = [{ key: 'embedded:a', ...SOCKS, active: true }];
+  reply = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
+  await alone.push(at(SOCKS, { layerWindows }));
+  await failure();
+  reply = opened;
+  await alone.page.click('.layer-tab.active > button');
+  await heading('Socken');
+
+  const late = Promise.withResolvers<unknown>();
+  reply = () => late.promise;
+  await alone.push(at(SHOES, { connected: false }));
+  await until(() => times('layer-request') === 4);
+  // Nobody waits for the answer to this one any more.
+  reply = opened;
+  await alone.push(at(SOCKS, { connected: false }));
+  await heading('Socken');
+  late.resolve(opened(SHOES));
+  reply = () => ({ ok: false });
+  await alone.push(at(SHOES, { connected: false }));
+  await failure();
+  reply = opened;
+  await alone.push(at(SHOES));
+  await heading('Schuhe');
+});
+
+test('another reader gets the layer anew, and another account never closes the next one’s', async () => {
+  const account = { id: 'mira', username: 'mira' } as AppState['account'];
+  await alone.push(at(SHOES, { account }));
+  await until(() => times('layer-request') > 1);
+  const before = times('layer-request');
+  await alone.push(at(SHOES, { account, anonymous: true }));
+  await frame.getByText('Anonymer Lesemodus', { exact: false }).waitFor();
+  await until(() => times('layer-request') === before + 1);
+  await alone.push(at(SHOES, { account: { ...account, id: 'tomek' } as AppState['account'] }));
+  await until(() => times('layer-request') === before + 2);
+  await heading('Schuhe');
+  assert.equal(times('close-layer'), 0);
+});
