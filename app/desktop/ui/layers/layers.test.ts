@@ -105,3 +105,21 @@ test('another reader gets the layer anew, and another account never closes the n
   await heading('Schuhe');
   assert.equal(times('close-layer'), 0);
 });
+
+test('opened and closed again and again, a layer leaves nothing behind', async () => {
+  const { page } = alone;
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Performance.enable');
+  async function round(): Promise<unknown> {
+    await alone.push(at(SHOES));
+    await page.frameLocator('.layer-frame').getByRole('heading', { name: 'Schuhe' }).waitFor();
+    await alone.push(someState());
+    await devTools.send('HeapProfiler.collectGarbage');
+    const { metrics } = await devTools.send('Performance.getMetrics');
+    return metrics.filter(({ name }) => ['Documents', 'Frames', 'JSEventListeners', 'Nodes'].includes(name));
+  }
+  for (let first = 0; first < 3; first++) await round();
+  const before = await round();
+  for (let more = 0; more < 10; more++) await round();
+  assert.deepEqual(await round(), before);
+});

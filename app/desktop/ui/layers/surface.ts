@@ -79,12 +79,18 @@ export function createSurface(ownWindow: boolean): Surface {
     leave();
     const ended = new AbortController();
     const { layer, target } = stage;
-    const content = VIEWS[name].open({ layer, target, signal: ended.signal, redraw: draw, navigate, say });
+    const content = VIEWS[name].open({ layer, target, signal: ended.signal, redraw: draw, navigate, mayWrite, say });
     view = { name, content, ended };
   }
 
+  function mayWrite(): boolean {
+    if (!state?.anonymous) return requireAccount();
+    say(t('Anonym lesen ist aktiv. Schalte den Modus in der App aus, um zu schreiben oder zu bewerten.'), 'bad');
+    return false;
+  }
+
   async function navigate(name: ViewName): Promise<void> {
-    if (VIEWS[name].for === 'member' && !requireAccount()) return;
+    if (VIEWS[name].for === 'member' && !mayWrite()) return;
     const before = view;
     // The chat beside the board is no longer read.
     if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;

@@ -12,6 +12,8 @@ export interface Around {
   readonly signal: AbortSignal;
   redraw(): void;
   navigate(to: ViewName): void;
+  /** Asked before every write: who can't is told why. */
+  mayWrite(): boolean;
   /** On the line below the head. What isn't an error goes by itself. */
   say(text: string, tone?: 'bad'): void;
 }
