@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import type {} from '../app/desktop/ui/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
-import { startApp } from './app.ts';
+import { startApp, state } from './app.ts';
 import { openApp, openServer, temporary } from './memory-app.ts';
 import { until } from './waiting.ts';
 
@@ -29,6 +29,8 @@ test('a notice of the community chat brings back the hidden window, with that ch
   const settings = { serverUrl: OFFICIAL_CHAT, name: 'Mira', excluded: '', maximizeOnMessage: false };
   await mira.page.evaluate((value) => window.Tivora.call('save-settings', value), settings);
   await mira.page.getByText('Mit Tivora verbunden').waitFor();
+  // Connected, she isn't in the chat yet; and what was written before is no news.
+  await until(async () => (await state(mira.page)).globalChat.count > 0);
   const visible = () => screen.control('xdotool', 'search', '--onlyvisible', '--name', 'Tivora').trim() !== '';
   await until(visible);
   await mira.page.evaluate(() => window.Tivora.call('hide-window'));
