@@ -4,6 +4,7 @@ import type { AccountRecord } from './account/account-record.ts';
 import type { Favourite } from './addresses/home.ts';
 import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
+import type { LayerViewState } from './layers/layer-state.ts';
 import type { WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */
@@ -173,7 +174,8 @@ export interface AppState {
   readonly workspaceFavorites: readonly Favourite[];
   readonly chatIdentity: 'account' | 'guest';
   readonly chatDisabled: boolean;
-  readonly embeddedLayer: unknown;
+  /** What the main window's frame shows: it gets no snapshot of its own. */
+  readonly embeddedLayer: LayerViewState;
   readonly version: string;
   readonly displayVersion: string;
   readonly config: SettingsView;
@@ -196,7 +198,7 @@ export interface AppState {
   readonly update: UpdateState;
   readonly browserSetupPending: boolean;
   readonly unreadTotal: number;
-  readonly layers: unknown;
+  readonly layers: LayerViewState;
   /** The open Second Layers: tabs of the main window, and windows of their own. */
   readonly layerWindows: readonly OpenLayer[];
   readonly anonymous: boolean;

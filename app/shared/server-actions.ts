@@ -27,4 +27,12 @@ export interface Exchange {
   readonly out: object;
 }
 
-export type Traits<Actions> = { readonly [Name in keyof Actions]: { readonly for: Audience } };
+export interface Trait {
+  readonly for: Audience;
+  /** Asked twice it does no harm: the app asks again while the server is busy. */
+  readonly again?: true;
+  /** The app asks for it itself: its windows can't. */
+  readonly by?: 'app';
+}
+
+export type Traits<Actions> = { readonly [Name in keyof Actions]: Trait };

@@ -27,7 +27,7 @@ export function openBrowsers(app: App): Browsers {
     chat: app.chat,
     workspace: () => app.workspace,
     webLogin: account.webLogin,
-    presenceVisible: account.presenceVisible,
+    presenceVisible: () => app.layers.presenceVisible(),
     isQuitting: app.isQuitting,
     showMain: app.front.main,
     save: app.save,

@@ -11,6 +11,7 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { Desk } from '../windows/desk.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
+import { showActivity } from './activity-notice.ts';
 import { createCommunityNotice } from './community-notice.ts';
 import { notificationRoute } from './notification-route.ts';
 import { createTrayIcon, type TrayIcon } from './tray-icon.ts';
@@ -39,6 +40,8 @@ export interface Notices {
   /** Somebody else wrote in the community chat. */
   communityMessage(): void;
   open(target: NotificationTarget): void;
+  /** News in layers and conversations. Gives the way to take the notice back. */
+  activity(body: string, target: NotificationTarget): () => void;
   playSound(kind: string, preview?: boolean, tone?: string): void;
 }
 
@@ -73,9 +76,27 @@ export function createNotices(parts: NoticeParts): Notices {
     togglePause: () => void chat.requests['toggle-pause'].run(undefined, 'main'),
   });
 
+  const open = (target: NotificationTarget) =>
+    notificationRoute(target, {
+      account: () => config.account?.id,
+      showMain,
+      setError: chat.setError,
+      focusOperatorMessage: (id) => desk.send('operator-focus', { id }),
+      openUpdates: parts.openUpdates,
+      openCommunity: () => rooms.openGlobal(false),
+      openConversation: (id) => workspace.openInbox(id, false),
+      openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
+      openLayer: (id, item) => void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) }),
+    });
+
   return {
     tray,
     playSound,
+    open,
+    activity(body, target) {
+      const title = parts.t('Tivora · Neue Aktivität');
+      return showActivity({ system: parts.system, icon: ICON, open }, { title, body: parts.t.any(body) }, target);
+    },
     communityMessage: createCommunityNotice({
       system: parts.system,
       icon: ICON,
@@ -84,17 +105,5 @@ export function createNotices(parts: NoticeParts): Notices {
       playSound: () => playSound('global'),
       openCommunity: rooms.openGlobal,
     }),
-    open: (target) =>
-      notificationRoute(target, {
-        account: () => config.account?.id,
-        showMain,
-        setError: chat.setError,
-        focusOperatorMessage: (id) => desk.send('operator-focus', { id }),
-        openUpdates: parts.openUpdates,
-        openCommunity: () => rooms.openGlobal(false),
-        openConversation: (id) => workspace.openInbox(id, false),
-        openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
-        openLayer: (id, item) => void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) }),
-      }),
   };
 }

@@ -39,5 +39,5 @@ export const openStateSource = (app: App): StateSource => ({
     ...app.updates.state(),
     ...app.workspace.state(),
   }),
-  stateFor: (key) => ({ ...windowFacts(app, key), ...app.chat.stateFor(key) }),
+  stateFor: (key) => ({ ...windowFacts(app, key), ...app.chat.stateFor(key), ...app.layers.stateFor(key) }),
 });

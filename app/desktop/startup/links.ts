@@ -15,13 +15,16 @@ export interface Links {
 
 export interface LinkTargets {
   isReady(): boolean;
-  /** Absent until the feature that opens such links is there. */
-  openNotification?: ((target: NotificationTarget) => void) | undefined;
-  openShared?: ((link: string) => boolean) | undefined;
+  openNotification(target: NotificationTarget): void;
+  openShared(link: string): boolean;
 }
 
 export function openLinks(app: App): Links {
-  return createLinks({ isReady: () => app.readiness.ready, openNotification: (target) => app.notices.open(target) });
+  return createLinks({
+    isReady: () => app.readiness.ready,
+    openNotification: (target) => app.notices.open(target),
+    openShared: (link) => app.layers.acceptLink(link),
+  });
 }
 
 export function createLinks(targets: LinkTargets): Links {
@@ -33,12 +36,12 @@ export function createLinks(targets: LinkTargets): Links {
   const activate = (link: string): boolean => {
     const notification = parseNotificationLink(link);
     if (notification) {
-      if (!targets.isReady() || !targets.openNotification) return wait(link);
+      if (!targets.isReady()) return wait(link);
       targets.openNotification(notification);
       return true;
     }
     if (!parseTarget(link)) return false;
-    return targets.isReady() && targets.openShared ? targets.openShared(link) : wait(link);
+    return targets.isReady() ? targets.openShared(link) : wait(link);
   };
   return {
     activate,

@@ -6,6 +6,7 @@ import { linksIn } from './start-options.ts';
 export async function startAreas(app: App): Promise<void> {
   const { bundles, config, desk, entries, links, log, options, preview, settings } = app;
   app.account.start();
+  app.layers.start();
   entries.startWithSystem(config.autoStart);
   entries.takeLinks();
   // A full disk is no reason to stay away.

@@ -11,7 +11,11 @@ import { createShutdown } from './shutdown.ts';
 test('links wait for the page, at most 32, and arrive in their order', () => {
   let ready = false;
   const opened: unknown[] = [];
-  const links = createLinks({ isReady: () => ready, openNotification: (target) => opened.push(target) });
+  const links = createLinks({
+    isReady: () => ready,
+    openNotification: (target) => opened.push(target),
+    openShared: () => false,
+  });
   const link = (index: number) => `tivora://notify/?type=${index % 2 ? 'updates' : 'global'}`;
   assert.equal(links.activate('https://shop.example/'), false);
   for (let each = 0; each < 40; each++) assert.equal(links.activate(link(each)), true);

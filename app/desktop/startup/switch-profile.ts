@@ -11,6 +11,7 @@ export function switchProfile(app: App): void {
   app.workspace.windows.giveUp();
   app.layers.windows.giveUp();
   app.chat.profileChanged();
+  app.layers.accountChanged();
   app.layers.firstPosts.profileChanged();
   app.save.quietly();
   app.desk.renew();

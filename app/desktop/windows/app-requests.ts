@@ -23,8 +23,7 @@ type Names =
   | 'check-page'
   | 'preview-tone'
   | 'open-updates'
-  | 'open-share-service'
-  | 'open-link';
+  | 'open-share-service';
 
 export interface AppRequestParts {
   state(key: WindowKey): AppState;
@@ -100,8 +99,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
         return { ok: true };
       },
     },
-    'open-share-service': { check: String, run: (link) => (openOutside(link) ? { ok: true } : { ok: false }) },
-    'open-link': {
+    'open-share-service': {
       check: String,
       run: (link) => (openOutside(link) ? { ok: true } : { ok: false, error: 'Dieser Link ist nicht verfügbar.' }),
     },

@@ -57,7 +57,7 @@ const ORDER = Object.keys(FIELDS) as (keyof AppState)[];
 export type BuildState = (key: WindowKey) => AppState;
 
 /** What differs from window to window. */
-export type WindowFields = 'surface' | 'dashboardVisible' | 'globalChat';
+export type WindowFields = 'surface' | 'dashboardVisible' | 'globalChat' | 'layers';
 export type SharedState = Omit<AppState, WindowFields>;
 export type WindowState = Pick<AppState, WindowFields>;
 

@@ -23,6 +23,8 @@ export interface LayerTarget {
   title?: string;
   page?: LayerPage;
   section?: string;
+  /** Why a shared link leads nowhere. */
+  message?: string;
   /** A message came, not a wish of the user. */
   automatic?: boolean;
   /** Opened because the browser showed the page, not by the user: moves on with it. */

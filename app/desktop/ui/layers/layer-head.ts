@@ -21,7 +21,7 @@ export function layerHead({ layer }: OpenedLayer): TemplateResult {
     <h1 class="cut" dir="auto" title=${t('Unabhängige Community von Tivora. Gehört nicht zur Originalwebseite.')}>${name}</h1>
     <div class="sub">
       <button type="button" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
-        ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-link', fullAddress)}>${bareAddress(fullAddress)}</button>
+        ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-share-service', fullAddress)}>${bareAddress(fullAddress)}</button>
     </div>
     ${
       restricted

@@ -70,7 +70,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       ${frame.hideButton('left')}
     </div>
     <button type="button" id="visit-website" class="side-link"
-      @click=${() => request('open-link', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
+      @click=${() => request('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
     <form id="layer-search" class="find" role="search" @submit=${(event: Event) => event.preventDefault()}>
       <input id="search" type="search" maxlength="200" placeholder=${t('Tabs filtern')} aria-label=${t('Tabs filtern')} @input=${redraw}>
     </form>

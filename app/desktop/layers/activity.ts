@@ -1,0 +1,160 @@
+// News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
+import { isRecord } from '../../shared/is-record.ts';
+import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { LayerRequests } from './layer-requests.ts';
+
+const MOST_KNOWN = 2000;
+
+interface Item {
+  readonly id: string;
+  readonly seen: boolean;
+  readonly kind: string;
+  readonly conversation: string;
+  readonly conversationType: string;
+  readonly actor: string;
+  readonly layer: string;
+  readonly content: string;
+}
+
+const BODIES = {
+  invitations: 'Du hast eine Gruppeneinladung.',
+  messages: 'Neue Nachricht in einer persönlichen Unterhaltung oder Gruppe.',
+  friends: 'Es gibt Neuigkeiten zu deinen Freundschaften.',
+  profileReplies: 'Jemand hat deinen Profilbeitrag kommentiert.',
+  mentions: 'Du wurdest in einem Second Layer erwähnt.',
+  replies: 'Es gibt eine neue Antwort in einer Diskussion.',
+} as const;
+export type ActivityText = (typeof BODIES)[keyof typeof BODIES];
+
+export interface ActivityParts {
+  readonly config: AppSettings;
+  readonly requests: Pick<LayerRequests, 'request'>;
+  reportPresence(): Promise<void>;
+  playSound(kind: 'private' | 'group'): void;
+  /** A message came; nobody clicked. */
+  openConversation(id: string): void;
+  /** Gives the way to take the notice back. */
+  notify(text: ActivityText, target: NotificationTarget): () => void;
+  log(event: string): void;
+  push(): void;
+}
+
+export interface Activity {
+  readonly unread: number;
+  poll(): Promise<void>;
+  /** Somebody else is signed in, or nobody. */
+  forget(): void;
+  stop(): void;
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');
+
+function itemsIn(value: unknown): Item[] {
+  if (!Array.isArray(value)) return [];
+  return value.filter(isRecord).map((item) => ({
+    id: text(item.id),
+    seen: item.seen === true,
+    kind: text(item.kind),
+    conversation: text(item.conversation),
+    conversationType: text(item.conversationType),
+    actor: text(item.actor),
+    layer: text(item.layer),
+    content: text(item.content),
+  }));
+}
+
+export function createActivity(parts: ActivityParts): Activity {
+  const { config } = parts;
+  let known = new Set<string>();
+  /** Whose news they are. */
+  let token = '';
+  /** What was there before the app looked first is no news. */
+  let begun = false;
+  let unread = 0;
+  let running = false;
+  let stopped = false;
+  let takeBack = () => {};
+
+  function forget(): void {
+    known = new Set();
+    unread = 0;
+    takeBack();
+    takeBack = () => {};
+  }
+
+  function targetOf({ kind, actor, conversation, layer, content }: Item): NotificationTarget {
+    const owner = config.account?.id ?? '';
+    if (kind === 'friends') return { type: 'profile', id: actor, item: '', owner };
+    if (kind === 'profileReplies') return { type: 'profile', id: owner, item: '', owner };
+    if (conversation) return { type: 'messages', id: conversation, item: '', owner };
+    return { type: 'layer', id: layer, item: content, owner };
+  }
+
+  function announce(fresh: readonly Item[]): void {
+    const messages = fresh.filter(({ kind, conversation }) => kind === 'messages' && conversation);
+    const sounds = new Set(
+      messages.map(({ conversationType }) => (conversationType === 'group' ? 'group' : 'private')),
+    );
+    for (const kind of sounds) parts.playSound(kind);
+    const [incoming] = messages;
+    if (incoming) parts.openConversation(incoming.conversation);
+    const shown = incoming ?? fresh[0];
+    if (!shown) return;
+    takeBack();
+    const body = BODIES[shown.kind as keyof typeof BODIES] ?? BODIES.replies;
+    takeBack = parts.notify(body, targetOf(shown));
+  }
+
+  async function look(): Promise<void> {
+    if (config.accountToken !== token) {
+      token = config.accountToken;
+      known = new Set();
+      begun = false;
+    }
+    const reply = await parts.requests.request({ action: 'notifications' });
+    if (stopped || config.accountToken !== token) return;
+    const items = itemsIn(reply.items);
+    const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
+    const fresh = items.filter((item) => !known.has(item.id) && !item.seen && !(config.chatDisabled && isTalk(item)));
+    for (const { id } of items) known.add(id);
+    if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
+    const before = unread;
+    unread = Number.isSafeInteger(reply.unread) ? Math.max(0, Number(reply.unread)) : 0;
+    if (unread !== before) parts.push();
+    if (begun && !config.paused) announce(fresh);
+    begun = true;
+    await parts.reportPresence();
+  }
+
+  return {
+    get unread() {
+      return unread;
+    },
+    async poll() {
+      if (running || stopped) return;
+      if (!config.accountToken) {
+        if (token || unread > 0) {
+          token = '';
+          forget();
+          parts.push();
+        }
+        return;
+      }
+      running = true;
+      try {
+        await look();
+      } catch {
+        // The next one tries again.
+        parts.log('second-layer-poll-unavailable');
+      } finally {
+        running = false;
+      }
+    },
+    forget,
+    stop() {
+      stopped = true;
+      takeBack();
+    },
+  };
+}

@@ -1,0 +1,75 @@
+// The one way to the server's Second Layer endpoint. It keeps nothing; who asks, and what for, its callers decide.
+import { type Fetch, HttpError, type HttpReply, jsonOf, succeeded } from '../../../platform/network/client.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { isSignedIn } from '../settings/account-session.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { isPublicAction } from './layer-action-sets.ts';
+
+const TIMEOUT = 25_000;
+const REPLY_LIMIT = 8_388_608;
+const ERROR_LENGTH = 300;
+
+/** One operation of the endpoint, with its own fields beside the name. */
+export interface LayerAction {
+  readonly action: string;
+  readonly [field: string]: unknown;
+}
+export type LayerReply = Readonly<Record<string, unknown>>;
+
+/** Who asks: taken when a request begins, since somebody else may be signed in when it ends. */
+export type Asker = Pick<AppSettings, 'serverUrl' | 'accountToken' | 'accountServer' | 'anonymous'>;
+
+/** Fails with a text for the user, and with the status where the server refused. */
+export type AskLayers = (asker: Asker, action: LayerAction) => Promise<LayerReply>;
+
+/** In the folder of the chat's own address, and only where nobody reads along. */
+export function layerEndpoint(asker: Asker, needsAccount = true): string {
+  const url = URL.parse(asker.serverUrl);
+  if (url?.protocol !== 'https:' || url.username || url.password || url.search || url.hash) {
+    throw new UserError('Second Layer benötigt einen HTTPS-Chatserver.');
+  }
+  if (needsAccount && !isSignedIn(asker)) throw new UserError('Bitte mit deinem Tivora-Konto anmelden.');
+  return new URL('layers.php', url).href;
+}
+
+/** The token goes to the server that gave it, and to no other. */
+export const authorization = (asker: Asker): Readonly<Record<string, string>> =>
+  isSignedIn(asker) ? { Authorization: `Bearer ${asker.accountToken}` } : {};
+
+export const createAskLayers =
+  (fetch: Fetch): AskLayers =>
+  async (asker, action) =>
+    readReply(
+      fetch({
+        url: layerEndpoint(asker, !isPublicAction(action.action)),
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', ...authorization(asker) },
+        body: JSON.stringify({ ...action, anonymous: asker.anonymous }),
+        timeout: TIMEOUT,
+        limit: REPLY_LIMIT,
+      }),
+    );
+
+export async function readReply(exchange: Promise<HttpReply>): Promise<LayerReply> {
+  let reply: HttpReply;
+  try {
+    reply = await exchange;
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    if (error.problem === 'too-big') {
+      throw new UserError('Die Antwort ist zu groß. Bitte weniger Inhalte auf einmal laden.', { cause: error });
+    }
+    throw new UserError('Second Layer ist momentan nicht erreichbar.', { cause: error });
+  }
+  const said = jsonOf(reply);
+  // Wherever a redirect leads: what was asked is for this server alone.
+  if (!isRecord(said) || (reply.status >= 300 && reply.status < 400)) {
+    throw new UserError('Second Layer ist momentan nicht erreichbar.');
+  }
+  if (!succeeded(reply) || said.ok !== true) {
+    const reason = typeof said.error === 'string' && said.error.slice(0, ERROR_LENGTH);
+    throw UserError.of(reason || 'Der Vorgang konnte nicht abgeschlossen werden.', { status: reply.status });
+  }
+  return said;
+}

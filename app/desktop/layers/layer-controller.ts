@@ -1,0 +1,233 @@
+// The Second Layers of all windows, as the server and the chats know them: what is open where, and what windows ask.
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { LayerViewState } from '../../shared/layers/layer-state.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { LayerTarget } from '../../shared/workspace/workspace.ts';
+import type { Chat } from '../chat/chat-area.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import { type ActivityParts, createActivity } from './activity.ts';
+import type { LayerReply } from './ask-layers.ts';
+import { bringsNews, changesPeople, isForWindows, needsChats } from './layer-action-sets.ts';
+import { createLayerLinks, type LayerLinks } from './layer-links.ts';
+import { createLayerMessages } from './layer-messages.ts';
+import { createLayerRequests, type LayerRequestParts } from './layer-requests.ts';
+import { createLayerViews, type LayerViewParts, type View } from './layer-views.ts';
+import { createPresence, type PresenceParts } from './presence.ts';
+
+const POLL = 5000;
+const LONGEST_REQUEST = 131_072;
+
+export interface LayerControllerParts
+  extends Omit<LayerViewParts, 'config'>,
+    Pick<PresenceParts, 'activePage'>,
+    Pick<ActivityParts, 'playSound' | 'openConversation' | 'notify' | 'log'>,
+    Pick<LayerRequestParts, 'ask' | 'withSession' | 'random'> {
+  readonly config: AppSettings;
+  readonly chat: Chat;
+  windowOf(key: WindowKey): ShellWindow | undefined;
+  /** The layer is known now: its window can be called by its name. */
+  describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
+  /** Whatever shows that window's layer goes. */
+  closeWindow(key: WindowKey): void;
+  /** Brings a target to where it belongs. */
+  route(target: LayerTarget): void;
+  save(): void;
+  push(): void;
+}
+
+type Names = 'layer-shown' | 'layer-request' | 'close-layer' | 'anonymous';
+
+export interface LayerController {
+  readonly requests: HandlersOf<Names> & LayerLinks['requests'] & ReturnType<typeof createLayerMessages>;
+  state(key: WindowKey): LayerViewState;
+  roomIDs(): readonly string[];
+  roomContexts(): Readonly<Record<string, { readonly url: string }>>;
+  isReading(room: string): boolean;
+  unread(): number;
+  markRead(key?: WindowKey): void;
+  closeView(key: WindowKey): void;
+  /** Something that others may see of this user has changed. */
+  refresh(): void;
+  /** Others may see on which pages this user is. */
+  presenceVisible(): boolean;
+  /** A link from outside. False when it is none of ours. */
+  readonly acceptLink: LayerLinks['accept'];
+  accountChanged(): void;
+  start(): void;
+  close(): Promise<void>;
+}
+
+export function createLayers(parts: LayerControllerParts, clock: Timers = timers): LayerController {
+  const { config, chat, push } = parts;
+  const requests = createLayerRequests(parts, clock);
+  const { request } = requests;
+  const views = createLayerViews(parts);
+  const presence = createPresence({ ...parts, views, requests, pages: () => pagesOf(chat) });
+  const activity = createActivity({ ...parts, requests, reportPresence: presence.report });
+  let pending: LayerTarget | null = null;
+  let profileRevision = 0;
+  let closed = false;
+  let changingMode = false;
+  let stopPolling = () => {};
+
+  const poll = () => void activity.poll();
+
+  async function open(view: View, key: WindowKey, wanted: Readonly<Record<string, unknown>>): Promise<LayerReply> {
+    const own = ++view.generation;
+    const { url } = wanted;
+    const page = url === undefined ? undefined : layerFor(url);
+    if (page === null) throw new UserError('Bitte eine öffentliche Webseite wählen.');
+    const reply = await request({ ...wanted, action: 'open', ...(page ? { url: page.url } : {}) });
+    if (views.find(key) !== view || view.generation !== own) return reply;
+    const layer = isRecord(reply.layer) ? reply.layer : {};
+    const known = layerFor(layer.url);
+    if (!known) throw new UserError('Dieser geschützte Bereich hat keinen öffentlichen Second Layer.');
+    const id = String(layer.id);
+    const chats = views.chatsOf(id, url, layer.url);
+    Object.assign(view, { open: true, active: id, chats, chatShown: false, scope: 'page' });
+    pending = null;
+    parts.describe(key, { title: String(layer.title ?? ''), url: known.url });
+    chat.link.sync(true);
+    push();
+    presence.refresh();
+    return reply;
+  }
+
+  async function ask(value: unknown, key: WindowKey): Promise<LayerReply> {
+    const view = views.get(key);
+    if (!isRecord(value) || JSON.stringify(value).length > LONGEST_REQUEST) throw new UserError('Ungültige Anfrage.');
+    const action = String(value.action);
+    if (!isForWindows(action)) throw new UserError('Unbekannte Funktion.');
+    if (config.chatDisabled && needsChats(action)) {
+      throw new UserError('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.');
+    }
+    if (action === 'open') return open(view, key, value);
+    const reply = await request({ ...value, action });
+    if (changesPeople(action)) profileRevision++;
+    // Whoever hides wants to be hidden when the answer is there.
+    if (action === 'prefs') await presence.report();
+    if (changesPeople(action) || action === 'prefs') push();
+    if (bringsNews(action)) poll();
+    return reply;
+  }
+
+  function closeView(key: WindowKey): void {
+    const view = views.delete(key);
+    pending = null;
+    if (closed || !view) return;
+    chat.link.sync(true);
+    push();
+    const layer = view.active;
+    const release = async () => {
+      await presence.report();
+      const shown = [...views.all()].some(([, { active }]) => active === layer);
+      if (layer && !shown && config.accountToken) await request({ action: 'layer-release', layer });
+    };
+    release().catch(() => {});
+  }
+
+  const links = createLayerLinks({
+    ...parts,
+    request,
+    route(target) {
+      pending = target;
+      parts.route(target);
+      push();
+    },
+  });
+
+  return {
+    requests: {
+      ...links.requests,
+      ...createLayerMessages({ ...parts, views, refreshPresence: presence.refresh }),
+      'layer-shown': {
+        check: nothing,
+        run(_, key) {
+          views.get(key).open = true;
+          push();
+          return { ok: true };
+        },
+      },
+      'layer-request': {
+        check: unchecked,
+        run: (value, key) => answer(async () => ({ ...(await ask(value, key)), ok: true as const })),
+      },
+      'close-layer': {
+        check: nothing,
+        run(_, key) {
+          closeView(key);
+          parts.closeWindow(key);
+          return { ok: true };
+        },
+      },
+      anonymous: {
+        check: unchecked,
+        async run(value) {
+          if (changingMode) return { ok: false, error: 'Bitte einen Moment warten.' };
+          if (typeof value !== 'boolean') return { ok: false, error: 'Ungültiger Modus.' };
+          changingMode = true;
+          const done = await answer(async () => {
+            if (config.accountToken) await request({ action: 'anonymous-mode', value });
+            config.anonymous = value;
+            return { ok: true as const };
+          });
+          changingMode = false;
+          if (!done.ok) return done;
+          parts.save();
+          presence.refresh();
+          push();
+          return done;
+        },
+      },
+    },
+    state: (key) => ({
+      profileRevision,
+      active: views.find(key)?.active !== undefined,
+      unread: activity.unread,
+      chat: views.chat(key),
+      pending,
+    }),
+    roomIDs: views.roomIDs,
+    roomContexts: views.roomContexts,
+    isReading: views.isReading,
+    unread: () => activity.unread,
+    markRead: views.markRead,
+    closeView,
+    refresh: presence.refresh,
+    presenceVisible: () => !config.accountToken || requests.websiteVisible() === true,
+    acceptLink: links.accept,
+    accountChanged() {
+      views.clear();
+      activity.forget();
+      chat.link.sync(true);
+      push();
+      poll();
+    },
+    start() {
+      stopPolling = clock.every(POLL, poll);
+    },
+    async close() {
+      closed = true;
+      requests.close();
+      presence.stop();
+      activity.stop();
+      stopPolling();
+      if (!config.accountToken) return;
+      const { device } = requests;
+      await requests.last({ action: 'presence', device, website: [], layer: [] }).catch(() => {});
+    },
+  };
+}
+
+function* pagesOf({ rooms }: Chat): Generator<string> {
+  for (const room of rooms.catalogue.values()) {
+    if (room.scope !== 'page') continue;
+    if (room.layerPages.length === 0) yield room.url;
+    for (const { url } of room.layerPages) yield url;
+  }
+}

@@ -1,0 +1,81 @@
+// Links to what stands in Second Layers and conversations: opening those of others, and giving away one's own.
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import { clipboardShare } from '../../shared/addresses/share-links.ts';
+import { parseTarget, type ShareTarget, shareTarget } from '../../shared/addresses/share-target.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { LayerTarget } from '../../shared/workspace/workspace.ts';
+import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+import type { LayerRequests } from './layer-requests.ts';
+
+export interface LayerLinkParts {
+  readonly request: LayerRequests['request'];
+  windowOf(key: WindowKey): ShellWindow | undefined;
+  /** Brings a target to where it belongs. */
+  route(target: LayerTarget): void;
+}
+
+export interface LayerLinks {
+  readonly requests: HandlersOf<'open-link' | 'copy-share-link' | 'copy-share-text'>;
+  /** A link from outside the app. False when it is none of ours. */
+  accept(link: string): boolean;
+}
+
+const GONE = 'Dieser geteilte Inhalt ist nicht verfügbar.';
+
+export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
+  /** What a public link names, only the server knows. */
+  async function resolve(target: ShareTarget): Promise<LayerTarget> {
+    if (target.type !== 'public-share') return target;
+    const { kind, id } = target;
+    const { target: named } = await parts.request({ action: 'public-share-resolve', kind, id });
+    if (!isRecord(named) || typeof named.type !== 'string' || named.type === 'public-share') throw new UserError(GONE);
+    return named as unknown as LayerTarget;
+  }
+
+  const copy = async (text: string, key: WindowKey) => (parts.windowOf(key) ?? parts.windowOf('main'))?.copy(text);
+
+  return {
+    requests: {
+      'open-link': {
+        check: unchecked,
+        run: (link) =>
+          answer(async () => {
+            const target = parseTarget(link);
+            if (!target) throw new UserError('Bitte einen gültigen Tivora-Teilen-Link eingeben.');
+            parts.route(await resolve(target));
+            return { ok: true as const };
+          }),
+      },
+      'copy-share-link': {
+        check: unchecked,
+        run: (target, key) =>
+          answer(async () => {
+            const url = shareTarget(target);
+            await copy(url, key);
+            return { ok: true as const, url };
+          }),
+      },
+      'copy-share-text': {
+        check: unchecked,
+        run: (value, key) =>
+          answer(async () => {
+            await copy(clipboardShare(value), key);
+            return { ok: true as const };
+          }),
+      },
+    },
+    accept(link) {
+      const target = parseTarget(link);
+      if (!target) return false;
+      resolve(target)
+        .then(parts.route)
+        .catch((error: unknown) => {
+          const message = (error instanceof UserError && error.message) || GONE;
+          parts.route({ type: 'share-error', message });
+        });
+      return true;
+    },
+  };
+}

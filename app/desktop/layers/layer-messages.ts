@@ -1,0 +1,76 @@
+// The website chat beside a Second Layer: what is shown of it, and writing in it.
+import type { WindowKey } from '../../shared/app-state.ts';
+import { TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { ChatLink } from '../chat/chat-link.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+import type { ActiveViews } from './layer-views.ts';
+
+export interface LayerMessageParts {
+  readonly config: Pick<AppSettings, 'chatDisabled' | 'anonymous'>;
+  readonly chat: { readonly link: Pick<ChatLink, 'connected' | 'send'> };
+  readonly views: ActiveViews;
+  refreshPresence(): void;
+  push(): void;
+}
+
+function checked(text: unknown): string {
+  if (typeof text === 'string' && text.trim() !== '' && text.length <= TEXT_LENGTH) return text;
+  throw new UserError('Bitte 1 bis 2.000 Zeichen eingeben.');
+}
+
+export function createLayerMessages(
+  parts: LayerMessageParts,
+): HandlersOf<'layer-chat' | 'send-layer-message' | 'send-layer-site-message'> {
+  const { config, chat, views } = parts;
+
+  function chatsIn(key: WindowKey) {
+    const view = views.get(key);
+    const { chats, scope } = view;
+    if (!chats || !views.chatAllowed(view) || !chat.link.connected) {
+      throw new UserError('Der Webseiten-Chat ist gerade nicht verbunden.');
+    }
+    return { ...chats, inScope: chats[scope] };
+  }
+
+  return {
+    'layer-chat': {
+      check: unchecked,
+      run(value, key) {
+        const view = views.get(key);
+        const { visible, scope } = isRecord(value) ? value : {};
+        view.chatShown = visible === true;
+        if (scope === 'page' || scope === 'site') view.scope = scope;
+        views.markRead(key);
+        parts.push();
+        parts.refreshPresence();
+        return { ok: true };
+      },
+    },
+    'send-layer-message': {
+      check: unchecked,
+      run: (text, key) =>
+        answer(async () => {
+          if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
+          const { id: room, url } = chatsIn(key).inScope;
+          await chat.link.send({ type: 'chat', room, text: checked(text), context: { url } });
+          return { ok: true as const };
+        }),
+    },
+    'send-layer-site-message': {
+      check: unchecked,
+      run: (value, key) =>
+        answer(async () => {
+          const { id, url } = chatsIn(key).site;
+          if (config.anonymous) throw new UserError('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.');
+          const { room, text } = isRecord(value) ? value : {};
+          // Somebody went to another site while they were typing.
+          if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
+          await chat.link.send({ type: 'chat', room: id, text: checked(text).trim(), context: { url } });
+          return { ok: true as const };
+        }),
+    },
+  };
+}

@@ -1,0 +1,113 @@
+// Every question to the server's Second Layer, for whoever is signed in: busy servers are asked again, and an answer
+// that comes after somebody else has signed in is nobody's.
+import { randomBytes } from 'node:crypto';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { captureAccount } from '../settings/account-session.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { Asker, AskLayers, LayerAction, LayerReply } from './ask-layers.ts';
+import { isRepeatable, isTalk } from './layer-action-sets.ts';
+
+const BUSY = 503;
+/** Before the second and the third attempt, in milliseconds. A little chance keeps many apps apart. */
+const PAUSES = [250, 500];
+const CHANCE = 150;
+
+export interface LayerRequestParts {
+  readonly config: AppSettings;
+  readonly ask: AskLayers;
+  /** For requests that may carry the token: a sign-in that has ended is noticed. */
+  withSession<Result>(session: ReturnType<typeof captureAccount>, request: () => Promise<Result>): Promise<Result>;
+  random?(): number;
+}
+
+export interface LayerRequests {
+  readonly device: string;
+  request(action: LayerAction): Promise<LayerReply>;
+  /** Whether others may see on which web pages this account is. Nothing until the server has told. */
+  websiteVisible(): boolean | undefined;
+  /** Straight to the server: the last word of an app that ends. */
+  last(action: LayerAction): Promise<unknown>;
+  /** Nothing that is still under way has an effect any more. */
+  close(): void;
+}
+
+const keyOf = ({ serverUrl, accountToken }: Asker) => `${serverUrl}|${accountToken}`;
+
+export function createLayerRequests(parts: LayerRequestParts, clock: Timers = timers): LayerRequests {
+  const { config, random = Math.random } = parts;
+  const device = randomBytes(16).toString('hex');
+  let closed = false;
+  /** The reading mode, as told to the server for this sign-in. */
+  let introduced: { readonly key: string; readonly done: Promise<unknown> } | undefined;
+  let visible: { readonly key: string; readonly value: boolean } | undefined;
+
+  const asker = (): Asker => {
+    const { serverUrl, accountToken, accountServer, anonymous } = config;
+    return { serverUrl, accountToken, accountServer, anonymous };
+  };
+  const isStale = (from: Asker) => closed || keyOf(from) !== keyOf(config);
+  const refuseStale = (from: Asker) => {
+    if (isStale(from)) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
+  };
+  const ask = (from: Asker, action: LayerAction) =>
+    parts.withSession(captureAccount(config), () => parts.ask(from, action));
+
+  /** Once for each sign-in, before anything else: the server must not show somebody who reads anonymously. */
+  async function introduce(from: Asker): Promise<void> {
+    const key = keyOf(from);
+    if (introduced?.key !== key) {
+      const done = ask(from, { action: 'anonymous-mode', value: from.anonymous, device });
+      introduced = { key, done };
+    }
+    const own = introduced;
+    try {
+      await own.done;
+    } catch (error) {
+      if (introduced === own) introduced = undefined;
+      throw error;
+    }
+  }
+
+  async function patiently(from: Asker, action: LayerAction): Promise<LayerReply> {
+    for (const pause of [...PAUSES, undefined]) {
+      try {
+        return await ask(from, action);
+      } catch (error) {
+        const busy = error instanceof UserError && error.status === BUSY;
+        if (!busy || pause === undefined || !isRepeatable(action.action)) throw error;
+        await new Promise<void>((go) => clock.after(pause + random() * CHANCE, go));
+        if (isStale(from)) throw error;
+      }
+    }
+    throw new Error('Unreachable');
+  }
+
+  return {
+    device,
+    async request(given) {
+      const from = asker();
+      const isMode = given.action === 'anonymous-mode';
+      if (from.accountToken) await introduce(from);
+      refuseStale(from);
+      const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
+        const busy = error instanceof UserError && error.status === BUSY;
+        if (!busy || !isTalk(given.action)) throw error;
+        const text = 'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.';
+        throw new UserError(text, { status: BUSY, cause: error });
+      });
+      refuseStale(from);
+      const { prefs } = reply;
+      if (isRecord(prefs) && typeof prefs.websiteVisible === 'boolean') {
+        visible = { key: keyOf(from), value: prefs.websiteVisible };
+      }
+      return reply;
+    },
+    websiteVisible: () => (visible?.key === keyOf(config) ? visible.value : undefined),
+    last: (action) => parts.ask(asker(), action),
+    close() {
+      closed = true;
+    },
+  };
+}

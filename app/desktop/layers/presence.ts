@@ -1,0 +1,105 @@
+// Tells the server where this device is present. It always tells everything, so a burst of changes needs one report.
+import type { WindowKey } from '../../shared/app-state.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { LayerRequests } from './layer-requests.ts';
+import type { ActiveViews } from './layer-views.ts';
+
+const MOST_ACTIVITIES = 12;
+const MOST_WEBSITES = 200;
+
+export interface PresenceParts {
+  readonly config: AppSettings;
+  readonly views: ActiveViews;
+  readonly requests: Pick<LayerRequests, 'device' | 'request' | 'websiteVisible'>;
+  /** The addresses of all pages that the app has rooms for. */
+  pages(): Iterable<string>;
+  /** The page whose website chat is in front. */
+  activePage(): string | undefined;
+  isViewVisible(key: WindowKey): boolean;
+  push(): void;
+}
+
+export interface Presence {
+  /** Fails when the server could not be told. */
+  report(): Promise<void>;
+  /** For changes that nobody waits for. */
+  refresh(): void;
+  stop(): void;
+}
+
+export function createPresence(parts: PresenceParts): Presence {
+  const { config, views, requests } = parts;
+  let stopped = false;
+  let wanted = false;
+  let writing: Promise<void> | undefined;
+
+  function activity(): { layer: string; place: 'layer' | 'website' | 'chat' }[] {
+    if (config.anonymous || config.paused) return [];
+    const all = [...views.all()].flatMap(([key, view]) => {
+      const { open, active: layer, chatShown } = view;
+      if (!open || !layer || !parts.isViewVisible(key)) return [];
+      const chat = views.chatAllowed(view);
+      return [
+        { layer, place: 'layer' as const },
+        ...(chat ? [{ layer, place: 'website' as const }] : []),
+        ...(chat && chatShown ? [{ layer, place: 'chat' as const }] : []),
+      ];
+    });
+    const front = isSeenInChats() ? layerFor(parts.activePage())?.id : undefined;
+    if (front) all.push({ layer: front, place: 'website' }, { layer: front, place: 'chat' });
+    return all.slice(0, MOST_ACTIVITIES);
+  }
+
+  const isSeenInChats = () => !config.paused && config.chatIdentity !== 'guest' && !config.chatDisabled;
+
+  function websites(): string[] {
+    const layers = new Set<string>();
+    if (!isSeenInChats()) return [];
+    for (const page of parts.pages()) {
+      const layer = layerFor(page)?.id;
+      if (layer) layers.add(layer);
+      if (layers.size >= MOST_WEBSITES) break;
+    }
+    return [...layers];
+  }
+
+  async function write(): Promise<void> {
+    if (!config.accountToken) return;
+    if (requests.websiteVisible() === undefined) {
+      // Changes nothing; the reply tells what the account wants.
+      await requests.request({ action: 'prefs', prefs: {} });
+      parts.push();
+    }
+    const open = [...views.all()].flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
+    await requests.request({
+      action: 'presence',
+      device: requests.device,
+      activity: activity(),
+      chatOnline: isSeenInChats(),
+      website: websites(),
+      layer: config.anonymous ? [] : open,
+    });
+  }
+
+  async function writeAll(): Promise<void> {
+    while (wanted && !stopped) {
+      wanted = false;
+      await write();
+    }
+  }
+
+  function report(): Promise<void> {
+    wanted = true;
+    writing ??= writeAll().finally(() => (writing = undefined));
+    return writing;
+  }
+
+  return {
+    report,
+    refresh: () => void report().catch(() => {}),
+    stop() {
+      stopped = true;
+    },
+  };
+}

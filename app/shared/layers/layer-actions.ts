@@ -1,0 +1,119 @@
+// What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
+import type { ShareKind } from '../addresses/share-target.ts';
+import type { Traits } from '../server-actions.ts';
+import type { LayerTarget } from '../workspace/workspace.ts';
+
+/** What the account tells others of itself, and what it wants to hear of. */
+export interface LayerPreferences {
+  /** Nothing else of its presence shows without it. */
+  readonly visible: boolean;
+  readonly websiteVisible: boolean;
+  readonly layerVisible: boolean;
+  readonly shareActivity: boolean;
+  readonly replies: boolean;
+  readonly mentions: boolean;
+  readonly messages: boolean;
+  readonly invitations: boolean;
+}
+
+export interface OpenedLayer {
+  readonly layer: { readonly id: string; readonly url: string; readonly title: string };
+  /** Another one after every change that its readers could see. */
+  readonly revision: number;
+  /** As the signed-in reader arranged it. */
+  readonly layout: object | null;
+  /** Of the signed-in reader. */
+  readonly prefs?: LayerPreferences;
+}
+
+/** Where one device is at this moment. Each report takes the place of the one before. */
+export interface PresenceReport {
+  readonly device: string;
+  readonly activity?: readonly { readonly layer: string; readonly place: 'layer' | 'website' | 'chat' }[];
+  readonly chatOnline?: boolean;
+  /** Layers of the open web pages, and the open ones. */
+  readonly website: readonly string[];
+  readonly layer: readonly string[];
+}
+
+export interface ActivityNotification {
+  readonly id: string;
+  readonly kind: string;
+  readonly seen: boolean;
+  readonly actor: string;
+  readonly username: string;
+  readonly created: number;
+  readonly conversation: string;
+  readonly conversationType: string;
+  readonly layer: string;
+  readonly content: string;
+}
+
+export interface RankedPlace {
+  readonly title: string;
+  readonly host: string;
+  readonly url: string;
+  readonly scope: 'page' | 'site';
+  readonly count: number;
+}
+
+export interface RecentItem {
+  readonly type: 'post' | 'review' | 'image' | 'video' | 'level';
+  readonly id: string;
+  readonly url: string;
+  readonly title: string;
+  readonly layerTitle: string;
+  readonly created: number;
+  readonly user?: string;
+}
+
+/** What goes on everywhere. */
+export interface DashboardStats {
+  readonly at: number;
+  readonly registered: number;
+  readonly contributions: number;
+  readonly connections: {
+    readonly registeredOnline: number;
+    readonly guestsOnline: number;
+    readonly totalOnline: number;
+    readonly visibleOnline: number;
+    readonly topChats: readonly RankedPlace[];
+  };
+  readonly topContributions: readonly RankedPlace[];
+  readonly recent: readonly RecentItem[];
+  /** By layer. */
+  readonly pageStats: Readonly<Record<string, { readonly online: number; readonly posts: number }>>;
+}
+
+type Share = { readonly kind: ShareKind; readonly id: string };
+
+export interface LayerActions {
+  /** A page by its address, or a layer that somebody has opened before. */
+  open: { in: { readonly url?: string; readonly title?: string; readonly layer?: string }; out: OpenedLayer };
+  'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
+  'layer-release': { in: { readonly layer: string }; out: object };
+  presence: { in: PresenceReport; out: object };
+  'anonymous-mode': { in: { readonly value: boolean; readonly device: string }; out: object };
+  /** Changes those that are given, and gives all. */
+  prefs: { in: { readonly prefs: Partial<LayerPreferences> }; out: { readonly prefs: LayerPreferences } };
+  notifications: {
+    in: { readonly offset?: number };
+    out: { readonly items: readonly ActivityNotification[]; readonly more: boolean; readonly unread: number };
+  };
+  'public-share-link': { in: Share; out: { readonly url: string } };
+  'public-share-resolve': { in: Share; out: { readonly target: LayerTarget } };
+  dashboard: { in: { readonly pageIds: readonly string[] }; out: DashboardStats };
+}
+
+export const LAYER_ACTIONS = {
+  open: { for: 'anybody' },
+  'layer-revision': { for: 'member', again: true },
+  'layer-release': { for: 'member', again: true },
+  presence: { for: 'member', by: 'app' },
+  'anonymous-mode': { for: 'member', by: 'app' },
+  prefs: { for: 'member' },
+  notifications: { for: 'member', again: true },
+  'public-share-link': { for: 'anybody', again: true },
+  'public-share-resolve': { for: 'anybody', again: true },
+  dashboard: { for: 'anybody', again: true },
+} satisfies Traits<LayerActions>;
