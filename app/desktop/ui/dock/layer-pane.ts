@@ -7,10 +7,10 @@ import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { welcome } from '../main/welcome.ts';
 
-/** Nobody has chosen a page yet. */
+/** Nobody has chosen a page yet. Who already reads a Second Layer keeps it, whatever their browser closes. */
 export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boolean {
   const url = layerTarget?.page?.url ?? layerTarget?.url;
-  return rooms.length === 0 && (url === undefined || url === home.url);
+  return rooms.length === 0 && (url === undefined || (url === home.url && !document.querySelector('.layer-frame')));
 }
 
 /** Moved within the window, a frame would load anew, and what was typed in it would be gone: it stays where it is. */

@@ -2,7 +2,7 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
-import { isEditing } from '../editing.ts';
+import { isEditingIn } from '../editing.ts';
 import { appState, onState, ownerOf } from '../state.ts';
 import type { FrameWindow, PushKind } from './frame-bridge.ts';
 
@@ -15,7 +15,7 @@ export interface FrameHost {
   ready(frame: FrameWindow): void;
 }
 
-/** Somebody is writing: the next target waits, and asks again. */
+/** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
 export function createFrameHost(): FrameHost {
@@ -65,7 +65,7 @@ export function createFrameHost(): FrameHost {
     const target = state.workspace.layerTarget;
     if (!target) return;
     const key = JSON.stringify(target);
-    if (sent && key !== sentKey && isEditing({ ignorePageAddress: true })) {
+    if (sent && key !== sentKey && isEditingIn(frame.document)) {
       timer = setTimeout(deliver, PATIENCE);
       return;
     }

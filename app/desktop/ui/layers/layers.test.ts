@@ -56,12 +56,13 @@ test('the frame opens each target once, waits for who writes there, and never lo
   await alone.page.setViewportSize({ width: 640, height: 900 });
   await alone.page.click('#workspace-reset');
   await alone.page.setViewportSize({ width: 1440, height: 900 });
+  await alone.push(at({ url: 'https://tivora.example/', title: 'Tivora' }, { rooms: [] }));
   await alone.push(at(SOCKS));
   await new Promise((done) => setTimeout(done, 600));
   assert.equal(await frame.inputValue('textarea'), 'Noch nicht fer');
   assert.equal(times('layer-request'), 1);
   await frame.fill('textarea', '');
-  await alone.page.focus('#pause');
+  await alone.page.fill('#message', 'Ein halber Satz im Chat hält niemanden auf');
   await heading('Socken');
   assert.equal(times('layer-request'), 2);
 });

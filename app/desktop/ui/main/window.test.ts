@@ -99,7 +99,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   }
   await alone.push(docked('layer', 'websites'));
   const stops = await road();
-  assert.ok(stops.length < 14, stops.join(' > '));
+  assert.ok(stops.length < 16, stops.join(' > '));
   assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
   await alone.push(docked('websites', 'layer'));
   assert.ok(!(await road()).includes('Second Layer'));
