@@ -1,17 +1,15 @@
 // Asks the product server about Second Layers, by way of the main process.
+import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 
-export interface OpenedLayer {
-  readonly layer: { readonly id: string; readonly url: string; readonly title: string };
-  readonly revision?: unknown;
-  readonly layout?: unknown;
-}
-
-export async function askLayers<Answer>(action: string, fields: object): Promise<Answer> {
+export async function askLayers<Name extends keyof LayerActions>(
+  action: Name,
+  fields: LayerActions[Name]['in'],
+): Promise<LayerActions[Name]['out']> {
   const reply = await request('layer-request', { action, ...fields });
-  if (reply.ok) return reply as Answer;
+  if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
   const { error = t('Bitte erneut versuchen.'), status } = reply;
   throw UserError.of(error, status === undefined ? {} : { status });
 }

@@ -1,13 +1,14 @@
 // The head of a Second Layer: the page that it belongs to, and who reads.
+
 import { html, type TemplateResult } from 'lit-html';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import type { OpenedLayer } from './ask-layers.ts';
 
 export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;
 export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url, layer.title).restricted;

@@ -5,11 +5,12 @@
 //                      ▼  │ again: connected once more, a click on its tab, "Erneut versuchen"
 //                     failed
 
+import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import { live } from '../../../shared/page/live.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { askLayers, type OpenedLayer } from './ask-layers.ts';
+import { askLayers } from './ask-layers.ts';
 
 /** The page, or the id of its layer. */
 export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };

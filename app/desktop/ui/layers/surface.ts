@@ -148,7 +148,7 @@ export function createSurface(ownWindow: boolean): Surface {
       if (stage.is !== 'open' || !refresh || !state?.account || !isSeen()) return undefined;
       return { layer: stage.layer.layer.id, revision: seen, refresh, adopt: (revision) => (seen = revision) };
     },
-    revision: async (layer) => (await askLayers<{ revision: unknown }>('layer-revision', { layer })).revision,
+    revision: async (layer) => (await askLayers('layer-revision', { layer })).revision,
     busy: () => isEditingIn(document) || isPlaying(),
   });
 

@@ -1,7 +1,7 @@
 // What can stand below the head of a Second Layer. A view is a module of its own, and joins by its line in VIEWS.
+import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Text } from '../i18n/sources.ts';
-import type { OpenedLayer } from './ask-layers.ts';
 import { start } from './start-view.ts';
 
 /** What a view finds around it. It lives from the moment somebody turns to it until the signal ends. */
