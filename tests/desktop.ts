@@ -1,12 +1,13 @@
 // The main process's chats and workspace, with windows that exist only in memory.
 import { createChat, type LinkParts } from '../app/desktop/chat/chat-area.ts';
 import type { ChatLink } from '../app/desktop/chat/chat-link.ts';
-import { createEmbeddedLayers } from '../app/desktop/layers/embedded-layers.ts';
-import { createCommunityWindow } from '../app/desktop/layers/layer-windows.ts';
+import { createLayerPlaces } from '../app/desktop/layers/layer-places.ts';
+import type { ChatBeside } from '../app/desktop/layers/switch-surface.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
 import type { ConfirmPage } from '../app/desktop/website/page-confirmation.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
+import type { AppState } from '../app/shared/app-state.ts';
 import { failure } from '../app/shared/website/page-check-result.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { createRecordingShell } from '../platform/shell/recording.ts';
@@ -61,33 +62,30 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     if (url.includes('gone')) return failure('not_found');
     return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
   };
-  const layerWindows = createCommunityWindow({
-    create: shell.open,
-    path: () => '/layer',
-    sendState: nothing,
-    bounds: () => config.workspace.windows,
-    onNewBounds: nothing,
-    onCreated: (window, key) => workspace.attach(window, key),
-    onFocus: nothing,
-    onClosed: nothing,
-    onChange: nothing,
-  });
-  const layers = createEmbeddedLayers({
+  /** What the Second Layers' windows show; tests put in what they need. */
+  const beside = new Map<string, ChatBeside>();
+  const places = createLayerPlaces({
     config,
-    rooms: chat.rooms,
-    windows: layerWindows,
-    showMain: nothing,
+    chat,
+    views: { closeView: nothing, markRead: nothing, chatBeside: (key) => beside.get(key) },
     confirmPage,
-    closeView: nothing,
-    errors: chat,
+    createWindow: shell.open,
+    windowPath: () => '/layer',
+    attach: (window, key) => workspace.attach(window, key),
+    call: (...given) => run(...given),
+    state: () => ({}) as AppState,
+    sendState: nothing,
+    redockChats: () => workspace.windows.close('websites', true),
+    openAccount: nothing,
+    showMain: nothing,
     save: nothing,
     push: nothing,
   });
   const workspace = createWorkspace({
     config,
     chat,
-    layers,
-    layerWindows,
+    layers: places.embedded,
+    layerWindows: places.windows,
     browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
     main: () => main,
     createWindow: shell.open,
@@ -103,7 +101,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     push: nothing,
   });
   chat.rooms.rebuild();
-  const run = createCalls({ ...chat.requests, ...layers.requests, ...workspace.requests } as never);
+  const run = createCalls({ ...chat.requests, ...places.requests, ...workspace.requests } as never);
   const call = async (...given: Parameters<typeof run>) => {
     const reply = await run(...given);
     await settled();
@@ -117,6 +115,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     config,
     chat,
     workspace,
+    beside,
     call,
     act: (action: object) => call('workspace', action, 'main'),
   };

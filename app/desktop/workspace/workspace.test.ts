@@ -4,7 +4,7 @@ import { test } from 'node:test';
 import fc from 'fast-check';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
-import { roomFor } from '../../shared/addresses/urls.ts';
+import { chatsFor, roomFor } from '../../shared/addresses/urls.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import { canDetach } from './pane-drag.ts';
 
@@ -59,6 +59,22 @@ test('a Second Layer that can’t be opened is forgotten with the next one that 
   assert.match(chat.error(), /existiert nicht/);
   assert.equal((await call('open-layer', { url: SHOES }, 'main')).ok, true);
   assert.equal(chat.error(), '');
+});
+
+test('from a page’s chat to its Second Layer, and from a Second Layer to its page’s chat', async () => {
+  const { config, chat, call, beside } = await open();
+  const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';
+  const { page, site } = chatsFor('https://neu.example/seite') ?? assert.fail();
+  assert.deepEqual(await call('switch-surface', { to: 'websites' }, 'embedded'), { ok: false, error });
+  beside.set('embedded', { connected: true, page, site });
+  assert.deepEqual(await call('switch-surface', { to: 'websites', scope: 'page' }, 'embedded'), { ok: true });
+  assert.deepEqual([chat.rooms.selected, chat.rooms.catalogue.get(page.id)?.sources], [page.id, ['Diese Sitzung']]);
+  assert.deepEqual(await call('switch-surface', { to: 'websites' }, 'embedded'), { ok: true });
+  assert.deepEqual([chat.rooms.selected, chat.rooms.selectedPage], [site.id, page.id]);
+
+  assert.deepEqual(await call('switch-surface', { to: 'layer' }, 'main'), { ok: true });
+  assert.equal(config.workspace.layerTarget?.page?.url, 'https://neu.example/seite');
+  assert.ok(slots(config.workspace).includes('layer'));
 });
 
 test('the conversations open with none of them chosen, also over the community chat', async () => {
