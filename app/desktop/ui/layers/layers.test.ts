@@ -107,6 +107,14 @@ test('another reader gets the layer anew, and another account never closes the n
   assert.equal(times('close-layer'), 0);
 });
 
+test('of a protected page only its site is named, and nobody is asked about it', async () => {
+  const before = times('layer-request');
+  await alone.push(at({ url: 'https://bank.example/konto/login?token=geheim', title: 'Mein Kontostand' }));
+  await frame.getByText('Geschützter Bereich', { exact: false }).waitFor();
+  assert.doesNotMatch(await frame.innerText('main'), /konto|geheim/i);
+  assert.equal(times('layer-request'), before);
+});
+
 test('opened and closed again and again, a layer leaves nothing behind', async () => {
   const { page } = alone;
   const devTools = await page.context().newCDPSession(page);

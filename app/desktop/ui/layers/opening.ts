@@ -23,6 +23,8 @@ export interface Opening {
   readonly stage: Stage;
   /** Gives the layer, unless another one was opened meanwhile. */
   open(wanted: Wanted, target?: LayerTarget): Promise<OpenedLayer | undefined>;
+  /** A protected page has a head, and nothing is asked about it. */
+  showProtected(page: OpenedLayer['layer']): void;
   /** What is open stays until its new form is there. */
   reload(): void;
   /** After a failure. */
@@ -52,6 +54,7 @@ export function createOpening(parts: {
     failed(error) {
       // The connection came back while this was still waiting for it.
       if (offline && parts.connected()) return again();
+      if (!(error instanceof UserError)) reportError(error);
       if (stage.is === 'loading') turn({ is: 'failed' });
       parts.say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
     },
@@ -78,8 +81,12 @@ export function createOpening(parts: {
       const opened = await ask(wanted, target);
       return opened && stage.is === 'open' ? stage.layer : undefined;
     },
+    showProtected(layer) {
+      asked = undefined;
+      turn({ is: 'open', layer: { layer, revision: 0, layout: null }, target: undefined });
+    },
     reload() {
-      if (stage.is === 'open') void ask({ layer: stage.layer.layer.id });
+      if (asked && stage.is === 'open') void ask({ layer: stage.layer.layer.id });
     },
     again() {
       if (stage.is === 'failed') again();

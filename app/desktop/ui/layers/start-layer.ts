@@ -30,8 +30,8 @@ export function startLayer(ownWindow: boolean): void {
   async function openPage(page: PlaceRecord | undefined, target?: LayerTarget): Promise<unknown> {
     if (!page) return undefined;
     const choices = layerPageChoices(page);
-    // A protected one is shown as such.
-    const chosen = choices.length ? await choosePage(choices) : page;
+    if (!choices.length) return surface.showProtected({ id: '', url: page.url, title: page.title });
+    const chosen = await choosePage(choices);
     return chosen && surface.open({ url: chosen.url, title: chosen.title }, target);
   }
 

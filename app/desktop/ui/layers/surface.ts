@@ -17,7 +17,7 @@ import { keepCurrent } from './live-refresh.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
 import { VIEWS, type View, type ViewName } from './views.ts';
 
-export interface Surface extends Pick<Opening, 'open'> {
+export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   /** A new snapshot. */
   take(state: AppState): void;
   showBoard(): void;
@@ -158,6 +158,7 @@ export function createSurface(ownWindow: boolean): Surface {
 
   return {
     open: opening.open,
+    showProtected: opening.showProtected,
     showBoard: () => void (view && navigate('board')),
     take(next) {
       const before = state;
