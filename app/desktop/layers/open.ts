@@ -13,7 +13,7 @@ import { createLayerPlaces, type LayerPlaces } from './layer-places.ts';
 
 export interface Layers
   extends Omit<LayerPlaces, 'requests' | 'close'>,
-    Pick<LayerController, 'acceptLink' | 'accountChanged' | 'closeView' | 'presenceVisible' | 'start'> {
+    Pick<LayerController, 'acceptLink' | 'accountChanged' | 'closeView' | 'markRead' | 'presenceVisible' | 'start'> {
   readonly requests: LayerController['requests'] & LayerPlaces['requests'];
   state(): Pick<AppState, 'embeddedLayer' | 'firstPost'>;
   stateFor(key: WindowKey): Pick<AppState, 'layers'>;
@@ -88,7 +88,7 @@ export function openLayers(app: App): Layers {
   });
   app.shutdown.add('second-layer', controller.close);
   const { embedded, windows, firstPosts } = places;
-  const { acceptLink, accountChanged, closeView, presenceVisible, start } = controller;
+  const { acceptLink, accountChanged, closeView, markRead, presenceVisible, start } = controller;
   return {
     embedded,
     windows,
@@ -96,6 +96,7 @@ export function openLayers(app: App): Layers {
     acceptLink,
     accountChanged,
     closeView,
+    markRead,
     presenceVisible,
     start,
     requests: { ...controller.requests, ...places.requests },

@@ -65,6 +65,7 @@ export function openDesk(app: App): Desk {
     failed: readiness.recover,
     focused() {
       app.chat.rooms.markRead();
+      app.layers.markRead('embedded');
       push();
     },
   });
