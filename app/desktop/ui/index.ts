@@ -48,12 +48,14 @@ async function boot(): Promise<void> {
   });
   try {
     document.querySelector('.first-sight')?.remove();
-    const { dock, frame, list } = openWindow(preferences, surface);
+    const { dock, frame, list, dashboard } = openWindow(preferences, surface);
     publish({
       TivoraEmbeddedLayer: createFrameHost(),
       TivoraLayers: { openPage: openLayerPage },
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
+      TivoraCommunity: dashboard.published,
+      TivoraDashboard: dashboard.draw,
       TivoraDock: {
         update: dock.update,
         layout: dock.layout,

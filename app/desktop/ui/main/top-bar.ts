@@ -5,6 +5,7 @@ import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { openAccount } from '../account/account-dialog.ts';
+import { visibilityButton } from '../account/visibility.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -61,7 +62,7 @@ export function toolBar(
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions">${visibilityButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

@@ -2,9 +2,11 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
+import { empty } from '../../../shared/page/kit/states.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
+import { createDashboard, type Dashboard, legalLinks } from '../dashboard/dashboard.ts';
 import { createDock, type Dock, talk } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { showSavedDrafts } from '../drafts/saved-drafts.ts';
@@ -26,6 +28,7 @@ export interface MainWindow {
   readonly dock: Dock;
   readonly frame: Frame;
   readonly list: BrowserList;
+  readonly dashboard: Dashboard;
 }
 
 /** They tell the windows apart in the task bar, and for who only hears them. */
@@ -43,6 +46,14 @@ const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
     @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
 </section>`;
 
+/** Until a member has conversations, there is the one with everybody. */
+const everybodyHere = () =>
+  empty({
+    sign: 'chat',
+    heading: t('Alle Chats'),
+    text: t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste'),
+  });
+
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
@@ -53,6 +64,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write();
   });
+  const dashboard = createDashboard(list.setStats);
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
 
   function draw(): void {
@@ -75,16 +87,17 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             <h1>${t('Persönlich & Gruppen')}</h1>
             ${frame.hideButton('right')}
           </header>
-          <div class="conversations">${state.account ? '' : guestInvitation(state)}</div>
+          <div class="conversations">${state.account ? everybodyHere() : guestInvitation(state)}</div>
           <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
         </aside>
       </main>
       <section id="community-dashboard" class="dashboard" aria-label=${t('Community & Statistik')}>
-        <div class="numbers"></div>
+        <div id="community-numbers" class="numbers" role="group" aria-label=${t('Zahlen und Listen')}></div>
         <footer class="foot">
-          <span>${frame.hideButton('bottom')}</span>
+          <span><span id="community-freshness"></span>${frame.hideButton('bottom')}</span>
           <button type="button" id="recovered-drafts" title=${t('Gesicherte Entwürfe anzeigen')}
             @click=${showSavedDrafts}>${t('Entwürfe')}</button>
+          ${legalLinks()}
         </footer>
       </section>
       ${trouble(state)}
@@ -104,6 +117,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     dock.update(state);
     draw();
     updatePairing(before, state);
+    if (surface === 'main') dashboard.update(state);
     before = state;
   };
   const first = appState();
@@ -113,5 +127,5 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   leadByArrows();
   onState(take);
   if (surface === 'main') followBrowser();
-  return { dock, frame, list };
+  return { dock, frame, list, dashboard };
 }

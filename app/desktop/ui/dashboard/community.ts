@@ -1,0 +1,125 @@
+// Keeps the figures of the whole community fresh while somebody can see them, and never asks twice for the same.
+import type { AppState } from '../../../shared/app-state.ts';
+import type { DashboardStats } from '../../../shared/layers/layer-actions.ts';
+
+const EVERY = 5000;
+/** Between the beginnings of two questions, and how long a third one waits then. */
+const APART = 700;
+const SOON = 750;
+/** After a change that the server may still be taking in. */
+const AFTER_CHANGE = 450;
+const MOST_PAGES = 200;
+
+/** With the time that the answer took; null while the figures are those from before a failure. */
+export type TimedStats = Partial<DashboardStats> & { readonly latency: number | null };
+
+export interface CommunityParts {
+  ask(pageIds: readonly string[]): Promise<Partial<DashboardStats>>;
+  show(stats: TimedStats): void;
+  /** Nothing was ever there to be shown. */
+  failed(): void;
+  isHidden(): boolean;
+  readonly clock?: { now(): number; after(milliseconds: number, run: () => void): () => void };
+}
+
+export interface Community {
+  update(state: AppState): void;
+  /** Something was changed that the figures tell of. */
+  invalidate(): void;
+  /** The window or the document may have come into view, or gone. */
+  look(): void;
+  focused(): void;
+}
+
+const pageClock = {
+  now: () => performance.now(),
+  after(milliseconds: number, run: () => void) {
+    const timer = setTimeout(run, milliseconds);
+    return () => clearTimeout(timer);
+  },
+};
+
+function pagesIn({ browsers }: AppState): string[] {
+  const pages = new Set<string>();
+  for (const { tabs } of browsers) {
+    for (const { layerId, visible, excluded } of tabs) {
+      if (layerId && visible && !excluded) pages.add(layerId);
+      if (pages.size >= MOST_PAGES) return [...pages];
+    }
+  }
+  return [...pages];
+}
+
+export function createCommunity({ ask, show, failed, isHidden, clock = pageClock }: CommunityParts): Community {
+  let state: AppState | undefined;
+  let seen = false;
+  /** Counts the times that the figures went out of sight: an answer from before is dropped. */
+  let epoch = 0;
+  let last = Number.NEGATIVE_INFINITY;
+  let busy = false;
+  let dirty = true;
+  let good: Partial<DashboardStats> | undefined;
+  let cancel = () => {};
+
+  function schedule(delay: number): void {
+    cancel();
+    cancel = clock.after(delay, () => void refresh());
+  }
+
+  async function refresh(): Promise<void> {
+    if (!seen || !state || busy) return;
+    const began = clock.now();
+    if (began - last < APART) return schedule(SOON);
+    cancel();
+    last = began;
+    busy = true;
+    dirty = false;
+    const own = epoch;
+    try {
+      const stats = await ask(pagesIn(state));
+      if (own === epoch) {
+        good = stats;
+        show({ ...stats, latency: Math.round(clock.now() - began) });
+      }
+    } catch {
+      if (own === epoch) {
+        if (good) show({ ...good, latency: null });
+        else failed();
+      }
+    }
+    busy = false;
+    schedule(dirty ? SOON : Math.max(0, last + EVERY - clock.now()));
+  }
+
+  function look(): void {
+    const now = state !== undefined && !isHidden() && state.dashboardVisible !== false;
+    if (now === seen) return;
+    seen = now;
+    if (now) {
+      dirty = true;
+      void refresh();
+    } else {
+      epoch++;
+      cancel();
+    }
+  }
+
+  function invalidate(): void {
+    dirty = true;
+    if (!busy) schedule(AFTER_CHANGE);
+  }
+
+  return {
+    update(next) {
+      const before = state;
+      state = next;
+      look();
+      if (before && before.dashboardRevision !== next.dashboardRevision) invalidate();
+    },
+    invalidate,
+    look,
+    focused() {
+      if (clock.now() - last >= EVERY) void refresh();
+    },
+  };
+}

@@ -1,0 +1,166 @@
+// The lower part of the main window: the community in numbers, where most people are, and what is new.
+import { html, render, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { clock, fullTime } from '../../../shared/page/kit/time.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { locale, t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { createCommunity, type TimedStats } from './community.ts';
+
+const ROWS = [0, 1, 2];
+const UNKNOWN = '–';
+
+const FILTERS = { all: 'Alles', post: 'Beiträge', review: 'Bewertungen', image: 'Fotos', video: 'Videos' } as const;
+type Filter = keyof typeof FILTERS;
+const KINDS = { post: 'Beitrag', review: 'Bewertung', image: 'Foto', video: 'Video' } as const;
+
+interface Wanted {
+  readonly url: string;
+  readonly title: string;
+  readonly scope: 'page' | 'site';
+  /** An item of its Second Layer. */
+  readonly publication?: string;
+}
+
+async function open({ url, title, scope, publication }: Wanted): Promise<void> {
+  if (!url) return toast(t('Die Webseite ist gerade nicht verfügbar.'));
+  const opened = await requestOrTell('open-page', { url, title, scope }, t('Die Webseite ist gerade nicht verfügbar.'));
+  if (opened && publication) await requestOrTell('open-layer', { url, title, content: publication });
+}
+
+export interface Dashboard {
+  update(state: AppState): void;
+  readonly published: { update(state: AppState): void; invalidate(): void };
+  /** Draws figures, whoever asked for them. */
+  draw(stats: TimedStats): void;
+}
+
+export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'] | undefined) => void): Dashboard {
+  let stats: TimedStats | undefined;
+  let filter: Filter = 'all';
+  /** The server's clock ahead of ours, and when its figures came. */
+  let ahead = 0;
+  let updated = 0;
+
+  const offline = () => t('Verbindung unterbrochen · letzter Stand bleibt sichtbar.');
+  function say(text: string, live: boolean): void {
+    const line = document.getElementById('community-freshness');
+    if (line) render(html`<span class="dot ${live ? 'on' : ''}"></span>${text}`, line);
+  }
+
+  let seconds: Intl.DateTimeFormat | undefined;
+  function tick(): void {
+    if (!stats || document.hidden) return;
+    seconds ??= new Intl.DateTimeFormat(locale(), { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+    const parts = [
+      t('Serverzeit {time}', { time: seconds.format(Date.now() + ahead) }),
+      t('Aktualisiert {time}', { time: seconds.format(updated) }),
+      stats.latency === null ? t('Verbindung unterbrochen') : t('Live alle 5 s'),
+    ];
+    say(parts.join(' · '), stats.latency !== null);
+  }
+  setInterval(tick, 1000);
+
+  const figure = (label: string, value: number | undefined) =>
+    html`<div><dt>${label}</dt><dd>${value === undefined ? UNKNOWN : count(value)}</dd></div>`;
+
+  function ranking(id: string, heading: string, places: readonly RankedPlace[] = [], unit: string): TemplateResult {
+    const row = (at: number) => {
+      const place = places[at];
+      if (!place) return html`<li class="open"><span><i>${at + 1}</i>${t('Noch offen')}</span></li>`;
+      const { title, host, url, scope } = place;
+      const name = title || host;
+      const site = scope === 'site' || !url;
+      const wanted: Wanted = {
+        url: url || `https://${host}/`,
+        title: site ? host : name,
+        scope: site ? 'site' : 'page',
+      };
+      const words = `${count(place.count)} ${unit}`;
+      return html`<li><button type="button" title="${name} · ${words}" @click=${() => open(wanted)}>
+        <i>${at + 1}</i><span class="cut" dir="auto">${name}</span><small>${words}</small></button></li>`;
+    };
+    return html`<section class="rank"><h2>${heading}</h2><ol id=${id}>${ROWS.map(row)}</ol></section>`;
+  }
+
+  function news(item: RecentItem | undefined): TemplateResult {
+    if (!item) return html`<li class="open"><span>${t('Noch keine neuen Inhalte')}</span></li>`;
+    const { type, id, url, title, layerTitle, created } = item;
+    const kind = t(KINDS[type as keyof typeof KINDS] ?? KINDS.post);
+    const publication = /^[0-9a-f]{32}$/.test(id) ? { publication: id } : {};
+    const wanted: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
+    const at = created * 1000;
+    return html`<li><button type="button" title=${[kind, layerTitle, fullTime(at)].filter(Boolean).join(' · ')}
+      @click=${() => open(wanted)}><span class="cut" dir="auto">${kind} · ${title}</span><small>${clock(at)}</small></button></li>`;
+  }
+
+  function recent(items: readonly RecentItem[] = []): TemplateResult {
+    const matching = items.filter(({ type }) => filter === 'all' || type === filter);
+    const choose = (event: Event) => {
+      filter = (event.target as HTMLSelectElement).value as Filter;
+      draw();
+    };
+    const names = Object.entries(FILTERS) as [Filter, (typeof FILTERS)[Filter]][];
+    return html`<section class="rank"><h2>${t('Gerade veröffentlicht')}<span class="pick">
+        <select id="recent-type" aria-label=${t('Art der Inhalte')} @change=${choose}>${names.map(
+          ([value, name]) => html`<option value=${value} ?selected=${value === filter}>${t(name)}</option>`,
+        )}</select>${icon('open', 's')}</span></h2>
+      <ol id="recent-activity">${ROWS.map((at) => news(matching[at]))}</ol></section>`;
+  }
+
+  function draw(): void {
+    const place = document.getElementById('community-numbers');
+    if (!stats || !place) return;
+    const { registered, contributions, connections, topContributions } = stats;
+    render(
+      html`<dl id="community-summary" class="sums">
+          ${figure(t('Konten'), registered)}${figure(t('Mitglieder online'), connections?.registeredOnline)}
+          ${figure(t('Gäste online'), connections?.guestsOnline)}${figure(t('Online gesamt'), connections?.totalOnline)}
+          ${figure(t('In Webseiten-Chats'), connections?.visibleOnline)}${figure(t('Beiträge'), contributions)}
+        </dl>
+        ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats, 'online')}
+        ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, t('Beiträge'))}
+        ${recent(stats.recent)}`,
+      place,
+    );
+  }
+
+  function take(next: TimedStats): void {
+    stats = next;
+    if (next.latency !== null && next.at !== undefined) {
+      updated = next.at * 1000;
+      ahead = updated - Date.now();
+    }
+    draw();
+    tick();
+  }
+
+  const community = createCommunity({
+    ask: (pageIds) => askLayers<Partial<DashboardStats>>('dashboard', { pageIds }),
+    show(next) {
+      take(next);
+      if (next.latency !== null) setPageStats(next.pageStats);
+    },
+    failed: () => say(offline(), false),
+    isHidden: () => document.hidden,
+  });
+  document.addEventListener('visibilitychange', community.look);
+  window.addEventListener('focus', community.focused);
+
+  const { update, invalidate } = community;
+  return { update, published: { update, invalidate }, draw: take };
+}
+
+const LEGAL = { 'impressum.html': 'Impressum', 'datenschutz.html': 'Datenschutz' } as const;
+
+/** The last line's way to what the law asks for. */
+export const legalLinks = (): TemplateResult[] =>
+  Object.entries(LEGAL).map(
+    ([page, name]) => html`<button type="button" data-legal=${page}
+      @click=${() => requestOrTell('open-share-service', `https://${PRODUCT_HOST}/${page}`)}>${t(name)}</button>`,
+  );
