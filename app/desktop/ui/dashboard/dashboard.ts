@@ -141,7 +141,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   }
 
   const community = createCommunity({
-    ask: (pageIds) => askLayers<Partial<DashboardStats>>('dashboard', { pageIds }),
+    ask: (pageIds) => askLayers('dashboard', { pageIds }),
     show(next) {
       take(next);
       if (next.latency !== null) setPageStats(next.pageStats);
