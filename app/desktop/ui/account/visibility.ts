@@ -117,15 +117,12 @@ export function openVisibility(): void {
   });
 
   async function readPresence(): Promise<void> {
-    const reply = (await request('layer-request', { action: 'prefs', prefs: {} })) as Reply<{
-      prefs: LayerPreferences;
-    }>;
-    if (dialog.signal.aborted) return;
-    if (!reply.ok) return say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
-    more = presence(reply.prefs);
+    const { prefs } = await askLayers('prefs', { prefs: {} });
+    more = presence(prefs);
+    // Without an effect once it is closed.
     dialog.redraw();
   }
-  if (opened.account) readPresence().catch(() => say(t('Bitte erneut versuchen.'), dialog));
+  if (opened.account) readPresence().catch(({ message }: Error) => say(tAny(message), dialog));
 }
 
 export function visibilityButton({ chatDisabled, chatIdentity }: AppState): TemplateResult {
