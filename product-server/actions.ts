@@ -3,12 +3,14 @@
 import { type GenericSchema, safeParse } from 'valibot';
 import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import { recordIn } from '../app/shared/is-record.ts';
-import type { Audience, Exchange, Traits } from '../app/shared/server-actions.ts';
+import type { Audience, Exchange, Trait, Traits } from '../app/shared/server-actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from './endpoint.ts';
 
 export interface Caller<For extends Audience = Audience> {
   readonly member: For extends 'member' ? Member : Member | undefined;
   readonly token: string;
+  /** The request doesn't say that others may know of it. */
+  readonly anonymous: boolean;
 }
 
 /** A reply whose JSON was made before, in parts. */
@@ -50,9 +52,12 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const token = headers.authorization?.replace(/^Bearer /, '') ?? '';
     const member = token ? memberOf(token) : undefined;
     // An ended token is refused by public actions too, or the app would go on as somebody it no longer is.
-    if (!member && (token || traits[action].for === 'member')) throw new Refused(SIGNED_OUT, 401);
+    const trait: Trait = traits[action];
+    if (!member && (token || trait.for === 'member')) throw new Refused(SIGNED_OUT, 401);
+    const anonymous = fields?.anonymous !== false;
+    if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     const { takes, run } = answers[action];
-    const out = await run(check(takes, fields), { member, token } as Caller<T[typeof action]['for']>);
+    const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
     return { body: out instanceof ReadyJson ? Buffer.concat(out.parts) : { ok: true, ...out } };
   };
 }

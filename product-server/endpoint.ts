@@ -6,6 +6,8 @@ import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import type { AccountRecord } from '../app/shared/account/account-record.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
+import type { Connections } from './chat/connections.ts';
+import type { LayerStore } from './layers/store.ts';
 import type { Letter } from './mail.ts';
 import type { Read } from './reader.ts';
 
@@ -46,6 +48,9 @@ export interface Ground {
   readonly read: Read;
   readonly clock: Clock;
   readonly accounts: Accounts;
+  readonly layers: LayerStore;
+  /** Who is in the chats. */
+  readonly connections: Connections;
   /** Whom a token signs in; nobody once it has ended. */
   memberOf(token: string): Member | undefined;
   /** Returns at once: nobody learns from the time that it takes whether there was something to send. */

@@ -12,14 +12,17 @@ import { type Accounts, openAccounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
+import { createConnections } from './chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave } from './faults.ts';
+import { openLayers } from './layers/actions.ts';
+import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount];
+const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openLayers];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
@@ -31,6 +34,7 @@ export interface ProductServer {
   /** How the path fails from now on; nothing ends it. */
   fail(path: string, fault?: Fault): void;
   readonly accounts: Accounts;
+  readonly layers: LayerStore;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   close(): Promise<void>;
 }
@@ -50,11 +54,14 @@ export async function startProductServer(options: {
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
+  const layers = openLayerStore({ ...storage, clock: systemClock, accounts });
   const mailbox = openMailbox(dataDir, onMail);
   const ground: Ground = {
     ...storage,
     clock: systemClock,
     accounts,
+    layers,
+    connections: createConnections(systemClock),
     memberOf: accounts.memberOf,
     // After the reply.
     mail: (letter) => void setImmediate(() => mailbox.send(letter)),
@@ -113,6 +120,7 @@ export async function startProductServer(options: {
     port: (server.address() as AddressInfo).port,
     mapping: { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin },
     accounts,
+    layers,
     mailbox,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async close() {

@@ -10,6 +10,7 @@ export interface ShortLived<Value> {
   set(key: string, value: Value): void;
   delete(key: string): void;
   find(wanted: (value: Value) => boolean): Value | undefined;
+  all(): IterableIterator<readonly [key: string, value: Value]>;
 }
 
 export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Value> {
@@ -37,6 +38,10 @@ export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Va
       for (const { value } of all.values()) if (wanted(value)) return value;
       return undefined;
     },
+    *all() {
+      tidy();
+      for (const [key, { value }] of all) yield [key, value];
+    },
   };
 }
 
@@ -54,5 +59,17 @@ export function createLimit(clock: Clock, most: number, within: number): Limit {
     isReached: (key) => recent(key).length >= most,
     count: (key) => times.set(key, [...recent(key), clock.steady()]),
     forget: times.delete,
+  };
+}
+
+/** Gives the same answer for a while: however many ask, it is looked up only so often. */
+export function lately<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
+  let last: { readonly value: Promise<Value>; readonly until: number } | undefined;
+  return () => {
+    if (last && clock.steady() < last.until) return last.value;
+    const value = look();
+    last = { value, until: clock.steady() + lifetime };
+    value.catch(() => (last = undefined));
+    return value;
   };
 }

@@ -29,6 +29,8 @@ export interface Exchange {
 
 export interface Trait {
   readonly for: Audience;
+  /** Others see who did it: refused while a member reads anonymously. */
+  readonly openly?: true;
   /** Asked twice it does no harm: the app asks again while the server is busy. */
   readonly again?: true;
   /** The app asks for it itself: its windows can't. */

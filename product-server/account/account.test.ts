@@ -1,61 +1,17 @@
 import assert from 'node:assert/strict';
-import { DatabaseSync } from 'node:sqlite';
-import { Readable } from 'node:stream';
 import { test } from 'node:test';
 import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/account-actions.ts';
 import type { PersonalData } from '../../app/shared/account/account-record.ts';
 import { layAccount, PERSONAL_DATA } from '../../tests/accounts.ts';
-import { Refused } from '../endpoint.ts';
-import type { Letter } from '../mail.ts';
-import { openAccounts } from './accounts.ts';
+import { type Answer, openAlone } from '../../tests/endpoint.ts';
 import { openAccount } from './actions.ts';
 import { authenticatorCode } from './authenticator.ts';
-
-type Action = keyof AccountActions;
-type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
 
 const MINUTE = 60_000;
 const TOKEN = /^[0-9a-f]{64}$/;
 
-/** The endpoint alone, with a clock that waits for nobody. */
-function openEndpoint() {
-  let now = Date.parse('2026-05-04T12:00:00Z');
-  const clock = { now: () => now, steady: () => now };
-  const letters: Letter[] = [];
-  const database = new DatabaseSync(':memory:');
-  const accounts = openAccounts({ database, clock });
-  const { answer } = openAccount({
-    database,
-    clock,
-    accounts,
-    memberOf: accounts.memberOf,
-    mail: (letter) => void letters.push(letter),
-    read: async (sql, ...values) => database.prepare(sql).all(...values),
-  });
-  async function ask(action: Action, fields: object = {}, token?: unknown): Promise<Answer> {
-    const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
-    const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
-    const url = new URL('https://a.example/auth.php');
-    try {
-      const reply = await answer({ method: 'POST', host: '', url, headers, body });
-      return { status: 200, ...(reply.body as object) };
-    } catch (error) {
-      if (!(error instanceof Refused)) throw error;
-      return { status: error.status, error: error.message };
-    }
-  }
-  return {
-    accounts,
-    ask,
-    letters,
-    clock,
-    pass(time: number) {
-      now += time;
-    },
-    /** The code of the newest mail. */
-    code: () => letters.at(-1)?.code ?? assert.fail('No code was mailed'),
-  };
-}
+type Action = keyof AccountActions;
+const openEndpoint = () => openAlone<Action>(openAccount);
 
 const registration = (username: string, email: string, profile: Partial<PersonalData> = {}) => ({
   profileVersion: 2,

@@ -4,7 +4,7 @@ import { exactOptional, looseObject, number, object, pipe, regex, safeInteger, s
 import { CHAT_ACTIONS, type ChatActions } from '../../app/shared/chat/chat-exchange.ts';
 import { type Answers, answerActions, ReadyJson, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { bytesOf, type Connection, createConnections } from './connections.ts';
+import { bytesOf, type Connection } from './connections.ts';
 import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
 
@@ -15,7 +15,7 @@ const place = { session: string(), since: pipe(number(), safeInteger()) };
 
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
-  const connections = createConnections(ground.clock);
+  const { connections } = ground;
   const listen = createListener(messages, connections, ground.clock);
 
   ground.accounts.whenRemoved((id) => {

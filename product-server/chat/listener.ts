@@ -78,16 +78,17 @@ export function createListener(
     sync: on(
       object({ rooms: array(string()), contexts: record(string(), object({ url: string() })) }),
       (connection, { rooms, contexts }) => {
-        const proven = (room: string) => {
+        const placeOf = (room: string) => {
           const chats = chatsFor(contexts[room]?.url);
-          return room === GLOBAL_ROOM || room === chats?.page.id || room === chats?.site.id;
+          return chats ? [chats.page, chats.site].find(({ id }) => id === room) : undefined;
         };
+        const proven = (room: string) => room === GLOBAL_ROOM || placeOf(room) !== undefined;
         const wanted = new Set(rooms.filter((room) => isRoomId(room) && proven(room)).slice(0, JOINED_ROOMS));
         for (const room of connection.rooms.keys()) if (!wanted.has(room)) connections.leave(connection, room);
         for (const room of wanted) {
           if (connection.rooms.has(room)) continue;
           connections.tell(connection, history(room, ''));
-          connections.join(connection, room);
+          connections.join(connection, room, placeOf(room));
         }
       },
     ),

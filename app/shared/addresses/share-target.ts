@@ -3,7 +3,7 @@
 import { LINK_HOSTS, PRODUCT_HOST } from '../build-settings.ts';
 import { UserError } from '../user-error.ts';
 
-const SHARE_KINDS = [
+export const SHARE_KINDS = [
   'user',
   'layer',
   'content',

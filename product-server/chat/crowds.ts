@@ -1,0 +1,42 @@
+// How many people chat, and where most of them meet.
+import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
+import type { Connections, Room, RoomPlace } from './connections.ts';
+
+export interface Crowds {
+  /** Accounts that are connected. */
+  readonly members: ReadonlySet<string>;
+  readonly guests: number;
+  /** People in the chats of pages and sites. */
+  readonly onPages: number;
+  /** Where at least two people are: one alone is nobody's business. */
+  readonly fullest: readonly { readonly place: RoomPlace; readonly count: number }[];
+}
+
+const SHOWN = 3;
+
+export function crowdsOf(connections: Pick<Connections, 'all' | 'rooms'>): Crowds {
+  const members = new Set<string>();
+  const guests = new Set<string>();
+  const onPages = new Set<string>();
+  for (const { person, rooms } of connections.all()) {
+    if (person.startsWith('u:')) members.add(person.slice(2));
+    else guests.add(person);
+    if (rooms.size > (rooms.has(GLOBAL_ROOM) ? 1 : 0)) onPages.add(person);
+  }
+  return { members, guests: guests.size, onPages: onPages.size, fullest: fullestOf(connections.rooms()) };
+}
+
+function fullestOf(rooms: Iterable<Room>): Crowds['fullest'] {
+  const fullest: { place: RoomPlace; count: number }[] = [];
+  for (const { place, members } of rooms) {
+    const least = fullest[SHOWN - 1]?.count ?? 1;
+    // There are thousands of rooms: the people are counted only where there can be enough of them.
+    if (!place || members.size <= least) continue;
+    const count = new Set([...members].map(({ person }) => person)).size;
+    if (count <= least) continue;
+    fullest.push({ place, count });
+    fullest.sort((one, other) => other.count - one.count);
+    fullest.length = Math.min(fullest.length, SHOWN);
+  }
+  return fullest;
+}

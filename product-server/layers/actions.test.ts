@@ -1,0 +1,187 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { parseTarget } from '../../app/shared/addresses/share-target.ts';
+import { chatsFor } from '../../app/shared/addresses/urls.ts';
+import { LAYER_ACTIONS, type LayerActions, type RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import type { Trait } from '../../app/shared/server-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { layContent, layLayer, layPresence } from '../../tests/layers.ts';
+import { openLayers } from './actions.ts';
+
+type Action = keyof LayerActions;
+const openEndpoint = () => openAlone<Action>(openLayers);
+
+const url = 'https://shop.example/schuhe?farbe=rot';
+const layer = layerFor(url)?.id ?? '';
+const device = 'd'.repeat(32);
+
+test('each action answers those that it is for, and nobody else', async () => {
+  const server = openEndpoint();
+  const { id } = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(id);
+  const { token: ended } = server.accounts.signIn(id);
+  server.accounts.signOut(ended);
+  const asked: [action: Action, who: string, status: number][] = [];
+  const expected: typeof asked = [];
+  for (const [name, trait] of Object.entries(LAYER_ACTIONS) as [Action, Trait][]) {
+    // The fields come after the rights: without any, who may ask is told so, or served.
+    for (const [who, as, anonymous, refused] of [
+      ['guest', undefined, false, trait.for === 'member' && 401],
+      ['ended', ended, false, 401],
+      ['anonymous', token, true, trait.openly && 403],
+      ['silent', token, undefined, trait.openly && 403],
+      ['member', token, false, false],
+    ] as const) {
+      const { status } = await server.ask(name, { anonymous }, as);
+      asked.push([name, who, [401, 403].includes(status) ? status : 200]);
+      expected.push([name, who, refused || 200]);
+    }
+  }
+  assert.deepEqual(asked, expected);
+});
+
+test('a layer has one identity for all, and each reader’s own title', async () => {
+  const server = openEndpoint();
+  const { id } = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(id);
+  assert.equal((await server.ask('open', { layer })).status, 404);
+  const opened = await server.ask('open', { url: url.replace('https://', 'http://www.'), title: 'Rote Schuhe' });
+  assert.deepEqual(opened, {
+    status: 200,
+    ok: true,
+    layer: { id: layer, url, title: 'Rote Schuhe' },
+    revision: 1,
+    layout: null,
+  });
+  const own = { url, title: 'Mein Laden', anonymous: false };
+  assert.equal(((await server.ask('open', own, token)).layer as { title: string }).title, 'Mein Laden');
+  assert.equal(((await server.ask('open', { layer }, token)).layer as { title: string }).title, 'Mein Laden');
+  assert.equal(((await server.ask('open', { layer })).layer as { title: string }).title, 'shop.example');
+  for (const url of ['http://127.0.0.1/', 'https://shop.example/?token=x', 'about:blank', '']) {
+    assert.equal((await server.ask('open', { url })).status, 400, url);
+  }
+});
+
+test('somebody shows only where they want to, and for half a minute', async () => {
+  const server = openEndpoint();
+  const { id } = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(id);
+  layLayer(server, url);
+  const report = { device, activity: [], chatOnline: true, website: [layer], layer: [layer], anonymous: false };
+  async function seen() {
+    server.pass(1000);
+    const { connections, pageStats } = await server.ask('dashboard', { pageIds: [layer] });
+    return [
+      (connections as { registeredOnline: number }).registeredOnline,
+      (pageStats as Record<string, { online: number }>)[layer]?.online,
+    ];
+  }
+  const mode = (value: boolean) => server.ask('anonymous-mode', { value, device }, token);
+  const tell = (more: object = {}) => server.ask('presence', { ...report, ...more }, token);
+  const wish = (prefs: object) => server.ask('prefs', { prefs }, token);
+
+  for (const [act, expected] of [
+    [() => tell(), [1, 1]],
+    // Two devices are still one person.
+    [() => tell({ device: 'e'.repeat(32) }), [1, 1]],
+    [() => wish({ layerVisible: false }), [1, 0]],
+    [() => wish({ visible: false }), [0, 0]],
+    [() => wish({ layerVisible: true }), [1, 1]],
+    [() => server.pass(30_000), [0, 0]],
+    [() => tell(), [1, 1]],
+    [() => mode(true), [0, 0]],
+    // It was under way when its sender went into hiding.
+    [() => tell(), [0, 0]],
+    [() => mode(false), [0, 0]],
+    [() => tell({ anonymous: true }), [0, 0]],
+    [() => tell(), [1, 1]],
+    [() => server.ask('presence', { device, website: [], layer: [] }, token), [0, 0]],
+    [() => tell(), [1, 1]],
+    [() => server.accounts.remove(id), [0, 0]],
+  ] as const) {
+    await act();
+    assert.deepEqual(await seen(), expected, String(act));
+  }
+});
+
+test('the dashboard counts what is there', async () => {
+  const server = openEndpoint();
+  const mira = await layAccount(server, 'Mira');
+  const jonas = await layAccount(server, 'Jonas');
+  const pages = ['a', 'b', 'c', 'd'].map((path) => `https://shop.example/${path}`);
+  // Two on the first page, one of them with two apps; one alone on the second.
+  const join = (person: string, ...urls: (string | undefined)[]) => {
+    const connection = server.connections.open(person);
+    for (const url of urls) {
+      const place = chatsFor(url)?.page ?? assert.fail();
+      server.connections.join(connection, place.id, place);
+    }
+  };
+  join(`u:${mira.id}`, pages[0]);
+  join(`u:${mira.id}`, pages[0], pages[1]);
+  join(`g:${'1'.repeat(32)}`, pages[0]);
+  layPresence(server, jonas, url);
+
+  layContent(server, mira, url, { title: 'Schuhe' }, 'Rote Schuhe');
+  for (const type of ['image', 'image', 'image', 'image', 'video'] as const) {
+    server.pass(1000);
+    layContent(server, jonas, url, { type, title: type });
+  }
+  const { recent, ...stats } = await server.ask('dashboard', { pageIds: [layer, '0'.repeat(64)] });
+  assert.deepEqual(stats, {
+    status: 200,
+    ok: true,
+    at: Date.parse('2026-05-04T12:00:05Z') / 1000,
+    registered: 2,
+    contributions: 6,
+    connections: {
+      registeredOnline: 2,
+      guestsOnline: 1,
+      totalOnline: 3,
+      visibleOnline: 2,
+      topChats: [{ title: 'shop.example', host: 'shop.example', url: pages[0], scope: 'page', count: 2 }],
+    },
+    topContributions: [{ title: 'Rote Schuhe', host: 'shop.example', url, scope: 'page', count: 6 }],
+    pageStats: { [layer]: { online: 1, posts: 1 }, ['0'.repeat(64)]: { online: 0, posts: 0 } },
+  });
+  const types = (recent as RecentItem[]).map(({ type }) => type);
+  assert.deepEqual(types, ['video', 'image', 'image', 'image', 'post']);
+  const { id, ...last } = (recent as RecentItem[]).at(-1) ?? assert.fail();
+  assert.deepEqual(last, {
+    type: 'post',
+    url,
+    title: 'Schuhe',
+    layerTitle: 'Rote Schuhe',
+    created: Date.parse('2026-05-04T12:00:00Z') / 1000,
+  });
+});
+
+test('a layer’s revision tells of what its readers can see', async () => {
+  const server = openEndpoint();
+  const mira = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn((await layAccount(server, 'Jonas')).id);
+  layLayer(server, url);
+  const revision = async () => (await server.ask('layer-revision', { layer }, token)).revision;
+  const first = await revision();
+  layPresence(server, mira, url);
+  assert.equal(await revision(), first);
+  layContent(server, mira, url);
+  const second = await revision();
+  assert.notEqual(second, first);
+  server.accounts.remove(mira.id);
+  assert.ok(![first, second].includes(await revision()));
+});
+
+test('a share link leads to its layer', async () => {
+  const server = openEndpoint();
+  const share = { kind: 'layer', id: layer };
+  assert.equal((await server.ask('public-share-link', share)).status, 404);
+  layLayer(server, url);
+  const { url: link } = await server.ask('public-share-link', share);
+  assert.deepEqual(parseTarget(link), { type: 'public-share', ...share });
+  const { target } = await server.ask('public-share-resolve', share);
+  assert.deepEqual(target, { type: 'layer', id: layer, item: '', url, title: 'shop.example' });
+  assert.equal((await server.ask('public-share-resolve', { kind: 'user', id: '1'.repeat(32) })).status, 404);
+});

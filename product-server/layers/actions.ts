@@ -1,0 +1,111 @@
+// The Second Layer endpoint.
+import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
+import { SHARE_KINDS, type ShareKind } from '../../app/shared/addresses/share-target.ts';
+import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
+import { cleanText } from '../../app/shared/clean-text.ts';
+import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import { type Answers, answerActions } from '../actions.ts';
+import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { createDashboard } from './dashboard.ts';
+import { id, layerId } from './shapes.ts';
+
+const TITLE_LENGTH = 300;
+const layers = array(layerId);
+const flag = exactOptional(boolean());
+const share = object({ kind: picklist(SHARE_KINDS), id: string() });
+
+export const openLayers: OpenEndpoint = (ground) => {
+  const { pages, preferences, presence } = ground.layers;
+  const dashboard = createDashboard(ground);
+
+  function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
+    if (kind !== 'layer') throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
+    return pages.find(id);
+  }
+
+  const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
+    open: {
+      takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
+      run({ url, title, layer = '' }, { member, anonymous }) {
+        const identity = url === undefined ? undefined : layerFor(url);
+        if (identity === null) throw new Refused('Bitte eine öffentliche Webseite wählen.');
+        const page = identity ? pages.open(identity) : pages.find(layer);
+        const own = cleanText(title, TITLE_LENGTH);
+        if (own && member && !anonymous) pages.call(page.id, member, own);
+        const before = member && pages.calledBy(page.id, member);
+        return {
+          layer: { id: page.id, url: page.url, title: own || before || page.title },
+          revision: page.revision,
+          layout: null,
+          ...(member ? { prefs: preferences.of(member.id) } : {}),
+        };
+      },
+    },
+    'layer-revision': {
+      takes: object({ layer: layerId }),
+      run: ({ layer }) => ({ revision: pages.find(layer).revision }),
+    },
+    // Presence has told already.
+    'layer-release': { takes: object({ layer: layerId }), run: () => ({}) },
+
+    presence: {
+      takes: object({
+        device: id,
+        activity: exactOptional(
+          pipe(array(object({ layer: layerId, place: picklist(['layer', 'website', 'chat']) })), maxLength(12)),
+        ),
+        chatOnline: flag,
+        website: pipe(layers, maxLength(200)),
+        layer: layers,
+      }),
+      run(report, { member, anonymous }) {
+        presence.report(member.id, report, anonymous);
+        return {};
+      },
+    },
+    'anonymous-mode': {
+      takes: object({ value: boolean(), device: id }),
+      run({ value, device }, { member }) {
+        presence.readAnonymously(member.id, device, value);
+        return {};
+      },
+    },
+    prefs: {
+      takes: object({
+        prefs: object({
+          visible: flag,
+          websiteVisible: flag,
+          layerVisible: flag,
+          shareActivity: flag,
+          replies: flag,
+          mentions: flag,
+          messages: flag,
+          invitations: flag,
+        }),
+      }),
+      run: ({ prefs }, { member }) => ({ prefs: preferences.change(member.id, prefs) }),
+    },
+    notifications: { takes: object({}), run: () => ({ items: [], more: false, unread: 0 }) },
+
+    'public-share-link': {
+      takes: share,
+      run(what) {
+        const { id } = shared(what);
+        return { url: `https://${PRODUCT_HOST}/public-share.php?type=${what.kind}&id=${id}` };
+      },
+    },
+    'public-share-resolve': {
+      takes: share,
+      run(what) {
+        const { id, url, title } = shared(what);
+        return { target: { type: 'layer', id, item: '', url, title } };
+      },
+    },
+    dashboard: {
+      takes: object({ pageIds: pipe(layers, maxLength(200)) }),
+      run: ({ pageIds }) => dashboard(pageIds),
+    },
+  };
+  return { path: '/layers.php', limit: 524_288, answer: answerActions(LAYER_ACTIONS, answers, ground) };
+};

@@ -1,0 +1,77 @@
+// What goes on everywhere. Each open app asks every few seconds: the same figures serve all of them for a moment.
+import type { DashboardStats, RankedPlace, RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import { crowdsOf } from '../chat/crowds.ts';
+import type { Ground } from '../endpoint.ts';
+import { lately } from '../short-lived.ts';
+
+const MOMENT = 1000;
+
+const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
+  (SELECT count(*) FROM layer_contents) AS contributions`;
+const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 3`;
+/** The newest of each type, or who looks for one of them would find none. */
+const RECENT = ['post', 'review', 'image', 'video']
+  .map((type) => `SELECT * FROM (SELECT * FROM layer_contents WHERE type = '${type}' ORDER BY created DESC LIMIT 3)`)
+  .join(' UNION ALL ');
+const PUBLISHED = `SELECT recent.type, recent.id, url, recent.title, layers.title AS layerTitle, created
+  FROM (${RECENT}) AS recent JOIN layers ON layers.id = layer ORDER BY created DESC`;
+const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
+  WHERE layer IN (SELECT value FROM json_each(?)) AND type = 'post' GROUP BY layer`;
+const TITLE = 'SELECT title FROM layers WHERE id = ?';
+
+export function createDashboard({
+  read,
+  clock,
+  connections,
+  layers: { presence },
+}: Pick<Ground, 'read' | 'clock' | 'connections' | 'layers'>): (pageIds: readonly string[]) => Promise<DashboardStats> {
+  const hostOf = (url: unknown) => new URL(String(url)).hostname;
+  const titleOf = async (url: string) => String((await read(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
+
+  const figures = lately(clock, MOMENT, async () => {
+    const { members, guests, onPages, fullest } = crowdsOf(connections);
+    const online = new Set([...members, ...presence.online()]).size;
+    const inLayers = presence.inLayers();
+    const [[counts], full, published, topChats] = await Promise.all([
+      read(COUNTS),
+      read(FULLEST),
+      read(PUBLISHED),
+      Promise.all(
+        fullest.map(async ({ place: { url, host, scope }, count }): Promise<RankedPlace> => {
+          const title = scope === 'page' ? await titleOf(url) : '';
+          return { title: title || host, host, url, scope, count };
+        }),
+      ),
+    ]);
+    const stats: Omit<DashboardStats, 'pageStats'> = {
+      at: Math.floor(clock.now() / 1000),
+      registered: Number(counts?.registered),
+      contributions: Number(counts?.contributions),
+      connections: {
+        registeredOnline: online,
+        guestsOnline: guests,
+        totalOnline: online + guests,
+        visibleOnline: onPages,
+        topChats,
+      },
+      topContributions: full.map(({ url, title, contents }) => {
+        const host = hostOf(url);
+        return { title: String(title) || host, host, url: String(url), scope: 'page', count: Number(contents) };
+      }),
+      recent: published.map((row) => ({
+        ...(row as unknown as RecentItem),
+        layerTitle: String(row.layerTitle) || hostOf(row.url),
+        created: Math.floor(Number(row.created) / 1000),
+      })),
+    };
+    return { stats, inLayers };
+  });
+
+  return async (pageIds) => {
+    const [{ stats, inLayers }, rows] = await Promise.all([figures(), read(POSTS, JSON.stringify(pageIds))]);
+    const posts = new Map(rows.map(({ layer, posts }) => [layer, Number(posts)]));
+    const pageStats = pageIds.map((id) => [id, { online: inLayers.get(id) ?? 0, posts: posts.get(id) ?? 0 }]);
+    return { ...stats, pageStats: Object.fromEntries(pageStats) };
+  };
+}

@@ -1,0 +1,50 @@
+// The Second Layers that somebody has opened.
+import type { LayerIdentity } from '../../app/shared/layers/second-layer.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+
+export interface LayerPage {
+  readonly id: string;
+  readonly url: string;
+  /** As whoever published first there knew it; the host until then. */
+  readonly title: string;
+  /** Another one after every change that its readers could see. */
+  readonly revision: number;
+}
+
+export interface LayerPages {
+  open(identity: LayerIdentity): LayerPage;
+  /** Refuses an id that nobody ever opened. */
+  find(id: string): LayerPage;
+  /** What the member's own browser calls the page: nobody else reads it, unless the member publishes there. */
+  call(layer: string, member: Member, title: string): void;
+  calledBy(layer: string, member: Member): string | undefined;
+}
+
+const DAY = 86_400_000;
+
+export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'clock'>): LayerPages {
+  const byId = database.prepare('SELECT id, url, title, revision FROM layers WHERE id = ?');
+  const insert = database.prepare('INSERT INTO layers (id, url) VALUES (?, ?)');
+  const titles = shortLived<string>(clock, DAY);
+
+  const pageOf = (id: string): LayerPage | undefined => {
+    const page = byId.get(id) as unknown as LayerPage | undefined;
+    return page && { ...page, title: page.title || new URL(page.url).hostname };
+  };
+  const pages: LayerPages = {
+    open({ id, url }) {
+      const known = pageOf(id);
+      if (!known) insert.run(id, url);
+      return known ?? pages.find(id);
+    },
+    find(id) {
+      const page = pageOf(id);
+      if (!page) throw new Refused('Dieser Second Layer ist nicht verfügbar.', 404);
+      return page;
+    },
+    call: (layer, { id }, title) => titles.set(`${id} ${layer}`, title),
+    calledBy: (layer, { id }) => titles.get(`${id} ${layer}`),
+  };
+  return pages;
+}

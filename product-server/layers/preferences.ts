@@ -1,0 +1,49 @@
+// What each account tells others of itself, and what it wants to hear of.
+import type { LayerPreferences } from '../../app/shared/layers/layer-actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+
+export interface Preferences {
+  of(account: string): LayerPreferences;
+  change(account: string, changes: Partial<LayerPreferences>): LayerPreferences;
+}
+
+const ALL: LayerPreferences = {
+  visible: true,
+  websiteVisible: true,
+  layerVisible: true,
+  shareActivity: true,
+  replies: true,
+  mentions: true,
+  messages: true,
+  invitations: true,
+};
+const MINUTE = 60_000;
+
+export function openPreferences({ database, clock }: Pick<Ground, 'database' | 'clock'>): Preferences {
+  const read = database.prepare('SELECT preferences FROM layer_preferences WHERE account = ?');
+  const write = database.prepare('INSERT OR REPLACE INTO layer_preferences VALUES (?, ?)');
+  /** Asked for everybody who is there, each time somebody looks who is. */
+  const known = shortLived<LayerPreferences>(clock, MINUTE);
+
+  const preferences: Preferences = {
+    of(account) {
+      const before = known.get(account);
+      if (before) return before;
+      const row = read.get(account);
+      const all = row ? { ...ALL, ...JSON.parse(String(row.preferences)) } : ALL;
+      known.set(account, all);
+      return all;
+    },
+    change(account, changes) {
+      if (Object.keys(changes).length === 0) return preferences.of(account);
+      // Who wants to be seen in one place can't stay hidden everywhere.
+      const seen = changes.websiteVisible || changes.layerVisible ? { visible: true } : {};
+      const all = { ...preferences.of(account), ...changes, ...seen };
+      write.run(account, JSON.stringify(all));
+      known.set(account, all);
+      return all;
+    },
+  };
+  return preferences;
+}

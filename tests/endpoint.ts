@@ -1,0 +1,58 @@
+// One endpoint of the product server alone, with a clock that waits for nobody.
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { Readable } from 'node:stream';
+import { openAccounts } from '../product-server/account/accounts.ts';
+import { createConnections } from '../product-server/chat/connections.ts';
+import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
+import { openLayerStore } from '../product-server/layers/store.ts';
+import type { Letter } from '../product-server/mail.ts';
+
+export type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
+
+export interface LoneEndpoint<Action extends string> extends Ground {
+  readonly letters: readonly Letter[];
+  ask(action: Action, fields?: object, token?: unknown): Promise<Answer>;
+  pass(time: number): void;
+  /** The code of the newest mail. */
+  code(): string;
+}
+
+export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoint<Action> {
+  let now = Date.parse('2026-05-04T12:00:00Z');
+  const clock = { now: () => now, steady: () => now };
+  const letters: Letter[] = [];
+  const database = new DatabaseSync(':memory:');
+  const accounts = openAccounts({ database, clock });
+  const ground: Ground = {
+    database,
+    clock,
+    accounts,
+    layers: openLayerStore({ database, clock, accounts }),
+    connections: createConnections(clock),
+    memberOf: accounts.memberOf,
+    mail: (letter) => void letters.push(letter),
+    read: async (sql, ...values) => database.prepare(sql).all(...values),
+  };
+  const { path, answer } = open(ground);
+  return {
+    ...ground,
+    letters,
+    async ask(action, fields = {}, token) {
+      const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
+      const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
+      try {
+        const url = new URL(path, 'https://a.example');
+        const reply = await answer({ method: 'POST', host: '', url, headers, body });
+        return { status: 200, ...(reply.body as object) };
+      } catch (error) {
+        if (!(error instanceof Refused)) throw error;
+        return { status: error.status, error: error.message };
+      }
+    },
+    pass(time) {
+      now += time;
+    },
+    code: () => letters.at(-1)?.code ?? assert.fail('No code was mailed'),
+  };
+}
