@@ -2,6 +2,7 @@
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
+import type { LayerLayout } from './layer-contents.ts';
 
 /** What the account tells others of itself, and what it wants to hear of. */
 export interface LayerPreferences {
@@ -21,7 +22,7 @@ export interface OpenedLayer {
   /** Another one after every change that its readers could see. */
   readonly revision: number;
   /** As the signed-in reader arranged it. */
-  readonly layout: object | null;
+  readonly layout: LayerLayout | null;
   /** Of the signed-in reader. */
   readonly prefs?: LayerPreferences;
 }

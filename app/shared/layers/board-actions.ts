@@ -1,0 +1,80 @@
+// What can be asked of a Second Layer's board and its discussions.
+import type { Traits } from '../server-actions.ts';
+import type {
+  AvatarRecord,
+  AvatarTarget,
+  ContentMarks,
+  ContentType,
+  Discussion,
+  LayerContent,
+  LayerLayout,
+} from './layer-contents.ts';
+
+export interface BoardActions {
+  /** A page of 30. */
+  list: {
+    in: {
+      readonly layer: string;
+      readonly type: ContentType;
+      /** The newest first, or what was last written, changed or commented. */
+      readonly sort?: 'new' | 'activity';
+      readonly offset: number;
+    };
+    out: { readonly items: readonly LayerContent[]; readonly more: boolean };
+  };
+  /** One item, with up to 50 comments from there. */
+  get: { in: { readonly id: string; readonly commentsOffset?: number }; out: { readonly content: Discussion } };
+  /** The same text at the same place within two minutes is the same comment. */
+  comment: {
+    in: {
+      readonly content: string;
+      readonly parent: string | null;
+      readonly body: string;
+      readonly asModerator: boolean;
+    };
+    /** With the `commentsOffset` of its page. */
+    out: { readonly id: string; readonly commentsOffset: number };
+  };
+  'comment-edit': { in: { readonly id: string; readonly body: string; readonly asModerator: boolean }; out: object };
+  'comment-delete': { in: { readonly id: string }; out: object };
+  edge: {
+    in: { readonly content: string; readonly kind: keyof ContentMarks; readonly value: boolean };
+    out: { readonly actions: ContentMarks };
+  };
+  /** Nothing restores the default. */
+  layout: { in: { readonly layer: string; readonly layout: LayerLayout | null }; out: object };
+  /** Of 1 to 100; whoever isn't known is left out. */
+  avatars: { in: { readonly targets: readonly AvatarTarget[] }; out: { readonly items: readonly AvatarRecord[] } };
+}
+
+export const BOARD_ACTIONS = {
+  list: { for: 'anybody', again: true },
+  get: { for: 'anybody', again: true },
+  comment: { for: 'member', openly: true },
+  'comment-edit': { for: 'member', openly: true },
+  'comment-delete': { for: 'member', openly: true },
+  edge: { for: 'member', openly: true },
+  layout: { for: 'member', openly: true },
+  avatars: { for: 'anybody', again: true },
+} satisfies Traits<BoardActions>;
+
+/** The fields of an upload, beside the file itself. It goes to the same address, as a form. */
+export interface LayerUpload {
+  readonly layer: string;
+  /** Of a gallery item, 1 to 200 characters. */
+  readonly title?: string;
+  readonly body?: string;
+  /** 32 hexadecimal digits: sent again with the same ones, an upload is stored once. */
+  readonly requestId?: string;
+  /** The post that it is meant for: it stays private until that is published. */
+  readonly draftId?: string;
+}
+
+export interface UploadedFile {
+  readonly file: string;
+  readonly mime: string;
+  readonly name: string;
+  /** The gallery item. */
+  readonly content?: string;
+  readonly draftId?: string;
+}

@@ -1,0 +1,118 @@
+// What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
+import type { MODULES } from './second-layer.ts';
+
+export type ContentType = 'post' | 'review' | 'image' | 'video';
+export type LayerModule = (typeof MODULES)[number];
+
+export const TITLE_LENGTH = 200;
+export const CAPTION_LENGTH = 5000;
+export const COMMENT_LENGTH = 5000;
+
+/** A stored file; `mediaAddress` shows it. */
+export interface MediaFile {
+  readonly id: string;
+  readonly mime: string;
+  readonly kind: 'image' | 'video' | 'audio' | 'document';
+  readonly name: string;
+  readonly size: number;
+  /** In pixels, as it is shown, so that a picture has its place before it loads. Some files don't tell. */
+  readonly width?: number;
+  readonly height?: number;
+}
+
+/** The reader's own marks: nobody else learns of them. */
+export interface ContentMarks {
+  readonly bookmark: boolean;
+  readonly follow: boolean;
+  readonly muted: boolean;
+}
+
+export interface LayerContent {
+  readonly id: string;
+  readonly layer: string;
+  readonly layerTitle: string;
+  readonly type: ContentType;
+  readonly title: string;
+  readonly body: string;
+  /** Of a review, 1 to 5. */
+  readonly rating?: number;
+  /** A passage of the page. */
+  readonly quote?: string;
+  readonly author: string;
+  readonly username: string;
+  readonly created: number;
+  /** 0 when never. */
+  readonly edited: number;
+  readonly files: readonly MediaFile[];
+  readonly commentsCount: number;
+  readonly actions: ContentMarks;
+  /** The reader wrote it. */
+  readonly canDelete: boolean;
+}
+
+export interface LayerComment {
+  readonly id: string;
+  /** The comment that it answers. */
+  readonly parent: string | null;
+  /** Absent once it is deleted. */
+  readonly username?: string;
+  readonly author?: string;
+  readonly created: number;
+  readonly edited: number;
+  readonly moderatorRole: boolean;
+  readonly body: string;
+  /** Keeps its place in the discussion, without name and text. */
+  readonly deleted: boolean;
+  readonly mine: boolean;
+}
+
+export interface Discussion extends LayerContent {
+  /** Pictures and videos of the gallery that belong to a post. */
+  readonly attachments: readonly LayerContent[];
+  /** One page, oldest first. */
+  readonly comments: readonly LayerComment[];
+  readonly commentsMore: boolean;
+  /** Where the first of them stands in the whole discussion. */
+  readonly commentsOffset: number;
+}
+
+/** How a reader arranged the board. */
+export interface LayerLayout {
+  /** All six. */
+  readonly order: readonly LayerModule[];
+  readonly hidden: readonly LayerModule[];
+  /** The only one to show. */
+  readonly focus?: LayerModule | '';
+  readonly sizes?: { readonly [Module in LayerModule]?: TileSize };
+}
+
+export interface TileSize {
+  /** Columns, 3 to 12. */
+  readonly span: number;
+  /** Pixels, 220 to 1,600. */
+  readonly height: number;
+}
+
+/** Who a picture is wanted of: by account, or else by name. */
+export interface AvatarTarget {
+  readonly user?: string;
+  readonly username?: string;
+}
+
+/** Where somebody is at this moment, as far as they let others see it. */
+export interface PublicPresence {
+  readonly online: boolean;
+  readonly website: boolean;
+  readonly layer: boolean;
+  readonly chat: boolean;
+}
+
+export interface AvatarRecord {
+  readonly id: string;
+  readonly username: string;
+  readonly displayName: string;
+  /** A file, or empty. */
+  readonly avatar: string;
+  /** Only of people who show it. */
+  readonly presence?: PublicPresence;
+}
