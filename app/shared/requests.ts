@@ -9,6 +9,7 @@ import type {
   SignInAnswer,
 } from './account/account-requests.ts';
 import type { AppState } from './app-state.ts';
+import type { AttachmentRequest, Canceled, StoredFile, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
 export type Reply<Data = unknown> =
@@ -110,9 +111,10 @@ export interface Requests {
   'copy-share-link': { in: unknown; out: Reply<{ readonly url: string }> };
   'open-share-service': { in: string; out: Done };
   'copy-share-text': { in: unknown; out: Done };
-  upload: { in: unknown; out: Reply };
-  'upload-voice': { in: unknown; out: Reply };
-  'save-attachment': { in: unknown; out: Reply };
+  /** One at a time. `upload-progress` tells the percent. */
+  upload: { in: UploadRequest; out: Reply<StoredFile | Canceled> };
+  'upload-voice': { in: VoiceRequest; out: Reply<StoredFile> };
+  'save-attachment': { in: AttachmentRequest; out: Reply<object | Canceled> };
   invite: { in: unknown; out: Reply };
 
   // Usage statistics

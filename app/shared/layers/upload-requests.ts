@@ -1,0 +1,59 @@
+// What windows ask for to store a file with the Second Layer, or to save one that is stored there.
+
+/** A file that was dropped on the page, or recorded there. The bridge carries its bytes in pieces. */
+export interface DroppedFile {
+  /** Up to 180 characters. Its ending has to be a known one. */
+  readonly name: string;
+  readonly type?: string;
+  /** 1 byte to 25 MB. */
+  readonly bytes: Uint8Array;
+}
+
+interface UploadText {
+  /** 32 hexadecimal digits: sent again with the same ones, an upload is stored once. */
+  readonly requestId?: string;
+  /** Of a gallery item; else the file's name, up to 180 characters. */
+  readonly title?: string;
+  readonly body?: string;
+  readonly kind?: string;
+  /** Without it, the user chooses a file. */
+  readonly dropFile?: DroppedFile;
+}
+
+/** What it is for shows in the fields that are there. */
+export type UploadRequest = UploadText &
+  (
+    | {
+        readonly layer: string;
+        /** The post that it is meant for: it stays private until that is published. Without it, a gallery item. */
+        readonly draftId?: string;
+      }
+    | { readonly conversation: string }
+    | { readonly profileKind: 'avatar' | 'cover' | 'post' }
+  );
+
+export interface StoredFile {
+  readonly file: string;
+  readonly mime: string;
+  readonly name: string;
+  /** The gallery item that came of it. */
+  readonly content?: string;
+  readonly draftId?: string;
+}
+
+export interface VoiceRequest {
+  readonly conversation: string;
+  /** A WebM recording, up to 8 MB. */
+  readonly bytes: Uint8Array;
+}
+
+export interface AttachmentRequest {
+  readonly id: string;
+  /** To offer in the dialog. */
+  readonly name?: string;
+}
+
+/** The user closed the dialog without choosing. */
+export interface Canceled {
+  readonly canceled: true;
+}
