@@ -39,6 +39,14 @@ export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unk
   return result.output;
 }
 
+/** An ended token is refused where guests are served, or the app would go on as somebody it no longer is. */
+export function callerIn(headers: Request['headers'], memberOf: Ground['memberOf']): Pick<Caller, 'member' | 'token'> {
+  const token = headers.authorization?.replace(/^Bearer /, '') ?? '';
+  const member = token ? memberOf(token) : undefined;
+  if (token && !member) throw new Refused(SIGNED_OUT, 401);
+  return { token, member };
+}
+
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
   answers: Answers<Actions, T>,
@@ -49,11 +57,9 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const name = fields?.action;
     if (typeof name !== 'string' || !Object.hasOwn(traits, name)) throw new Refused(WRONG);
     const action = name as keyof Actions & string;
-    const token = headers.authorization?.replace(/^Bearer /, '') ?? '';
-    const member = token ? memberOf(token) : undefined;
-    // An ended token is refused by public actions too, or the app would go on as somebody it no longer is.
+    const { token, member } = callerIn(headers, memberOf);
     const trait: Trait = traits[action];
-    if (!member && (token || trait.for === 'member')) throw new Refused(SIGNED_OUT, 401);
+    if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     const { takes, run } = answers[action];

@@ -33,6 +33,8 @@ export interface Endpoint {
   readonly hosts?: readonly string[];
   /** The most bytes that a request may bring. */
   readonly limit: number;
+  /** The same of a form with a file. */
+  readonly formLimit?: number;
   answer(request: Request): Reply | Promise<Reply>;
   close?(): void;
 }
@@ -44,8 +46,12 @@ export type Member = AccountRecord;
 export interface Ground {
   /** For what is quick; nobody is answered meanwhile. */
   readonly database: DatabaseSync;
-  /** For searches and long lists. */
+  /** For what may be long, and is soon found. */
   readonly read: Read;
+  /** For what may take its time: nobody who reads a chat waits behind it. */
+  readonly search: Read;
+  /** Where the server keeps what is no database. */
+  readonly folder: string;
   readonly clock: Clock;
   readonly accounts: Accounts;
   readonly layers: LayerStore;

@@ -1,5 +1,5 @@
-// A second thread for the database, so that no search or long list makes the chat wait. It also moves what was
-// written to its final place, which can take long on a busy disk.
+// Another thread for the database, so that no search or long list makes the chat wait. One of them also moves what
+// was written to its final place, which can take long on a busy disk.
 import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 
@@ -20,10 +20,16 @@ interface Answer {
 
 const TIDY = 1000;
 
-export function openReader(file: string): { readonly read: Read; close(): Promise<void> } {
+interface Duty {
+  readonly file: string;
+  /** Moves what was written. */
+  readonly tidies: boolean;
+}
+
+export function openReader(duty: Duty): { readonly read: Read; close(): Promise<void> } {
   const waiting = new Map<number, (answer: Omit<Answer, 'id'>) => void>();
   let count = 0;
-  const worker = new Worker(new URL(import.meta.url), { workerData: file });
+  const worker = new Worker(new URL(import.meta.url), { workerData: duty });
   worker.unref();
   worker.on('message', ({ id, ...answer }: Answer) => {
     waiting.get(id)?.(answer);
@@ -44,7 +50,8 @@ export function openReader(file: string): { readonly read: Read; close(): Promis
 }
 
 function answerQuestions(port: NonNullable<typeof parentPort>): void {
-  const database = new DatabaseSync(workerData);
+  const { file, tidies }: Duty = workerData;
+  const database = new DatabaseSync(file);
   database.exec('PRAGMA query_only = ON');
   const statements = new Map<string, StatementSync>();
   port.on('message', ({ id, sql, values }: Question) => {
@@ -56,6 +63,7 @@ function answerQuestions(port: NonNullable<typeof parentPort>): void {
       port.postMessage({ id, error } satisfies Answer);
     }
   });
+  if (!tidies) return;
   setInterval(() => {
     try {
       database.exec('PRAGMA wal_checkpoint(PASSIVE)');

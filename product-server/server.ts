@@ -19,6 +19,7 @@ import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
+import { isForm } from './multipart.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
@@ -54,13 +55,14 @@ export async function startProductServer(options: {
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
-  const layers = openLayerStore({ ...storage, clock: systemClock, accounts });
+  const layers = openLayerStore({ ...storage, clock: systemClock, accounts, folder: dataDir });
   const mailbox = openMailbox(dataDir, onMail);
   const ground: Ground = {
     ...storage,
     clock: systemClock,
     accounts,
     layers,
+    folder: dataDir,
     connections: createConnections(systemClock),
     memberOf: accounts.memberOf,
     // After the reply.
@@ -78,12 +80,13 @@ export async function startProductServer(options: {
     if (fault && (await misbehave(fault, response))) return;
     const site = sites[host];
     const endpoint = endpoints.find(({ path, hosts: own = HOSTS }) => path === url.pathname && own.includes(host));
+    const { limit, formLimit } = endpoint ?? { limit: SITE_LIMIT };
     const request: Request = {
       method: incoming.method ?? 'GET',
       host,
       url,
       headers: incoming.headers as Readonly<Record<string, string | undefined>>,
-      body: bodyOf(incoming, endpoint?.limit ?? SITE_LIMIT),
+      body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
     };
     const feed = feeds[url.pathname];
     const reply = site ? site(request) : endpoint ? await endpoint.answer(request) : feed ? { body: feed } : NOT_FOUND;

@@ -15,8 +15,9 @@ export function growTables(database: DatabaseSync, subject: string, steps: reado
   });
 }
 
-/** Who is killed in between, or fails, finds everything as it was. */
+/** Who is killed in between, or fails, finds everything as it was. Within another one, that one decides. */
 export function allOrNone<T>(database: DatabaseSync, change: () => T): T {
+  if (database.isTransaction) return change();
   database.exec('BEGIN IMMEDIATE');
   try {
     const result = change();

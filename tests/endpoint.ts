@@ -7,6 +7,8 @@ import { createConnections } from '../product-server/chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
+import type { Read } from '../product-server/reader.ts';
+import { temporary } from './memory-app.ts';
 
 export type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
 
@@ -24,15 +26,19 @@ export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoi
   const letters: Letter[] = [];
   const database = new DatabaseSync(':memory:');
   const accounts = openAccounts({ database, clock });
+  const folder = temporary();
+  const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const ground: Ground = {
     database,
     clock,
     accounts,
-    layers: openLayerStore({ database, clock, accounts }),
+    layers: openLayerStore({ database, clock, accounts, folder }),
+    folder,
     connections: createConnections(clock),
     memberOf: accounts.memberOf,
     mail: (letter) => void letters.push(letter),
-    read: async (sql, ...values) => database.prepare(sql).all(...values),
+    read,
+    search: read,
   };
   const { path, answer } = open(ground);
   return {

@@ -1,5 +1,6 @@
 // What stands in Second Layers, and who is there, where a test isn't about how it came about.
-import type { LayerPreferences } from '../app/shared/layers/layer-actions.ts';
+import type { LayerPreferences, PresenceReport } from '../app/shared/layers/layer-actions.ts';
+import { mediaTypeOf } from '../app/shared/layers/media-type.ts';
 import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { NewContent } from '../product-server/layers/contents.ts';
 import type { ProductServer } from '../product-server/server.ts';
@@ -22,14 +23,14 @@ export function layPresence(
 ): void {
   const layer = layLayer(server, url);
   server.layers.preferences.change(id, preferences);
-  const report = {
+  const report: PresenceReport = {
     device: id,
     activity: [{ layer, place: 'layer' }],
     chatOnline: true,
     website: [layer],
     layer: [layer],
   };
-  server.layers.presence.report(id, report as never, false);
+  server.layers.presence.report(id, report, false);
 }
 
 /** Publishes something there, in the name of the account. */
@@ -44,3 +45,24 @@ export const layContent = (
     { type: 'post', title: 'Ein Beitrag', body: 'Ein Text', ...content, layer: layLayer(server, url), author: id },
     pageTitle,
   );
+
+/** Publishes a picture or a film there. */
+export function layMedia(
+  server: Server,
+  account: { readonly id: string },
+  url: string,
+  bytes: Uint8Array,
+  content: Partial<NewContent> = {},
+): Promise<{ readonly content: string; readonly file: string }> {
+  const mime = mediaTypeOf(bytes);
+  if (!mime) throw new Error('No Second Layer takes such a file');
+  const { files } = server.layers;
+  return files.store(async (id, file) => {
+    await file.writeFile(bytes);
+    const type = mime.startsWith('image/') ? 'image' : 'video';
+    const published = layContent(server, account, url, { type, title: 'Ein Bild', body: '', ...content });
+    const rest = { owner: account.id, request: null, draft: null, name: 'Bild', width: null, height: null };
+    files.add({ ...rest, id, content: published, mime, size: bytes.length });
+    return { content: published, file: id };
+  });
+}

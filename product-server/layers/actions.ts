@@ -4,19 +4,25 @@ import { SHARE_KINDS, type ShareKind } from '../../app/shared/addresses/share-ta
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { cleanText } from '../../app/shared/clean-text.ts';
 import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
-import { type Answers, answerActions } from '../actions.ts';
+import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { isForm } from '../multipart.ts';
+import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
+import { sendFile } from './send-file.ts';
 import { id, layerId } from './shapes.ts';
+import { createUploads } from './uploads.ts';
 
 const TITLE_LENGTH = 300;
+const HOUR = 3_600_000;
 const layers = array(layerId);
 const flag = exactOptional(boolean());
 const share = object({ kind: picklist(SHARE_KINDS), id: string() });
 
 export const openLayers: OpenEndpoint = (ground) => {
-  const { pages, preferences, presence } = ground.layers;
+  const { pages, preferences, presence, keepsakes, files } = ground.layers;
   const dashboard = createDashboard(ground);
 
   function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
@@ -25,6 +31,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   }
 
   const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
+    ...boardAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       run({ url, title, layer = '' }, { member, anonymous }) {
@@ -37,7 +44,7 @@ export const openLayers: OpenEndpoint = (ground) => {
         return {
           layer: { id: page.id, url: page.url, title: own || before || page.title },
           revision: page.revision,
-          layout: null,
+          layout: member ? keepsakes.layout(member.id, page.id) : null,
           ...(member ? { prefs: preferences.of(member.id) } : {}),
         };
       },
@@ -107,5 +114,23 @@ export const openLayers: OpenEndpoint = (ground) => {
       run: ({ pageIds }) => dashboard(pageIds),
     },
   };
-  return { path: '/layers.php', limit: 524_288, answer: answerActions(LAYER_ACTIONS, answers, ground) };
+  const act = answerActions(LAYER_ACTIONS, answers, ground);
+  const upload = createUploads(ground);
+  const tidy = () => void files.tidy().catch(console.error);
+  const tidying = setInterval(tidy, HOUR).unref();
+  tidy();
+  return {
+    path: '/layers.php',
+    limit: 524_288,
+    formLimit: UPLOAD_BYTES + 65_536,
+    close: () => clearInterval(tidying),
+    async answer(request) {
+      const { method, headers } = request;
+      if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
+      const { member } = callerIn(headers, ground.memberOf);
+      if (method === 'GET') return await sendFile(files, request, member);
+      if (!member) throw new Refused(SIGNED_OUT, 401);
+      return { body: { ok: true, ...(await upload(request, member)) } };
+    },
+  };
 };

@@ -1,9 +1,8 @@
 // The posts, reviews, pictures and videos that people publish in Second Layers.
 import { randomBytes } from 'node:crypto';
-import type { Ground } from '../endpoint.ts';
+import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
+import { type Ground, Refused } from '../endpoint.ts';
 import { allOrNone } from '../tables.ts';
-
-export type ContentType = 'post' | 'review' | 'image' | 'video';
 
 export interface NewContent {
   readonly layer: string;
@@ -18,7 +17,11 @@ export interface NewContent {
 export interface Contents {
   /** What its author calls the page is the page's title from now on, if it had none. */
   publish(content: NewContent, pageTitle?: string): string;
+  /** Refuses what isn't there, or no longer. */
+  find(id: string): { readonly layer: string };
 }
+
+export const contentGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
 
 export function openContents({ database, clock }: Pick<Ground, 'database' | 'clock'>): Contents {
   const insert = database.prepare(
@@ -26,7 +29,13 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
       VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?9)`,
   );
   const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");
+  const byId = database.prepare('SELECT layer FROM layer_contents WHERE id = ?');
   return {
+    find(id) {
+      const row = byId.get(id);
+      if (!row) throw contentGone();
+      return { layer: String(row.layer) };
+    },
     publish({ layer, type, author, title, body, rating, quote }, pageTitle = '') {
       const id = randomBytes(16).toString('hex');
       allOrNone(database, () => {

@@ -21,22 +21,24 @@ const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
 const TITLE = 'SELECT title FROM layers WHERE id = ?';
 
 export function createDashboard({
-  read,
+  search,
   clock,
   connections,
   layers: { presence },
-}: Pick<Ground, 'read' | 'clock' | 'connections' | 'layers'>): (pageIds: readonly string[]) => Promise<DashboardStats> {
+}: Pick<Ground, 'search' | 'clock' | 'connections' | 'layers'>): (
+  pageIds: readonly string[],
+) => Promise<DashboardStats> {
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
-  const titleOf = async (url: string) => String((await read(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
+  const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
 
   const figures = lately(clock, MOMENT, async () => {
     const { members, guests, onPages, fullest } = crowdsOf(connections);
     const online = new Set([...members, ...presence.online()]).size;
     const inLayers = presence.inLayers();
     const [[counts], full, published, topChats] = await Promise.all([
-      read(COUNTS),
-      read(FULLEST),
-      read(PUBLISHED),
+      search(COUNTS),
+      search(FULLEST),
+      search(PUBLISHED),
       Promise.all(
         fullest.map(async ({ place: { url, host, scope }, count }): Promise<RankedPlace> => {
           const title = scope === 'page' ? await titleOf(url) : '';
@@ -69,7 +71,7 @@ export function createDashboard({
   });
 
   return async (pageIds) => {
-    const [{ stats, inLayers }, rows] = await Promise.all([figures(), read(POSTS, JSON.stringify(pageIds))]);
+    const [{ stats, inLayers }, rows] = await Promise.all([figures(), search(POSTS, JSON.stringify(pageIds))]);
     const posts = new Map(rows.map(({ layer, posts }) => [layer, Number(posts)]));
     const pageStats = pageIds.map((id) => [id, { online: inLayers.get(id) ?? 0, posts: posts.get(id) ?? 0 }]);
     return { ...stats, pageStats: Object.fromEntries(pageStats) };

@@ -1,5 +1,6 @@
 // Who is there at this moment, as their apps report it. Nothing of it is ever written down.
 import type { PresenceReport } from '../../app/shared/layers/layer-actions.ts';
+import type { PublicPresence } from '../../app/shared/layers/layer-contents.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { shortLived } from '../short-lived.ts';
 import type { Preferences } from './preferences.ts';
@@ -7,9 +8,10 @@ import type { Preferences } from './preferences.ts';
 const LIFETIME = 30_000;
 
 interface Device {
-  readonly account: string;
   readonly anonymous: boolean;
+  /** Nothing while nothing of it is to show. */
   readonly report?: PresenceReport | undefined;
+  readonly until: number;
 }
 
 export interface Presence {
@@ -17,6 +19,8 @@ export interface Presence {
   report(account: string, report: PresenceReport, anonymous: boolean): void;
   /** Until the device says otherwise, nothing of it shows: a report may still be under way. */
   readAnonymously(account: string, device: string, on: boolean): void;
+  /** What others may see of the account; nothing when it isn't there for them. */
+  of(account: string): PublicPresence | undefined;
   /** Accounts that let others see them. */
   online(): Set<string>;
   /** How many accounts let others see them in each open layer. */
@@ -25,43 +29,54 @@ export interface Presence {
 }
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
-  const devices = shortLived<Device>(clock, LIFETIME);
-  const keyOf = (account: string, device: string) => `${account} ${device}`;
+  const accounts = shortLived<Map<string, Device>>(clock, LIFETIME);
 
-  function* shown() {
-    for (const [, { account, report }] of devices.all()) {
-      const wishes = preferences.of(account);
-      if (report && wishes.visible) yield { account, report, wishes };
-    }
+  function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
+    const devices = accounts.get(account) ?? new Map<string, Device>();
+    for (const [key, { until }] of devices) if (until <= clock.steady()) devices.delete(key);
+    devices.set(device, { ...told, until: clock.steady() + LIFETIME });
+    accounts.set(account, devices);
   }
+  /** Of the account's devices, those that others may know of. */
+  function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
+    if (!devices || !preferences.of(account).visible) return [];
+    return [...devices.values()].flatMap(({ report, until }) => (report && until > clock.steady() ? report : []));
+  }
+  const all = () => Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
 
   return {
     report(account, report, unseen) {
-      const key = keyOf(account, report.device);
-      const anonymous = devices.get(key)?.anonymous ?? false;
+      const anonymous = accounts.get(account)?.get(report.device)?.anonymous ?? false;
       // An app that ends says no more whether it chats.
-      const ends = report.chatOnline === undefined;
-      devices.set(key, { account, anonymous, report: anonymous || unseen || ends ? undefined : report });
+      const hidden = anonymous || unseen || report.chatOnline === undefined;
+      keep(account, report.device, { anonymous, report: hidden ? undefined : report });
     },
     readAnonymously(account, device, anonymous) {
-      const key = keyOf(account, device);
-      devices.set(key, { account, anonymous, report: anonymous ? undefined : devices.get(key)?.report });
+      const report = anonymous ? undefined : accounts.get(account)?.get(device)?.report;
+      keep(account, device, { anonymous, report });
     },
-    online: () => new Set(Array.from(shown(), ({ account }) => account)),
+    of(account) {
+      const told = reports(account);
+      if (told.length === 0) return undefined;
+      const { websiteVisible, layerVisible } = preferences.of(account);
+      return {
+        online: true,
+        website: websiteVisible && told.some(({ website }) => website.length > 0),
+        layer: layerVisible && told.some(({ layer }) => layer.length > 0),
+        chat: websiteVisible && told.some(({ chatOnline }) => chatOnline),
+      };
+    },
+    online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
     inLayers() {
-      const inside = new Set<string>();
-      for (const { account, report, wishes } of shown()) {
-        if (wishes.layerVisible) for (const layer of report.layer) inside.add(keyOf(account, layer));
-      }
       const counts = new Map<string, number>();
-      for (const key of inside) {
-        const layer = key.slice(key.indexOf(' ') + 1);
-        counts.set(layer, (counts.get(layer) ?? 0) + 1);
+      for (const { account, told } of all()) {
+        if (told.length === 0 || !preferences.of(account).layerVisible) continue;
+        for (const layer of new Set(told.flatMap(({ layer }) => layer))) {
+          counts.set(layer, (counts.get(layer) ?? 0) + 1);
+        }
       }
       return counts;
     },
-    forget(account) {
-      for (const [key, device] of devices.all()) if (device.account === account) devices.delete(key);
-    },
+    forget: accounts.delete,
   };
 }

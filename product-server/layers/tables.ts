@@ -32,4 +32,59 @@ export const STEPS: readonly string[] = [
   CREATE TRIGGER layer_contents_changed AFTER UPDATE OF title, body, rating, quote ON layer_contents BEGIN
     UPDATE layers SET revision = revision + 1 WHERE id = new.layer;
   END;`,
+
+  `CREATE TABLE layer_comments (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    content TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE, parent TEXT,
+    -- Nobody once it is deleted: the comment keeps its place, without name and text.
+    author TEXT REFERENCES accounts, body TEXT NOT NULL,
+    created INTEGER NOT NULL, edited INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX layer_comments_on ON layer_comments (content, author);
+  CREATE INDEX layer_comments_of ON layer_comments (author, created);
+  CREATE TRIGGER layer_comments_added AFTER INSERT ON layer_comments BEGIN
+    UPDATE layers SET revision = revision + 1 WHERE id = (SELECT layer FROM layer_contents WHERE id = new.content);
+  END;
+  CREATE TRIGGER layer_comments_changed AFTER UPDATE OF body, author ON layer_comments BEGIN
+    UPDATE layers SET revision = revision + 1 WHERE id = (SELECT layer FROM layer_contents WHERE id = new.content);
+  END;
+
+  CREATE TABLE layer_marks (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    content TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE,
+    kind TEXT NOT NULL, PRIMARY KEY (account, content, kind)
+  ) WITHOUT ROWID;
+  CREATE INDEX layer_marks_on ON layer_marks (content);
+
+  CREATE TABLE layer_layouts (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, layer TEXT NOT NULL REFERENCES layers,
+    layout TEXT NOT NULL, PRIMARY KEY (account, layer)
+  ) WITHOUT ROWID;
+
+  -- Gallery items that a post shows.
+  CREATE TABLE layer_attachments (
+    content TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE,
+    item TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE,
+    PRIMARY KEY (content, item)
+  );
+  CREATE INDEX layer_attachments_of ON layer_attachments (item);
+
+  -- Private until they belong to something that is published.
+  CREATE TABLE layer_files (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    owner TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT, draft TEXT,
+    content TEXT REFERENCES layer_contents ON DELETE CASCADE,
+    mime TEXT NOT NULL, name TEXT NOT NULL, size INTEGER NOT NULL, width INTEGER, height INTEGER,
+    created INTEGER NOT NULL, UNIQUE (owner, request)
+  );
+  CREATE INDEX layer_files_in ON layer_files (content);
+  CREATE INDEX layer_files_private ON layer_files (created) WHERE content IS NULL;
+  -- What lies on the disk and belongs to nothing: uploads under way are in here, until they are through.
+  CREATE TABLE layer_stray_files (id TEXT PRIMARY KEY) WITHOUT ROWID;
+  CREATE TRIGGER layer_files_added AFTER INSERT ON layer_files BEGIN
+    DELETE FROM layer_stray_files WHERE id = new.id;
+  END;
+  CREATE TRIGGER layer_files_removed AFTER DELETE ON layer_files BEGIN
+    INSERT INTO layer_stray_files VALUES (old.id);
+  END;`,
 ];

@@ -2,6 +2,7 @@
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
+import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';
 
 /** What the account tells others of itself, and what it wants to hear of. */
@@ -88,7 +89,7 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions {
+export interface LayerActions extends BoardActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: { in: { readonly url?: string; readonly title?: string; readonly layer?: string }; out: OpenedLayer };
   'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
@@ -107,6 +108,7 @@ export interface LayerActions {
 }
 
 export const LAYER_ACTIONS = {
+  ...BOARD_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

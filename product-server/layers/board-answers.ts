@@ -1,0 +1,127 @@
+// What the endpoint answers about boards and discussions.
+import {
+  array,
+  boolean,
+  check,
+  exactOptional,
+  integer,
+  maxLength,
+  maxValue,
+  minLength,
+  minValue,
+  nullable,
+  number,
+  object,
+  picklist,
+  pipe,
+  string,
+} from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import type { BOARD_ACTIONS, BoardActions } from '../../app/shared/layers/board-actions.ts';
+import { COMMENT_LENGTH } from '../../app/shared/layers/layer-contents.ts';
+import { MODULES } from '../../app/shared/layers/second-layer.ts';
+import type { Answers } from '../actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { createAvatars } from './avatars.ts';
+import { COMMENT_PAGE, createBoard } from './board.ts';
+import { contentGone } from './contents.ts';
+import { id, layerId } from './shapes.ts';
+
+const whole = (least: number, most: number) => pipe(number(), integer(), minValue(least), maxValue(most));
+const offset = whole(0, Number.MAX_SAFE_INTEGER);
+const commentText = pipe(
+  string(),
+  check(
+    (text) => text.trim() !== '' && text.length <= COMMENT_LENGTH,
+    'Bitte 1 bis 5.000 Zeichen eingeben.' satisfies Text,
+  ),
+);
+
+const modules = pipe(
+  array(picklist(MODULES)),
+  check((all) => new Set(all).size === all.length),
+);
+const size = exactOptional(object({ span: whole(3, 12), height: whole(220, 1600) }));
+const layout = object({
+  order: pipe(modules, minLength(MODULES.length)),
+  hidden: modules,
+  focus: exactOptional(picklist([...MODULES, ''])),
+  sizes: exactOptional(object({ posts: size, reviews: size, images: size, videos: size, chat: size, presence: size })),
+});
+
+export function boardAnswers(ground: Ground): Answers<BoardActions, typeof BOARD_ACTIONS> {
+  const { pages, contents, comments, keepsakes } = ground.layers;
+  const board = createBoard(ground);
+  const avatars = createAvatars(ground);
+
+  return {
+    list: {
+      takes: object({
+        layer: layerId,
+        type: picklist(['post', 'review', 'image', 'video']),
+        sort: exactOptional(picklist(['new', 'activity']), 'new'),
+        offset,
+      }),
+      run({ sort = 'new', ...where }, { member }) {
+        pages.find(where.layer);
+        return board.list({ ...where, sort }, member);
+      },
+    },
+    get: {
+      takes: object({ id, commentsOffset: exactOptional(offset) }),
+      async run({ id, commentsOffset = 0 }, { member }) {
+        const content = await board.get(id, commentsOffset, member);
+        if (!content) throw contentGone();
+        return { content };
+      },
+    },
+    comment: {
+      takes: object({ content: id, parent: nullable(id), body: commentText, asModerator: boolean() }),
+      run({ content, parent, body }, { member }) {
+        contents.find(content);
+        const { id, position } = comments.add({ content, parent, body, author: member.id });
+        return { id, commentsOffset: position - (position % COMMENT_PAGE) };
+      },
+    },
+    'comment-edit': {
+      takes: object({ id, body: commentText, asModerator: boolean() }),
+      run({ id, body }, { member }) {
+        comments.change(id, member, body);
+        return {};
+      },
+    },
+    'comment-delete': {
+      takes: object({ id }),
+      run({ id }, { member }) {
+        comments.remove(id, member);
+        return {};
+      },
+    },
+    edge: {
+      takes: object({ content: id, kind: picklist(['bookmark', 'follow', 'muted']), value: boolean() }),
+      run({ content, kind, value }, { member }) {
+        contents.find(content);
+        keepsakes.mark(member.id, content, kind, value);
+        return { actions: keepsakes.marks(member.id, content) };
+      },
+    },
+    layout: {
+      takes: object({ layer: layerId, layout: nullable(layout) }),
+      run({ layer, layout }, { member }) {
+        pages.find(layer);
+        keepsakes.arrange(member.id, layer, layout);
+        return {};
+      },
+    },
+    avatars: {
+      takes: object({
+        targets: pipe(
+          array(object({ user: exactOptional(string()), username: exactOptional(string()) })),
+          minLength(1),
+          maxLength(100),
+        ),
+      }),
+      run: async ({ targets }) => ({ items: await avatars(targets) }),
+    },
+  };
+}

@@ -1,0 +1,102 @@
+// Reads what stands on a board, as each reader sees it.
+import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
+import type { Ground, Member } from '../endpoint.ts';
+import type { Rows } from '../reader.ts';
+
+export const LIST_PAGE = 30;
+export const COMMENT_PAGE = 50;
+
+export interface Board {
+  list(
+    where: { readonly layer: string; readonly type: ContentType; readonly sort: 'new' | 'activity'; offset: number },
+    reader: Member | undefined,
+  ): Promise<{ items: LayerContent[]; more: boolean }>;
+  get(id: string, commentsOffset: number, reader: Member | undefined): Promise<Discussion | undefined>;
+}
+
+const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, username,
+    (SELECT count(*) FROM layer_comments WHERE content = item.id AND author IS NOT NULL) AS commentsCount,
+    (SELECT json_group_array(kind) FROM layer_marks WHERE content = item.id AND account = ?1) AS marks,
+    (SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name, 'size', size,
+      'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
+  FROM layer_contents AS item JOIN layers ON layers.id = item.layer JOIN accounts ON accounts.id = item.author`;
+const ORDER = { new: 'created', activity: 'active' };
+const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
+  WHERE content = ? ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?`;
+
+const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
+
+export function createBoard({ search }: Pick<Ground, 'search'>): Board {
+  return {
+    async list({ layer, type, sort, offset }, reader) {
+      const page = `WHERE item.layer = ?2 AND item.type = ?3
+        ORDER BY item.${ORDER[sort]} DESC, item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
+      const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
+      return { items: contentsIn(rows.slice(0, LIST_PAGE), reader), more: rows.length > LIST_PAGE };
+    },
+    async get(id, commentsOffset, reader) {
+      const attached = 'JOIN layer_attachments AS attached ON attached.item = item.id WHERE attached.content = ?2';
+      const [found, attachments, comments] = await Promise.all([
+        search(`${CONTENTS} WHERE item.id = ?2`, reader?.id ?? '', id),
+        search(`${CONTENTS} ${attached} ORDER BY attached.rowid`, reader?.id ?? '', id),
+        search(COMMENTS, id, commentsOffset),
+      ]);
+      const [content] = contentsIn(found, reader);
+      return (
+        content && {
+          ...content,
+          attachments: contentsIn(attachments, reader),
+          comments: comments.slice(0, COMMENT_PAGE).map((row) => commentIn(row, reader)),
+          commentsMore: comments.length > COMMENT_PAGE,
+          commentsOffset,
+        }
+      );
+    },
+  };
+}
+
+const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
+  rows.map((row) => {
+    const marks: string[] = JSON.parse(String(row.marks));
+    return {
+      id: String(row.id),
+      layer: String(row.layer),
+      layerTitle: String(row.layerTitle) || new URL(String(row.url)).hostname,
+      type: row.type as ContentType,
+      title: String(row.title),
+      body: String(row.body),
+      ...(row.rating === null ? {} : { rating: Number(row.rating) }),
+      ...(row.quote === null ? {} : { quote: String(row.quote) }),
+      author: String(row.author),
+      username: String(row.username),
+      created: seconds(row.created),
+      edited: seconds(row.edited),
+      files: JSON.parse(String(row.files)).map(fileIn),
+      commentsCount: Number(row.commentsCount),
+      actions: {
+        bookmark: marks.includes('bookmark'),
+        follow: marks.includes('follow'),
+        muted: marks.includes('muted'),
+      },
+      canDelete: row.author === reader?.id,
+    };
+  });
+
+const fileIn = ({ width, height, ...file }: { mime: string; width: number | null; height: number | null }) => ({
+  ...file,
+  kind: file.mime.split('/')[0],
+  ...(width === null ? {} : { width, height }),
+});
+
+const commentIn = (row: Rows[number], reader: Member | undefined): LayerComment => ({
+  id: String(row.id),
+  parent: row.parent === null ? null : String(row.parent),
+  ...(row.author === null ? {} : { author: String(row.author), username: String(row.username) }),
+  created: seconds(row.created),
+  edited: seconds(row.edited),
+  // Nobody has such a role yet.
+  moderatorRole: false,
+  body: String(row.body),
+  deleted: row.author === null,
+  mine: row.author !== null && row.author === reader?.id,
+});

@@ -1,0 +1,78 @@
+// What people write to each other about a post, a picture or a review.
+import { randomBytes } from 'node:crypto';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+
+export interface NewComment {
+  readonly content: string;
+  readonly author: string;
+  /** The comment that it answers. */
+  readonly parent: string | null;
+  readonly body: string;
+}
+
+export interface Comments {
+  /** Gives the comment, and how many stand before it. */
+  add(comment: NewComment): { readonly id: string; readonly position: number };
+  change(id: string, member: Member, body: string): void;
+  remove(id: string, member: Member): void;
+  /** They keep their places. */
+  forget(account: string): void;
+}
+
+/** After a lost answer people press once more. */
+const SAME_WRITE = 120_000;
+
+const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
+
+export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
+  const byId = database.prepare('SELECT content, author, body FROM layer_comments WHERE id = ?');
+  const same = database.prepare(
+    `SELECT number, id FROM layer_comments
+      WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
+  );
+  const insert = database.prepare(
+    'INSERT INTO layer_comments (id, content, parent, author, body, created) VALUES (?, ?, ?, ?, ?, ?) RETURNING number, id',
+  );
+  const before = database.prepare('SELECT count(*) AS position FROM layer_comments WHERE content = ? AND number < ?');
+  const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
+  const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ? WHERE id = ?');
+  const remove = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ?");
+  const removeAll = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE author = ?");
+
+  function own(id: string, member: Member) {
+    const comment = byId.get(id);
+    if (!comment?.author) throw gone();
+    if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
+    return comment;
+  }
+
+  return {
+    add({ content, author, parent, body }) {
+      const now = clock.now();
+      const answered = parent === null ? undefined : byId.get(parent);
+      if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
+      const row =
+        same.get(author, now - SAME_WRITE, content, parent, body) ??
+        allOrNone(database, () => {
+          stir.run(now, content);
+          return insert.get(randomBytes(16).toString('hex'), content, parent, author, body, now);
+        });
+      return { id: String(row?.id), position: Number(before.get(content, Number(row?.number))?.position) };
+    },
+    change(id, member, body) {
+      const comment = own(id, member);
+      if (comment.body === body) return;
+      const now = clock.now();
+      allOrNone(database, () => {
+        update.run(body, now, id);
+        stir.run(now, String(comment.content));
+      });
+    },
+    remove(id, member) {
+      own(id, member);
+      remove.run(id);
+    },
+    forget: (account) => void removeAll.run(account),
+  };
+}

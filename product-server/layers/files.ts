@@ -1,0 +1,89 @@
+// The files that people uploaded. They lie beside the database, which knows what each belongs to.
+import { randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { type FileHandle, open, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Ground } from '../endpoint.ts';
+
+export interface StoredFile {
+  readonly id: string;
+  readonly owner: string;
+  /** The post that it is meant for. */
+  readonly draft: string | null;
+  /** What it was published with. */
+  readonly content: string | null;
+  readonly mime: string;
+  readonly name: string;
+  readonly size: number;
+  readonly width: number | null;
+  readonly height: number | null;
+}
+
+export interface NewFile extends StoredFile {
+  /** Uploads that come twice are known by it. */
+  readonly request: string | null;
+}
+
+export interface Files {
+  /** What `write` puts there is gone again, whatever happens, unless it was added by then. */
+  store<Result>(write: (id: string, file: FileHandle) => Promise<Result>): Promise<Result>;
+  add(file: NewFile): void;
+  find(id: string): StoredFile | undefined;
+  requested(owner: string, request: string): StoredFile | undefined;
+  open(id: string): Promise<FileHandle>;
+  /** Forgets what nobody published in time, and clears the disk of all that belongs to nothing. */
+  tidy(): Promise<void>;
+}
+
+const UNPUBLISHED = 7 * 86_400_000;
+
+export function openFiles({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): Files {
+  const place = join(folder, 'files');
+  mkdirSync(place, { recursive: true, mode: 0o700 });
+  const insert = database.prepare(
+    `INSERT INTO layer_files (id, owner, request, draft, content, mime, name, size, width, height, created)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const byId = database.prepare('SELECT * FROM layer_files WHERE id = ?');
+  const byRequest = database.prepare('SELECT * FROM layer_files WHERE owner = ? AND request = ?');
+  const forget = database.prepare('DELETE FROM layer_files WHERE content IS NULL AND created < ?');
+  const begin = database.prepare('INSERT INTO layer_stray_files VALUES (?)');
+  const strays = database.prepare('SELECT id FROM layer_stray_files');
+  const cleared = database.prepare('DELETE FROM layer_stray_files WHERE id = ?');
+  const writing = new Set<string>();
+  const pathOf = (id: string) => join(place, id);
+
+  async function clear(id: string): Promise<void> {
+    await rm(pathOf(id), { force: true });
+    // Uploads break off when the server ends. The next start finds nothing left to do.
+    if (database.isOpen) cleared.run(id);
+  }
+  return {
+    async store(write) {
+      const id = randomBytes(16).toString('hex');
+      begin.run(id);
+      writing.add(id);
+      try {
+        const file = await open(pathOf(id), 'wx+', 0o600);
+        try {
+          return await write(id, file);
+        } finally {
+          await file.close();
+        }
+      } finally {
+        if (writing.delete(id)) await clear(id);
+      }
+    },
+    add({ id, owner, request, draft, content, mime, name, size, width, height }) {
+      insert.run(id, owner, request, draft, content, mime, name, size, width, height, clock.now());
+      writing.delete(id);
+    },
+    find: (id) => byId.get(id) as unknown as StoredFile | undefined,
+    requested: (owner, request) => byRequest.get(owner, request) as unknown as StoredFile | undefined,
+    open: (id) => open(pathOf(id)),
+    async tidy() {
+      forget.run(clock.now() - UNPUBLISHED);
+      for (const { id } of strays.all()) if (!writing.has(String(id))) await clear(String(id));
+    },
+  };
+}

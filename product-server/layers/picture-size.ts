@@ -1,0 +1,74 @@
+// How large a picture is when it is shown, from the few bytes that tell.
+
+export interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Fewer bytes at the end of the file. */
+export type ReadAt = (position: number, length: number) => Promise<Buffer>;
+
+const sizeOf = (width: number, height: number) => (width > 0 && height > 0 ? { width, height } : undefined);
+
+/** Nothing for films, and for pictures that are damaged. */
+export async function pictureSize(mime: string, read: ReadAt): Promise<PictureSize | undefined> {
+  try {
+    if (mime === 'image/jpeg') return await jpegSize(read);
+    const head = await read(0, 30);
+    if (mime === 'image/png') return sizeOf(head.readUInt32BE(16), head.readUInt32BE(20));
+    if (mime === 'image/gif') return sizeOf(head.readUInt16LE(6), head.readUInt16LE(8));
+    return mime === 'image/webp' ? webpSize(head) : undefined;
+  } catch (error) {
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  }
+}
+
+function webpSize(head: Buffer): PictureSize | undefined {
+  switch (head.toString('latin1', 12, 16)) {
+    case 'VP8X':
+      return sizeOf(head.readUIntLE(24, 3) + 1, head.readUIntLE(27, 3) + 1);
+    case 'VP8L': {
+      const bits = head.readUInt32LE(21);
+      return sizeOf((bits & 0x3fff) + 1, ((bits >> 14) & 0x3fff) + 1);
+    }
+    case 'VP8 ':
+      return sizeOf(head.readUInt16LE(26) & 0x3fff, head.readUInt16LE(28) & 0x3fff);
+    default:
+      return undefined;
+  }
+}
+
+/** Of its sections, each tells where the next one begins. */
+async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
+  let turned = false;
+  for (let position = 2, sections = 0; sections < 200; sections++) {
+    const head = await read(position, 9);
+    if (head[0] !== 0xff) return undefined;
+    const kind = head[1] ?? 0;
+    const length = head.readUInt16BE(2);
+    // All that begin with these describe the picture, but for three that hold tables.
+    if (kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)) {
+      const [height, width] = [head.readUInt16BE(5), head.readUInt16BE(7)];
+      return turned ? sizeOf(height, width) : sizeOf(width, height);
+    }
+    if (kind === 0xe1) turned ||= isTurned(await read(position + 4, length - 2));
+    position += 2 + length;
+  }
+  return undefined;
+}
+
+const ORIENTATION = 0x0112;
+
+/** Cameras note how they were held: from 5 on, the picture lies on its side. */
+function isTurned(exif: Buffer): boolean {
+  if (exif.toString('latin1', 0, 6) !== 'Exif\0\0') return false;
+  const tiff = exif.subarray(6);
+  const little = tiff[0] === 0x49;
+  const short = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
+  const first = little ? tiff.readUInt32LE(4) : tiff.readUInt32BE(4);
+  for (let entry = first + 2, left = short(first); left > 0; entry += 12, left--) {
+    if (short(entry) === ORIENTATION) return short(entry + 8) >= 5;
+  }
+  return false;
+}

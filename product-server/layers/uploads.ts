@@ -1,0 +1,118 @@
+// Takes in what people upload: streamed to the disk, and known by its first bytes.
+import type { FileHandle } from 'node:fs/promises';
+import { exactOptional, maxLength, object, pipe, string, check as valid } from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { cleanName } from '../../app/shared/clean-text.ts';
+import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
+import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-contents.ts';
+import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
+import { check } from '../actions.ts';
+import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { type Form, readForm } from '../multipart.ts';
+import { allOrNone } from '../tables.ts';
+import type { StoredFile } from './files.ts';
+import { pictureSize } from './picture-size.ts';
+import { id, layerId } from './shapes.ts';
+
+const NAME_LENGTH = 255;
+
+const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
+const caption = object({
+  title: pipe(
+    string(),
+    valid(
+      (text) => text.trim() !== '' && text.length <= TITLE_LENGTH,
+      'Bitte einen Titel mit 1 bis 200 Zeichen eingeben.' satisfies Text,
+    ),
+  ),
+  body: exactOptional(
+    pipe(string(), maxLength(CAPTION_LENGTH, 'Bitte höchstens 5.000 Zeichen eingeben.' satisfies Text)),
+    '',
+  ),
+});
+
+export function createUploads({ database, layers }: Pick<Ground, 'database' | 'layers'>) {
+  const { contents, files, pages } = layers;
+  /** By who sends them, and their request. */
+  const running = new Map<string, Promise<UploadedFile>>();
+
+  async function store(form: Form, member: Member): Promise<UploadedFile> {
+    const { layer, requestId: request = null, draftId: draft = null } = check(place, form.fields);
+    pages.find(layer);
+    const item = draft === null ? check(caption, form.fields) : undefined;
+    const owner = member.id;
+    return await files.store(async (id, file) => {
+      const { size, mime } = await write(form.file, file);
+      const picture = await pictureSize(mime, async (position, length) => {
+        const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
+        return buffer.subarray(0, bytesRead);
+      });
+      const stored = { id, owner, mime, name: nameOf(form.fileName), size, width: null, height: null, ...picture };
+      return allOrNone(database, () => {
+        const type = mime.startsWith('image/') ? 'image' : 'video';
+        const content = item
+          ? contents.publish({ layer, type, author: owner, ...item }, pages.calledBy(layer, member))
+          : null;
+        files.add({ ...stored, request, draft, content });
+        return answerOf({ ...stored, draft, content });
+      });
+    });
+  }
+
+  return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
+    const form = await readForm(body, headers['content-type'] ?? '');
+    const { requestId } = check(place, form.fields);
+    if (requestId === undefined) return await store(form, member);
+    const key = `${member.id} ${requestId}`;
+    for (;;) {
+      const known = files.requested(member.id, requestId);
+      if (known) return answerOf(known);
+      const first = running.get(key);
+      if (!first) break;
+      // When it fails, this one is stored.
+      await first.catch(() => {});
+    }
+    const own = store(form, member);
+    running.set(key, own);
+    return await own.finally(() => running.delete(key));
+  };
+}
+
+const answerOf = ({ id, mime, name, content, draft }: Omit<StoredFile, 'size'>): UploadedFile => ({
+  file: id,
+  mime,
+  name,
+  ...(draft !== null ? { draftId: draft } : content !== null ? { content } : {}),
+});
+
+async function write(parts: AsyncIterable<Buffer>, file: FileHandle): Promise<{ size: number; mime: LayerMediaType }> {
+  let size = 0;
+  let head = Buffer.alloc(0);
+  for await (const part of parts) {
+    size += part.length;
+    if (size > UPLOAD_BYTES) throw new Refused('Bitte eine Datei bis 25 MB wählen.', 413);
+    if (head.length < HEAD_BYTES) {
+      head = Buffer.concat([head, part.subarray(0, HEAD_BYTES)]);
+      // Nobody sends 25 MB to hear then that it is the wrong kind.
+      if (head.length >= HEAD_BYTES) typeOf(head);
+    }
+    await file.appendFile(part);
+  }
+  if (size === 0) throw new Refused('Bitte eine Datei bis 25 MB wählen.');
+  await file.sync();
+  return { size, mime: typeOf(head) };
+}
+
+function typeOf(head: Buffer): LayerMediaType {
+  const mime = mediaTypeOf(head);
+  if (!mime) throw new Refused('Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.', 415);
+  return mime;
+}
+
+function nameOf(sent: string): string {
+  try {
+    return cleanName(decodeURIComponent(sent), NAME_LENGTH) || 'Anhang';
+  } catch {
+    return 'Anhang';
+  }
+}

@@ -1,0 +1,68 @@
+// Forms with a file, read as they come in: the file is never in memory as a whole.
+import { Refused } from './endpoint.ts';
+
+export interface Form {
+  readonly fields: Readonly<Record<string, string>>;
+  readonly fileName: string;
+  /** Fails when the form breaks off before its end. */
+  readonly file: AsyncIterable<Buffer>;
+}
+
+/** Of everything but the file. */
+const MOST_BYTES = 65_536;
+const MOST_FIELDS = 20;
+
+export const isForm = (contentType = ''): boolean => /^multipart\/form-data\b/i.test(contentType);
+
+const broken = () => new Refused('Ungültiger Upload.');
+
+/** The file has to come last. */
+export async function readForm(body: AsyncIterable<Buffer>, contentType: string): Promise<Form> {
+  const boundary = /;\s*boundary="?([^";\s]{1,70})/i.exec(contentType)?.[1];
+  if (!boundary) throw broken();
+  const { before, text } = createCutter(body);
+  const mark = `\r\n--${boundary}`;
+  const fields: [string, string][] = [];
+  await text(mark.slice(2));
+  while (fields.length < MOST_FIELDS) {
+    if (await text('\r\n')) break;
+    const head = await text('\r\n\r\n');
+    const fileName = /;\s*filename="([^"]*)"/i.exec(head)?.[1];
+    if (fileName !== undefined) return { fields: Object.fromEntries(fields), fileName, file: before(mark) };
+    fields.push([/;\s*name="([^"]*)"/i.exec(head)?.[1] ?? '', await text(mark)]);
+  }
+  throw broken();
+}
+
+function createCutter(body: AsyncIterable<Buffer>) {
+  const parts = body[Symbol.asyncIterator]();
+  let rest: Buffer = Buffer.alloc(0);
+
+  /** All up to the next place that looks so. What comes after it is kept for the next one. */
+  async function* before(mark: string): AsyncGenerator<Buffer> {
+    for (;;) {
+      const at = rest.indexOf(mark);
+      // A mark may have begun at the end.
+      const end = at < 0 ? Math.max(0, rest.length - mark.length + 1) : at;
+      const piece = rest.subarray(0, end);
+      rest = rest.subarray(at < 0 ? end : at + mark.length);
+      if (piece.length > 0) yield piece;
+      if (at >= 0) return;
+      const next = await parts.next();
+      if (next.done) throw broken();
+      rest = Buffer.concat([rest, next.value]);
+    }
+  }
+
+  async function text(mark: string): Promise<string> {
+    const pieces: Buffer[] = [];
+    let length = 0;
+    for await (const piece of before(mark)) {
+      length += piece.length;
+      if (length > MOST_BYTES) throw broken();
+      pieces.push(piece);
+    }
+    return Buffer.concat(pieces).toString('utf8');
+  }
+  return { before, text };
+}
