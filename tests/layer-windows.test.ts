@@ -56,6 +56,7 @@ test('a Second Layer leaves the main window, is found again after a restart, and
   const { workspace } = await app.until((state) => again.closed && state);
   assert.deepEqual([await inWindows(app), workspace.layerTarget?.page?.url], [[], MOON]);
   assert.equal(slots(workspace)[1], 'layer');
+  assert.ok(app.window.sent.some(({ channel, payload }) => channel === 'show-pane' && payload === 'layer'));
 });
 
 test('one window for each layer, eight in all, and the ninth stays in the main window', async (t) => {

@@ -10,6 +10,7 @@ import type {
 } from './account/account-requests.ts';
 import type { AppState } from './app-state.ts';
 import type { AttachmentRequest, Canceled, StoredFile, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
+import type { PaneKind } from './workspace/workspace.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
 export type Reply<Data = unknown> =
@@ -298,6 +299,8 @@ export interface Events {
   'upload-progress': number;
   'site-view-state': unknown;
   'open-account': { readonly intent: 'first-post' } | undefined;
+  /** Somebody wants to see it: it comes in front, also when it was minimised. */
+  'show-pane': PaneKind;
   /** What was typed and not sent is about to lose its page. */
   'save-drafts': number;
   'operator-focus': { readonly id: string };

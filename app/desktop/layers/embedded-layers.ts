@@ -45,7 +45,7 @@ export function createEmbeddedLayers(parts: {
   /** The embedded view has nothing to show any more. */
   closeView(): void;
   readonly errors: Pick<Chat, 'setError' | 'forgetError'>;
-  showMain(): void;
+  showMain(pane: 'layer'): void;
   save(): void;
   push(): void;
 }): EmbeddedLayers {
@@ -112,7 +112,7 @@ export function createEmbeddedLayers(parts: {
   async function dock(key: WindowKey, position?: Position): Promise<void> {
     const target = parts.windows.target(key);
     if (!target) return;
-    parts.showMain();
+    parts.showMain('layer');
     // Where its page can't be confirmed just now, the window is all that the user has of it.
     const opened = await answer(() => openLayer(target, position));
     if (opened.ok) parts.windows.close(key);

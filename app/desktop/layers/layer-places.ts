@@ -2,6 +2,7 @@
 import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import type { Events } from '../../shared/requests.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
@@ -37,7 +38,8 @@ export interface LayerPlacesParts {
   sendState(window: ShellWindow, key: WindowKey): void;
   redockChats(): void;
   openAccount(context: Events['open-account']): void;
-  showMain(): void;
+  /** With that pane in front. */
+  showMain(pane?: PaneKind): void;
   save(): void;
   push(): void;
 }

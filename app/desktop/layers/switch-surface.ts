@@ -23,7 +23,7 @@ export function createSwitchSurface(parts: {
   chatBeside(key: WindowKey): ChatBeside | undefined;
   /** The chats' own window gives them back to the dock. */
   redockChats(): void;
-  showMain(): void;
+  showMain(pane: 'layer' | 'websites'): void;
   save(): void;
   push(): void;
 }): HandlersOf<'switch-surface'> {
@@ -66,7 +66,7 @@ export function createSwitchSurface(parts: {
           else if (to === 'websites') toChat(scope, from);
           else throw new UserError('Unbekannte Ansicht.');
           parts.save();
-          parts.showMain();
+          parts.showMain(to);
           parts.push();
           return { ok: true };
         }),

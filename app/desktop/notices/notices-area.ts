@@ -86,7 +86,10 @@ export function createNotices(parts: NoticeParts): Notices {
       openCommunity: () => rooms.openGlobal(false),
       openConversation: (id) => workspace.openInbox(id, false),
       openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
-      openLayer: (id, item) => void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) }),
+      openLayer(id, item) {
+        desk.send('show-pane', 'layer');
+        void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) });
+      },
     });
 
   return {

@@ -12,6 +12,8 @@ interface Bridge {
   /** Absent in the web app, which has no website view. */
   onSiteBrowserState?(listener: (value: unknown) => void): () => void;
   onOpenAccount(listener: (value: Events['open-account']) => void): () => void;
+  /** Absent in the web app. */
+  onShowPane?(listener: (value: Events['show-pane']) => void): () => void;
   /** Absent in the web app, whose pages save for themselves. */
   onSaveDrafts?(listener: (value: number) => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
@@ -47,6 +49,7 @@ const SUBSCRIPTIONS = {
   'upload-progress': 'onUploadProgress',
   'site-view-state': 'onSiteBrowserState',
   'open-account': 'onOpenAccount',
+  'show-pane': 'onShowPane',
   'save-drafts': 'onSaveDrafts',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',

@@ -50,7 +50,7 @@ async function boot(): Promise<void> {
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list, dashboard } = openWindow(preferences, surface);
     publish({
-      TivoraEmbeddedLayer: createFrameHost(),
+      TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
       TivoraLayers: { openPage: openLayerPage },
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
@@ -66,6 +66,7 @@ async function boot(): Promise<void> {
       TivoraBrowserList: { render: takeState, previewStatus, setStats: list.setStats },
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
+    listen('show-pane', dock.restore);
     opened(true);
   } catch (error) {
     opened(false);

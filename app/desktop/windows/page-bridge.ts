@@ -47,6 +47,7 @@ function installPageBridge(
     onSound: event('sound'),
     onSiteBrowserState: event('site-view-state'),
     onOpenAccount: event('open-account'),
+    onShowPane: event('show-pane'),
     onOperatorFocus: event('operator-focus'),
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),

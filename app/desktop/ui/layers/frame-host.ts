@@ -18,7 +18,8 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
-export function createFrameHost(): FrameHost {
+/** `show` brings the frame in front. */
+export function createFrameHost(show: () => void): FrameHost {
   let frame: FrameWindow | undefined;
   let owner = '';
   let sent: LayerTarget | undefined;
@@ -73,7 +74,10 @@ export function createFrameHost(): FrameHost {
     const { id, url, ...post } = state.firstPost ?? { id: composed, url: '' };
     const composes = id !== composed && url === target.page?.url;
     if (key === sentKey && !composes) return;
-    if (composes) composed = id;
+    if (composes) {
+      composed = id;
+      show();
+    }
     sent = target;
     sentKey = key;
     push('target', composes ? { ...target, ...post, composePost: true } : target);
