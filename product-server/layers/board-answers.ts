@@ -4,6 +4,7 @@ import {
   boolean,
   check,
   exactOptional,
+  fallback,
   integer,
   maxLength,
   maxValue,
@@ -36,6 +37,9 @@ const commentText = pipe(
     'Bitte 1 bis 5.000 Zeichen eingeben.' satisfies Text,
   ),
 );
+
+/** One face that nobody can have leaves the others as they are. */
+const name = exactOptional(fallback(string(), ''));
 
 const modules = pipe(
   array(picklist(MODULES)),
@@ -115,11 +119,7 @@ export function boardAnswers(ground: Ground): Answers<BoardActions, typeof BOARD
     },
     avatars: {
       takes: object({
-        targets: pipe(
-          array(object({ user: exactOptional(string()), username: exactOptional(string()) })),
-          minLength(1),
-          maxLength(100),
-        ),
+        targets: pipe(array(object({ user: name, username: name })), minLength(1), maxLength(100)),
       }),
       run: async ({ targets }) => ({ items: await avatars(targets) }),
     },

@@ -5,7 +5,7 @@ import type { Discussion, LayerContent, LayerLayout } from '../../app/shared/lay
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { type Answer, openAlone } from '../../tests/endpoint.ts';
-import { layContent, layLayer, layPresence } from '../../tests/layers.ts';
+import { layContent, layLayer, layMedia, layPresence } from '../../tests/layers.ts';
 import { openLayers } from './actions.ts';
 
 const url = 'https://shop.example/schuhe';
@@ -33,6 +33,10 @@ test('a board comes in pages, the newest or the liveliest first', async () => {
     return layContent(server, server.mira, url, { title: String(index) });
   });
   layContent(server, server.mira, url, { type: 'review', rating: 4 });
+  const shown = await layMedia(server, server.jonas, url, Buffer.from('GIF89a'));
+  const post = layContent(server, server.mira, 'https://shop.example/', { attachments: [shown.content] });
+  const [attached] = (await server.read(post)).attachments;
+  assert.deepEqual([attached?.id, attached?.files[0]?.id], [shown.content, shown.file]);
   const list = async (fields: object) => {
     const { items, more } = await server.ask('list', { layer, type: 'post', ...fields });
     return [(items as LayerContent[]).map(({ id }) => id), more];
@@ -159,7 +163,12 @@ test('faces come with the presence that their people show', async () => {
   layLayer(server, url);
   layPresence(server, mira, url, { websiteVisible: false });
   layPresence(server, jonas, url, { visible: false });
-  const targets = [{ user: mira.id, organization: null }, { username: 'jONAS' }, { username: 'Niemand' }, {}];
+  const targets = [
+    { user: mira.id, organization: null },
+    { username: 'jONAS' },
+    { username: 'Niemand' },
+    { username: null },
+  ];
   const { items } = await ask('avatars', { targets });
   const sorted = (items as { username: string }[]).toSorted((one, other) => one.username.localeCompare(other.username));
   assert.deepEqual(sorted, [

@@ -12,6 +12,8 @@ export interface NewContent {
   readonly body: string;
   readonly rating?: number;
   readonly quote?: string;
+  /** Gallery items that the post shows. */
+  readonly attachments?: readonly string[];
 }
 
 export interface Contents {
@@ -28,6 +30,7 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
     `INSERT INTO layer_contents (id, layer, type, author, title, body, rating, quote, created, active)
       VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?9)`,
   );
+  const attach = database.prepare('INSERT INTO layer_attachments VALUES (?, ?)');
   const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");
   const byId = database.prepare('SELECT layer FROM layer_contents WHERE id = ?');
   return {
@@ -36,10 +39,11 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
       if (!row) throw contentGone();
       return { layer: String(row.layer) };
     },
-    publish({ layer, type, author, title, body, rating, quote }, pageTitle = '') {
+    publish({ layer, type, author, title, body, rating, quote, attachments = [] }, pageTitle = '') {
       const id = randomBytes(16).toString('hex');
       allOrNone(database, () => {
         insert.run(id, layer, type, author, title, body, rating ?? null, quote ?? null, clock.now());
+        for (const item of attachments) attach.run(id, item);
         name.run(pageTitle, layer);
       });
       return id;
