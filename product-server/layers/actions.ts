@@ -15,7 +15,7 @@ import { sendFile } from './send-file.ts';
 import { id, layerId } from './shapes.ts';
 import { createUploads } from './uploads.ts';
 
-const TITLE_LENGTH = 300;
+const PAGE_TITLE_LENGTH = 300;
 const HOUR = 3_600_000;
 const layers = array(layerId);
 const flag = exactOptional(boolean());
@@ -38,7 +38,7 @@ export const openLayers: OpenEndpoint = (ground) => {
         const identity = url === undefined ? undefined : layerFor(url);
         if (identity === null) throw new Refused('Bitte eine öffentliche Webseite wählen.');
         const page = identity ? pages.open(identity) : pages.find(layer);
-        const own = cleanText(title, TITLE_LENGTH);
+        const own = cleanText(title, PAGE_TITLE_LENGTH);
         if (own && member && !anonymous) pages.call(page.id, member, own);
         const before = member && pages.calledBy(page.id, member);
         return {

@@ -2,6 +2,7 @@
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Rows } from '../reader.ts';
+import { marksIn } from './keepsakes.ts';
 
 export const LIST_PAGE = 30;
 export const COMMENT_PAGE = 50;
@@ -56,31 +57,24 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
 }
 
 const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
-  rows.map((row) => {
-    const marks: string[] = JSON.parse(String(row.marks));
-    return {
-      id: String(row.id),
-      layer: String(row.layer),
-      layerTitle: String(row.layerTitle) || new URL(String(row.url)).hostname,
-      type: row.type as ContentType,
-      title: String(row.title),
-      body: String(row.body),
-      ...(row.rating === null ? {} : { rating: Number(row.rating) }),
-      ...(row.quote === null ? {} : { quote: String(row.quote) }),
-      author: String(row.author),
-      username: String(row.username),
-      created: seconds(row.created),
-      edited: seconds(row.edited),
-      files: JSON.parse(String(row.files)).map(fileIn),
-      commentsCount: Number(row.commentsCount),
-      actions: {
-        bookmark: marks.includes('bookmark'),
-        follow: marks.includes('follow'),
-        muted: marks.includes('muted'),
-      },
-      canDelete: row.author === reader?.id,
-    };
-  });
+  rows.map((row) => ({
+    id: String(row.id),
+    layer: String(row.layer),
+    layerTitle: String(row.layerTitle) || new URL(String(row.url)).hostname,
+    type: row.type as ContentType,
+    title: String(row.title),
+    body: String(row.body),
+    ...(row.rating === null ? {} : { rating: Number(row.rating) }),
+    ...(row.quote === null ? {} : { quote: String(row.quote) }),
+    author: String(row.author),
+    username: String(row.username),
+    created: seconds(row.created),
+    edited: seconds(row.edited),
+    files: JSON.parse(String(row.files)).map(fileIn),
+    commentsCount: Number(row.commentsCount),
+    actions: marksIn(JSON.parse(String(row.marks))),
+    canDelete: row.author === reader?.id,
+  }));
 
 const fileIn = ({ width, height, ...file }: { mime: string; width: number | null; height: number | null }) => ({
   ...file,

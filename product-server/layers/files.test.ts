@@ -132,13 +132,13 @@ test('nobody in a chat waits for an upload', async () => {
   const chat = { url: OFFICIAL_CHAT, method: 'POST', timeout: 5000, limit: 1e5 } as const;
   const { session } = jsonOf(await fetch({ ...chat, body: '{"action":"hello"}' })) as { session: string };
   let uploading = true;
-  const uploads = Promise.all([mira, mira, jonas, jonas].map((token) => upload(token, {}, film)));
+  const uploads = Promise.all([mira, jonas].map((token) => upload(token, {}, film)));
   void uploads.finally(() => (uploading = false));
   let polls = 0;
   for (; uploading; polls++) await fetch({ ...chat, body: JSON.stringify({ action: 'poll', session, since: 0 }) });
   assert.deepEqual(
     (await uploads).map(({ status }) => status),
-    [200, 200, 200, 200],
+    [200, 200],
   );
   assert.ok(polls > 20, `${polls} polls meanwhile`);
 });

@@ -9,6 +9,12 @@ export interface Keepsakes {
   layout(account: string, layer: string): LayerLayout | null;
 }
 
+export const marksIn = (kinds: readonly unknown[]): ContentMarks => ({
+  bookmark: kinds.includes('bookmark'),
+  follow: kinds.includes('follow'),
+  muted: kinds.includes('muted'),
+});
+
 export function openKeepsakes({ database }: Pick<Ground, 'database'>): Keepsakes {
   const add = database.prepare('INSERT OR IGNORE INTO layer_marks VALUES (?, ?, ?)');
   const remove = database.prepare('DELETE FROM layer_marks WHERE account = ? AND content = ? AND kind = ?');
@@ -18,10 +24,7 @@ export function openKeepsakes({ database }: Pick<Ground, 'database'>): Keepsakes
   const layout = database.prepare('SELECT layout FROM layer_layouts WHERE account = ? AND layer = ?');
   return {
     mark: (account, content, kind, on) => void (on ? add : remove).run(account, content, kind),
-    marks(account, content) {
-      const all = kinds.all(account, content).map(({ kind }) => kind);
-      return { bookmark: all.includes('bookmark'), follow: all.includes('follow'), muted: all.includes('muted') };
-    },
+    marks: (account, content) => marksIn(kinds.all(account, content).map(({ kind }) => kind)),
     arrange: (account, layer, layout) =>
       void (layout ? keep.run(account, layer, JSON.stringify(layout)) : forget.run(account, layer)),
     layout(account, layer) {

@@ -1,6 +1,6 @@
 // Takes in what people upload: streamed to the disk, and known by its first bytes.
 import type { FileHandle } from 'node:fs/promises';
-import { exactOptional, maxLength, object, pipe, string, check as valid } from 'valibot';
+import { exactOptional, type InferOutput, maxLength, object, pipe, string, check as valid } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
@@ -17,6 +17,7 @@ import { id, layerId } from './shapes.ts';
 const NAME_LENGTH = 255;
 
 const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
+type Place = InferOutput<typeof place>;
 const caption = object({
   title: pipe(
     string(),
@@ -36,9 +37,9 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
-  async function store(form: Form, member: Member): Promise<UploadedFile> {
-    const { layer, requestId: request = null, draftId: draft = null } = check(place, form.fields);
+  async function store(form: Form, { layer, requestId, draftId }: Place, member: Member): Promise<UploadedFile> {
     pages.find(layer);
+    const [request, draft] = [requestId ?? null, draftId ?? null];
     const item = draft === null ? check(caption, form.fields) : undefined;
     const owner = member.id;
     return await files.store(async (id, file) => {
@@ -61,8 +62,9 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
 
   return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
     const form = await readForm(body, headers['content-type'] ?? '');
-    const { requestId } = check(place, form.fields);
-    if (requestId === undefined) return await store(form, member);
+    const where = check(place, form.fields);
+    const { requestId } = where;
+    if (requestId === undefined) return await store(form, where, member);
     const key = `${member.id} ${requestId}`;
     for (;;) {
       const known = files.requested(member.id, requestId);
@@ -72,7 +74,7 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
       // When it fails, this one is stored.
       await first.catch(() => {});
     }
-    const own = store(form, member);
+    const own = store(form, where, member);
     running.set(key, own);
     return await own.finally(() => running.delete(key));
   };
