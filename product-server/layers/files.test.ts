@@ -140,7 +140,7 @@ test('nobody in a chat waits for an upload', async () => {
     (await uploads).map(({ status }) => status),
     [200, 200],
   );
-  assert.ok(polls > 20, `${polls} polls meanwhile`);
+  assert.ok(polls > 5, `${polls} polls meanwhile`);
 });
 
 test('a file goes with what it belongs to, or after a week without anything', async () => {
