@@ -1,9 +1,11 @@
 // One window of the installed browser, without tabs and address bar.
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
+import type { FileDialogs } from './file-dialogs.ts';
 import type { NativeWindow } from './native-window.ts';
 import type { PageLink } from './page-link.ts';
-import type { Off, Rect, ShellWindow, WindowEvent, WindowState } from './shell.ts';
+import { toPng } from './pictures.ts';
+import type { NewFile, Off, PictureLimits, Rect, ShellWindow, WindowEvent, WindowState } from './shell.ts';
 import { type PlaceParts, WindowPlace } from './window-place.ts';
 
 /** Giving one permission takes the others away: they are always given together. */
@@ -17,6 +19,7 @@ export interface WindowParts extends PlaceParts {
   readonly origin: string;
   /** Absent where windows can't be hidden: they are minimised instead. */
   readonly native: NativeWindow | undefined;
+  readonly dialogs: FileDialogs;
   /** Without a screen the browser calls every window focused: the shell keeps the focus itself. */
   takeFocus(window: ChromiumWindow): void;
 }
@@ -97,6 +100,18 @@ export class ChromiumWindow implements ShellWindow {
     } finally {
       await this.#page('Emulation.setFocusEmulationEnabled', { enabled: false });
     }
+  }
+
+  chooseFile(endings: readonly string[]): Promise<string | undefined> {
+    return this.#unlessClosed(this.#parts.dialogs.choose(this.#page, endings));
+  }
+
+  saveFile(file: NewFile): Promise<string | undefined> {
+    return this.#unlessClosed(this.#parts.dialogs.save(this.#page, file));
+  }
+
+  toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined> {
+    return toPng(this.#page, picture, limits);
   }
 
   setBadge(png: Uint8Array | undefined, text: string): void {
@@ -208,7 +223,13 @@ export class ChromiumWindow implements ShellWindow {
     this.#events.emit(focused ? 'focus' : 'blur');
   }
 
-  #page(method: string, params: Message = {}): Promise<Message> {
-    return this.#parts.devtools.send(method, params, this.#parts.session);
+  /** A window takes its dialog along: nothing was chosen. */
+  async #unlessClosed(dialog: Promise<string | undefined>): Promise<string | undefined> {
+    const { promise: closed, resolve } = Promise.withResolvers<undefined>();
+    const off = this.on('closed', () => resolve(undefined));
+    return Promise.race([dialog, closed]).finally(off);
   }
+
+  readonly #page = (method: string, params: Message = {}): Promise<Message> =>
+    this.#parts.devtools.send(method, params, this.#parts.session);
 }

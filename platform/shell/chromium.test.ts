@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { isRecord } from '../../app/shared/is-record.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 import type { AppRequest, Caller, Shell, ShellWindow } from './shell.ts';
@@ -226,5 +227,43 @@ test('a failed handler answers with its message, an unknown channel with none of
     new Set(results.map((value) => JSON.stringify(value))),
     new Set(['{"a":"ü"}', '"Das geht nicht."', '"Unknown action"']),
   );
+  await window.close();
+});
+
+test('bytes reach the shell wherever they lie in a value, and a page draws pictures anew without what else they held', async () => {
+  pages['/bytes.html'] = `<!doctype html><script type="module">
+    const long = Uint8Array.from({ length: 2_500_000 }, (_, at) => at % 251);
+    await shell.invoke('echo', { long: [long], short: long.subarray(3, 5), none: new Uint8Array(), text: 'ü' });
+    const canvas = new OffscreenCanvas(1500, 3000);
+    canvas.getContext('2d').fillRect(0, 0, 9, 9);
+    const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' });
+    await shell.invoke('echo', { jpeg: new Uint8Array(await jpeg.arrayBuffer()) });
+  </script>`;
+  const window = await shell.open({ path: '/bytes.html' });
+  const sent = (name: string) => calls.findLast(({ value }) => isRecord(value) && name in value)?.value;
+  const { long, ...rest } = (await until(() => sent('long'))) as { long: Uint8Array[] };
+  assert.deepEqual(rest, { short: Buffer.from([3, 4]), none: Buffer.alloc(0), text: 'ü' });
+  assert.ok(Buffer.from(Uint8Array.from({ length: 2_500_000 }, (_, at) => at % 251)).equals(long[0] as Uint8Array));
+
+  const { jpeg } = (await until(() => sent('jpeg'))) as { jpeg: Uint8Array };
+  const limits = { type: 'image/jpeg', longest: 2048, pixels: 4_500_000 };
+  const png = Buffer.from((await window.toPng(jpeg, limits)) ?? []);
+  assert.deepEqual([png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)], ['PNG', 1024, 2048]);
+  assert.equal(await window.toPng(jpeg, { ...limits, pixels: 4_499_999 }), undefined);
+  assert.equal(await window.toPng(Buffer.from('no picture'), limits), undefined);
+  await window.close();
+});
+
+test('without a screen, a test answers the dialogs for files', async () => {
+  const window = await shell.open({ path: '/links.html' });
+  const [chosen, kept] = [join(dataDir, 'a.png'), join(dataDir, 'b.txt')];
+  const answer = (path: string) => writeFileSync(join(dataDir, 'chosen-file'), `${path}\n`);
+  answer(chosen);
+  assert.deepEqual([await window.chooseFile(['png']), await window.chooseFile(['png'])], [chosen, undefined]);
+  const file = { name: 'B.txt', type: 'text/plain', parts: [Buffer.from('he'), Buffer.from('re')] };
+  assert.equal(await window.saveFile(file), undefined);
+  answer(kept);
+  assert.equal(await window.saveFile(file), kept);
+  assert.equal(readFileSync(kept, 'utf8'), 'here');
   await window.close();
 });

@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto';
 import { ChromiumWindow, PERMISSIONS } from './chromium-window.ts';
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
+import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
 import { EMPTY, launchBrowser, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
 import { type Born, createNewcomer } from './newcomer.ts';
@@ -39,6 +40,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const frames = new Map<string, string>();
   const refused = new Set<string>();
   const newcomer = createNewcomer(native);
+  const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);
   const preparing = new Map<string, Promise<void>>();
   let quitting = false;
   let ended = false;
@@ -210,6 +212,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       born,
       minSize: wanted.minSize ?? { width: 200, height: 200 },
       native: nativeWindow,
+      dialogs,
       isPressed: () => native?.pointer().pressed === true,
       headless,
       takeFocus,

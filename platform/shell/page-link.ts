@@ -17,6 +17,8 @@ interface Document {
   readonly sent: Map<string, string>;
   /** The value that each channel was brought up to. */
   readonly known: Map<string, unknown>;
+  /** What came ahead of a call that needs it, by number. */
+  readonly bytes: Map<number, Buffer[]>;
   greeted: boolean;
 }
 
@@ -71,6 +73,7 @@ export function createPageLink(
           frame: auxData.frameId,
           sent: new Map(),
           known: new Map(),
+          bytes: new Map(),
           greeted: false,
         });
     },
@@ -80,7 +83,7 @@ export function createPageLink(
     heard(payload, context) {
       const document = documents.get(context);
       if (!document) return;
-      const message = understand(payload);
+      const message = understand(payload, document.bytes);
       const mainFrame = document.frame === page.mainFrame;
       switch (message?.kind) {
         case 'hello':
@@ -90,6 +93,14 @@ export function createPageLink(
         case 'window':
           if (mainFrame) page.onWindowChange(message.focused);
           break;
+        case 'bytes': {
+          const { id, of, text } = message;
+          const pieces = document.bytes.get(of) ?? [];
+          pieces.push(Buffer.from(text, 'base64'));
+          document.bytes.set(of, pieces);
+          tell(document, 'reply', id, true);
+          break;
+        }
         case 'call': {
           const { id, channel, value } = message;
           void answer(document, id, { channel, value, mainFrame, url: page.urlOf(document.frame) });
@@ -119,17 +130,27 @@ export function createPageLink(
 }
 
 /** A page's scripts can bend what its end of the bridge says. What makes no sense is not heard. */
-function understand(payload: string): FromPage | undefined {
+function understand(payload: string, bytes: Document['bytes']): FromPage | undefined {
+  /** Bytes take their place in the value. */
+  const inPlace = (_: string, part: unknown) => {
+    const number = isRecord(part) ? (part.$bytes as number) : undefined;
+    const pieces = number === undefined ? undefined : bytes.get(number);
+    if (number === undefined || !pieces) return part;
+    bytes.delete(number);
+    return Buffer.concat(pieces);
+  };
   let message: unknown;
   try {
-    message = JSON.parse(payload);
+    message = JSON.parse(payload, bytes.size > 0 ? inPlace : undefined);
   } catch {
     return undefined;
   }
   if (!isRecord(message)) return undefined;
-  const { kind, id, channel, value, focused } = message;
+  const { kind, id, of, text, channel, value, focused } = message;
   if (kind === 'hello') return { kind };
   if (kind === 'window' && typeof focused === 'boolean') return { kind, focused };
-  if (kind === 'call' && typeof id === 'number' && typeof channel === 'string') return { kind, id, channel, value };
+  if (typeof id !== 'number') return undefined;
+  if (kind === 'bytes' && typeof of === 'number' && typeof text === 'string') return { kind, id, of, text };
+  if (kind === 'call' && typeof channel === 'string') return { kind, id, channel, value };
   return undefined;
 }

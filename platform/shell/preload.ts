@@ -12,7 +12,15 @@ export interface PreloadConfig {
 /** What the page tells the shell. */
 export type FromPage =
   | { readonly kind: 'hello' }
-  | { readonly kind: 'call'; readonly id: number; readonly channel: string; readonly value?: unknown }
+  | {
+      readonly kind: 'call';
+      readonly id: number;
+      readonly channel: string;
+      /** Where bytes belong that went ahead, there is `{ $bytes: number }`. */
+      readonly value?: unknown;
+    }
+  /** The next piece of these bytes, as Base64. Answered like a call once it is there. */
+  | { readonly kind: 'bytes'; readonly id: number; readonly of: number; readonly text: string }
   | { readonly kind: 'window'; readonly focused: boolean };
 
 // The few things of a page that this module names: the main process knows no DOM.
@@ -46,11 +54,14 @@ function installShell(config: PreloadConfig): void {
   const binding = page[config.binding] as (text: string) => void;
   delete page[config.binding];
   const tell = (message: FromPage) => binding(JSON.stringify(message));
+  /** One longer message would hold up everybody else's. */
+  const PIECE = 1_048_576;
 
   const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const latest = new Map<string, unknown>();
   let lastCall = 0;
+  let lastBytes = 0;
 
   const fire = (channel: string) => {
     for (const listener of listeners.get(channel) ?? []) {
@@ -80,15 +91,43 @@ function installShell(config: PreloadConfig): void {
   };
   Object.defineProperty(page, `${config.binding}Hear`, { value: Object.freeze(hear) });
 
+  /** With the answer comes the end of the wait. */
+  const send = (id: number, text: string) =>
+    new Promise((resolve, reject) => {
+      calls.set(id, { resolve, reject });
+      binding(text);
+    });
+
+  async function sendAhead(of: number, { buffer, byteOffset, byteLength }: ArrayBufferView): Promise<void> {
+    // Also of nothing there is one piece.
+    for (let at = 0; at === 0 || at < byteLength; at += PIECE) {
+      const piece = new Uint8Array(buffer, byteOffset + at, Math.min(PIECE, byteLength - at));
+      let text = '';
+      for (let from = 0; from < piece.length; from += 8192) {
+        text += String.fromCharCode(...piece.subarray(from, from + 8192));
+      }
+      const id = ++lastCall;
+      await send(id, JSON.stringify({ kind: 'bytes', id, of, text: btoa(text) } satisfies FromPage));
+    }
+  }
+
+  async function invoke(channel: string, value?: unknown): Promise<unknown> {
+    const id = ++lastCall;
+    const ahead = new Map<number, ArrayBufferView>();
+    const inPlace = (_: string, part: unknown) => {
+      if (!ArrayBuffer.isView(part)) return part;
+      ahead.set(++lastBytes, part);
+      return { $bytes: lastBytes };
+    };
+    const text = JSON.stringify({ kind: 'call', id, channel, value } satisfies FromPage, inPlace);
+    for (const [number, bytes] of ahead) await sendAhead(number, bytes);
+    return send(id, text);
+  }
+
   const shell: PageShell = Object.freeze({
     origin: config.origin,
     mediaOrigin: config.mediaOrigin,
-    invoke: (channel: string, value?: unknown) =>
-      new Promise((resolve, reject) => {
-        const id = ++lastCall;
-        calls.set(id, { resolve, reject });
-        tell({ kind: 'call', id, channel, value });
-      }),
+    invoke,
     on(channel: string, listener: (payload: unknown) => void) {
       const entry = (payload: unknown) => listener(payload);
       const known = listeners.get(channel) ?? new Set();

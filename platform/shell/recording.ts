@@ -1,8 +1,11 @@
 // Windows that exist only in memory: tests fire their events, make their pages' requests and read what was sent.
+import { writeFileSync } from 'node:fs';
 import { Events } from './events.ts';
 import type {
   Caller,
+  NewFile,
   Off,
+  PictureLimits,
   Point,
   Rect,
   Screen,
@@ -29,6 +32,10 @@ export class RecordedWindow implements ShellWindow {
   /** What the user's wish to close it would be answered with. */
   mayClose: () => boolean = () => true;
   opens: (url: string) => void = () => {};
+  /** What the user chooses in the next dialog, which asks for these endings or offers this file. */
+  answerDialog: (asked: readonly string[] | NewFile) => string | undefined | Promise<string | undefined> = () =>
+    undefined;
+  drawPng: (picture: Uint8Array, limits: PictureLimits) => Uint8Array | undefined = (picture) => picture;
 
   constructor(id: number, { path, place, show }: WindowOptions) {
     this.id = id;
@@ -69,6 +76,20 @@ export class RecordedWindow implements ShellWindow {
   }
   async copy(text: string): Promise<void> {
     this.copied = text;
+  }
+  async chooseFile(endings: readonly string[]): Promise<string | undefined> {
+    return this.answerDialog(endings);
+  }
+  async saveFile(file: NewFile): Promise<string | undefined> {
+    const path = await this.answerDialog(file);
+    if (path === undefined) return undefined;
+    const all: Uint8Array[] = [];
+    for await (const part of file.parts) all.push(part);
+    writeFileSync(path, Buffer.concat(all));
+    return path;
+  }
+  async toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined> {
+    return this.drawPng(picture, limits);
   }
   setBadge(png: Uint8Array | undefined, text: string): void {
     this.badge = { png, text };

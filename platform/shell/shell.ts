@@ -89,6 +89,22 @@ export interface WindowOptions {
   readonly show?: boolean;
 }
 
+/** What the user is asked a place for. */
+export interface NewFile {
+  /** To begin with: the user may change it. */
+  readonly name: string;
+  readonly type: string;
+  readonly parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
+}
+
+export interface PictureLimits {
+  readonly type: string;
+  /** Pixels. A longer side makes the whole picture smaller. */
+  readonly longest: number;
+  /** With more of them it isn't even decoded. */
+  readonly pixels: number;
+}
+
 export type WindowState = 'normal' | 'minimised' | 'maximised' | 'fullscreen';
 
 export type WindowEvent =
@@ -139,6 +155,12 @@ export interface ShellWindow {
   zoom(): Promise<number>;
   /** Puts a text into the system's clipboard. */
   copy(text: string): Promise<void>;
+  /** The system's dialog for a file with one of these endings. Gives its path, or nothing when none was chosen. */
+  chooseFile(endings: readonly string[]): Promise<string | undefined>;
+  /** The system's dialog for a new file. An old one in its place stays until the new one is complete. */
+  saveFile(file: NewFile): Promise<string | undefined>;
+  /** Draws a picture anew: nothing but what it shows is left. Nothing when it is none, or has too many pixels. */
+  toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined>;
   /** A small picture on its button in the task bar, told in words as well. Only Windows has room for one. */
   setBadge(png: Uint8Array | undefined, text: string): void;
   /** Closes without asking. */
@@ -173,6 +195,7 @@ export interface Shell {
 export interface PageShell {
   readonly origin: string;
   readonly mediaOrigin: string;
+  /** JSON, and `Uint8Array`s anywhere in it: these go ahead in pieces, so that nobody else has to wait. */
   invoke(channel: string, value?: unknown): Promise<unknown>;
   on(channel: string, listener: (payload: unknown) => void): Off;
 }

@@ -2,7 +2,6 @@
 import { dirname, join } from 'node:path';
 import { entryAt } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
-import type { Fetch } from '../../../platform/network/client.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
@@ -38,11 +37,18 @@ export function validate(record: unknown, now: number = Date.now()): PreviewAcce
   return record as unknown as PreviewAccess;
 }
 
+interface Addressed {
+  readonly url: string;
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
 export interface Preview {
   readonly dataDir: string;
   apply(config: GlobalSettings): void;
   /** Requests to the candidate's server carry the grant; all others stay as they are. */
-  withGrant(fetch: Fetch): Fetch;
+  withGrant<Request extends Addressed, Reply extends { readonly status: number }>(
+    send: (request: Request) => Promise<Reply>,
+  ): (request: Request) => Promise<Reply>;
 }
 
 /** Nothing when the mode is off. A bad access record ends the start: it never goes on in normal mode. */
@@ -71,9 +77,9 @@ export function configure(options: {
         name: 'Vorschau-Inhaber',
       });
     },
-    withGrant: (fetch) => async (request) => {
-      if (!request.url.startsWith(base)) return fetch(request);
-      const reply = await fetch({ ...request, headers: { ...request.headers, 'X-Tivora-Preview': access.grant } });
+    withGrant: (send) => async (request) => {
+      if (!request.url.startsWith(base)) return send(request);
+      const reply = await send({ ...request, headers: { ...request.headers, 'X-Tivora-Preview': access.grant } });
       if (reply.status >= 300 && reply.status < 400) throw new Error('The candidate must not redirect');
       return reply;
     },

@@ -1,0 +1,62 @@
+// Works with objects in a page, and carries bytes to them and back.
+import type { Message } from './devtools-pipe.ts';
+
+/** One longer message would hold up everybody else's. */
+export const PIECE = 1_048_576;
+
+/** Sends an order to one page. */
+export type Command = (method: string, params?: Message) => Promise<Message>;
+
+/** The page's own name for one of its objects, or the value itself where it is no object. */
+export interface Found {
+  readonly objectId?: string;
+  readonly value?: unknown;
+}
+
+/** As if the user had just clicked there: only so do dialogs open. */
+const GESTURE = { awaitPromise: true, userGesture: true };
+
+export async function create(page: Command, expression: string): Promise<Found> {
+  return resultOf(await page('Runtime.evaluate', { expression, ...GESTURE }));
+}
+
+/** Runs the text of a function with the object as its `this`. */
+export async function act(page: Command, { objectId }: Found, does: string, ...values: unknown[]): Promise<Found> {
+  const given = { functionDeclaration: does, arguments: values.map((value) => ({ value })) };
+  return resultOf(await page('Runtime.callFunctionOn', { objectId, ...given, ...GESTURE }));
+}
+
+function resultOf({ result, exceptionDetails }: Message): Found {
+  if (exceptionDetails) throw new Error(`The page failed: ${exceptionDetails.exception?.description}`);
+  return result;
+}
+
+/** Gives the page an array with these parts, as a blob takes them. */
+export async function bring(page: Command, parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<Found> {
+  const brought = await create(page, '[]');
+  const add = 'function (text) { this.push(Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0))); }';
+  for await (const part of parts) {
+    for (let at = 0; at < part.length; at += PIECE) {
+      await act(page, brought, add, Buffer.from(part.subarray(at, at + PIECE)).toString('base64'));
+    }
+  }
+  return brought;
+}
+
+/** Fetches what a blob in the page holds. */
+export async function take(page: Command, blob: Found): Promise<Uint8Array> {
+  const read = `function (from, to) {
+    const reader = new FileReader();
+    reader.readAsDataURL(this.slice(from, to));
+    return new Promise((done) => { reader.onload = () => done(reader.result.slice(reader.result.indexOf(',') + 1)); });
+  }`;
+  const pieces: Buffer[] = [];
+  for (let at = 0; ; at += PIECE) {
+    const piece = Buffer.from(String((await act(page, blob, read, at, at + PIECE)).value), 'base64');
+    pieces.push(piece);
+    if (piece.length < PIECE) return Buffer.concat(pieces);
+  }
+}
+
+export const forget = (page: Command, { objectId }: Found): void =>
+  void page('Runtime.releaseObject', { objectId }).catch(() => {});
