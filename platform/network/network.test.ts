@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { after, before, test } from 'node:test';
-import { createFetch, HttpError, type HttpRequest } from './client.ts';
+import { createFetch, createTransfer, HttpError, type HttpRequest } from './client.ts';
 import { probeURL } from './probe.ts';
 
 const seen: { method?: string | undefined; host?: string | undefined; closed: boolean }[] = [];
@@ -71,6 +71,43 @@ test('an answer comes whole or not at all, and a redirect is an answer', async (
   for (const [problem, request] of failures) {
     await assert.rejects(request(), (error) => error instanceof HttpError && error.problem === problem, problem);
   }
+});
+
+test('files go part by part, and a server need not hear a whole one to refuse it', async () => {
+  let left = false;
+  const files = http.createServer(async (request, response) => {
+    response.on('close', () => {
+      left = !response.writableFinished;
+    });
+    if (request.url === '/refused') return void response.writeHead(413, { Connection: 'close' }).end('too much');
+    let length = 0;
+    for await (const part of request) length += part.length;
+    response.writeHead(200, { 'Content-Length': 1_000_000 }).write(`${request.headers['content-length']} ${length}`);
+  });
+  await new Promise<void>((resolve) => files.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(files.address() as AddressInfo).port}`;
+  let asked = 0;
+  async function* parts() {
+    for (; asked < 400; asked++) yield Buffer.alloc(65_536);
+  }
+  const send = (path: string) => {
+    asked = 0;
+    const body = { length: 400 * 65_536, parts: parts() };
+    return createTransfer()({ url: url + path, method: 'POST', timeout: 5000, limit: 2_000_000, body });
+  };
+  const answer = await send('/');
+  for await (const part of answer.parts) {
+    assert.equal(Buffer.from(part).toString(), '26214400 26214400');
+    break;
+  }
+  while (!left) await new Promise((resolve) => setTimeout(resolve, 5));
+
+  const refusal = await send('/refused');
+  assert.equal(refusal.status, 413);
+  assert.ok(asked < 400, 'what nobody reads is not read from the disk either');
+  for await (const part of refusal.parts) assert.equal(Buffer.from(part).toString(), 'too much');
+  files.closeAllConnections();
+  files.close();
 });
 
 test('only what may be heard twice is sent again when a kept connection turns out to be closed', async () => {

@@ -2,7 +2,7 @@
 import type { Message } from './devtools-pipe.ts';
 
 /** One longer message would hold up everybody else's. */
-export const PIECE = 1_048_576;
+const PIECE = 262_144;
 
 /** Sends an order to one page. */
 export type Command = (method: string, params?: Message) => Promise<Message>;
@@ -34,7 +34,7 @@ function resultOf({ result, exceptionDetails }: Message): Found {
 /** Gives the page an array with these parts, as a blob takes them. */
 export async function bring(page: Command, parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<Found> {
   const brought = await create(page, '[]');
-  const add = 'function (text) { this.push(Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0))); }';
+  const add = 'function (text) { this.push(Uint8Array.fromBase64(text)); }';
   for await (const part of parts) {
     for (let at = 0; at < part.length; at += PIECE) {
       await act(page, brought, add, Buffer.from(part.subarray(at, at + PIECE)).toString('base64'));
@@ -45,11 +45,7 @@ export async function bring(page: Command, parts: Iterable<Uint8Array> | AsyncIt
 
 /** Fetches what a blob in the page holds. */
 export async function take(page: Command, blob: Found): Promise<Uint8Array> {
-  const read = `function (from, to) {
-    const reader = new FileReader();
-    reader.readAsDataURL(this.slice(from, to));
-    return new Promise((done) => { reader.onload = () => done(reader.result.slice(reader.result.indexOf(',') + 1)); });
-  }`;
+  const read = 'async function (from, to) { return (await this.slice(from, to).bytes()).toBase64(); }';
   const pieces: Buffer[] = [];
   for (let at = 0; ; at += PIECE) {
     const piece = Buffer.from(String((await act(page, blob, read, at, at + PIECE)).value), 'base64');

@@ -49,13 +49,17 @@ interface PageEvent {
   preventDefault(): void;
 }
 
+interface EncodingBytes extends Uint8Array {
+  toBase64(): string;
+}
+
 function installShell(config: PreloadConfig): void {
   const page = globalThis as unknown as Page;
   const binding = page[config.binding] as (text: string) => void;
   delete page[config.binding];
   const tell = (message: FromPage) => binding(JSON.stringify(message));
   /** One longer message would hold up everybody else's. */
-  const PIECE = 1_048_576;
+  const PIECE = 262_144;
 
   const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
@@ -102,12 +106,9 @@ function installShell(config: PreloadConfig): void {
     // Also of nothing there is one piece.
     for (let at = 0; at === 0 || at < byteLength; at += PIECE) {
       const piece = new Uint8Array(buffer, byteOffset + at, Math.min(PIECE, byteLength - at));
-      let text = '';
-      for (let from = 0; from < piece.length; from += 8192) {
-        text += String.fromCharCode(...piece.subarray(from, from + 8192));
-      }
+      const text = (piece as EncodingBytes).toBase64();
       const id = ++lastCall;
-      await send(id, JSON.stringify({ kind: 'bytes', id, of, text: btoa(text) } satisfies FromPage));
+      await send(id, JSON.stringify({ kind: 'bytes', id, of, text } satisfies FromPage));
     }
   }
 
