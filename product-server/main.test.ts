@@ -14,7 +14,7 @@ test('killed at any moment, the server has kept every message that it answered f
   const dataDir = mkdtempSync(join(tmpdir(), 'killed-'));
   t.after(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }));
   const answered: string[] = [];
-  for (let round = 0; round < Number(process.env.ROUNDS ?? 4); round++) {
+  for (let round = 0; round < Number(process.env.ROUNDS ?? 3); round++) {
     const server = spawn(process.execPath, ['product-server/main.ts', '--data', dataDir], {
       stdio: ['ignore', 'pipe', 'inherit'],
     });

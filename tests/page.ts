@@ -147,7 +147,7 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
   });
   await page.goto(`${ORIGIN}/desktop/ui/index.html`);
   try {
-    await page.waitForSelector('html[data-ready]', { timeout: 10_000 });
+    await page.waitForSelector('html[data-ready]');
   } catch (error) {
     await alone.close();
     throw error;

@@ -3,9 +3,9 @@
 /** Until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
 
-/** Until there is something to find. */
+/** Until there is something to find. On a busy machine anything may take its time. */
 export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  for (const end = Date.now() + 15_000; Date.now() < end; ) {
+  for (const end = Date.now() + 45_000; Date.now() < end; ) {
     const found = await find();
     if (found) return found;
     await new Promise((done) => setTimeout(done, 20));

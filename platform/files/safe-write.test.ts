@@ -4,6 +4,7 @@ import fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { killAtEachStep } from './killed-writer.ts';
 import { ReadError, readRegularFile } from './read-regular.ts';
 import { type Writing, writeFileSafely, writing } from './safe-write.ts';
 
@@ -45,23 +46,21 @@ test('when writing and closing both fail, the first reason is told', () => {
   assert.throws(() => writeFileSafely(join(folder, 'full.json'), 'new', broken), /disk full/);
 });
 
-test('a writer that is killed at any moment leaves a whole file', { skip: process.platform === 'win32' }, async () => {
+test('a writer that is killed at any step leaves a whole file, and the next one tidies up', () => {
   const file = join(folder, 'killed.json');
-  const module = new URL('./safe-write.ts', import.meta.url).href;
-  const script = `import { writeFileSafely } from ${JSON.stringify(module)};
-    for (let n = 0; ; n++) { writeFileSafely(${JSON.stringify(file)}, JSON.stringify({ n, text: 'x'.repeat(300000), end: n })); if (n === 0) console.log('writing'); }`;
-  for (let round = 0; round < 20; round++) {
-    const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    await new Promise((resolve) => child.stdout.once('data', resolve));
-    await new Promise((resolve) => setTimeout(resolve, Math.random() * 30));
-    const ended = new Promise((resolve) => child.once('exit', resolve));
-    child.kill('SIGKILL');
-    await ended;
-    const { n, end } = JSON.parse(fs.readFileSync(file, 'utf8'));
-    assert.equal(n, end);
-  }
+  fs.writeFileSync(file, 'old');
+  const found = new Set<string>();
+  const steps = killAtEachStep(
+    (io) => writeFileSafely(file, 'the new one', io),
+    (step) => {
+      found.add(fs.readFileSync(file, 'utf8'));
+      writeFileSafely(file, 'old');
+      const left = fs.readdirSync(folder).filter((name) => name.startsWith('killed.json.'));
+      assert.deepEqual(left, [], `killed at step ${step}`);
+    },
+  );
+  assert.ok(steps >= 6);
+  assert.deepEqual([...found], ['old', 'the new one']);
 });
 
 test('what a killed writer left goes with the next write, and a writer at work keeps its own', async () => {

@@ -94,15 +94,17 @@ export function launchBrowser(options: LaunchOptions): Browser {
   });
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});
-  if (debuggingPort !== undefined) void tellPort(...port);
+  if (debuggingPort !== undefined) void tellPort(child, ...port);
   const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
   return { program, folder, hasWindow, devtools, process: child, failed };
 }
 
 /** Tests look for the port's number in the profile folder itself. On a full disk they find none, and the app starts. */
-async function tellPort(from: string, to: string): Promise<void> {
-  for (const end = Date.now() + SILENCE; Date.now() < end && !existsSync(from); )
+async function tellPort(browser: ChildProcess, from: string, to: string): Promise<void> {
+  while (!existsSync(from)) {
+    if (browser.exitCode !== null || browser.signalCode !== null || !browser.pid) return;
     await new Promise((resolve) => setTimeout(resolve, 20));
+  }
   try {
     copyFileSync(from, to);
   } catch (error) {

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
+import { copyExclusively } from '../../../platform/files/copy.ts';
+import { listFolder } from '../../../platform/files/folders.ts';
+import { killAtEachStep } from '../../../platform/files/killed-writer.ts';
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import { read, SETTINGS_LIMIT, write } from './settings-store.ts';
 
 let folder = '';
@@ -65,21 +69,21 @@ test('settings above the limit fail before any file is touched', () => {
   assert.deepEqual([read(file), fs.readdirSync(folder).length], [{ n: 1 }, 1]);
 });
 
-test('killed at any moment while it writes, the next start reads whole settings', async () => {
-  const store = new URL('./settings-store.ts', import.meta.url).href;
-  const loop = `import { write } from ${JSON.stringify(store)};
-    for (let n = 1; ; n++) write(${JSON.stringify(file)}, { n, same: n, filler: 'x'.repeat(200_000) });`;
-  for (let kill = 0; kill < 20; kill++) {
-    const child = spawn(process.execPath, ['--input-type=module-typescript', '--eval', loop], { stdio: 'ignore' });
-    const ended = new Promise((done) => child.once('exit', done));
-    const before = read(file).n;
-    // Windows doesn't replace a file that somebody reads: who asks without pause keeps the writer from writing.
-    // One that gave up because of that has left whole settings too.
-    while (child.exitCode === null && read(file).n === before) await new Promise((done) => setTimeout(done, 10));
-    await new Promise((done) => setTimeout(done, Math.random() * 10));
-    child.kill('SIGKILL');
-    await ended;
-    const { n, same } = read(file);
-    assert.ok(Number(n) > 0 && n === same);
-  }
+test('killed at any step while it writes, the next start reads whole settings', () => {
+  write(file, { n: 1 });
+  const found = new Set<unknown>();
+  killAtEachStep(
+    (io) => {
+      const files = { read: readRegularFile, copy: copyExclusively, list: listFolder };
+      write(file, { n: 2 }, { ...files, write: (path, data) => writeFileSafely(path, data, io) });
+    },
+    () => {
+      found.add(read(file).n);
+      fs.rmSync(file);
+      // Also when only the copy is left.
+      if (fs.existsSync(`${file}.last-good`)) found.add(read(file).n);
+      write(file, { n: 1 });
+    },
+  );
+  assert.deepEqual([...found], [1, 2]);
 });

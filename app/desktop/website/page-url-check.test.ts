@@ -126,7 +126,8 @@ test('an unknown host, a silent one, and the time they may take', async () => {
   assert.equal(!gone.ok && gone.code, 'dns_not_found');
   const started = performance.now();
   const silent = await web({}).check('still.de', { allowUnconfirmedPublic: true });
-  assert.ok(performance.now() - started < 700, 'one budget for all variants and hops');
+  // Four variants with a budget each would take 1600.
+  assert.ok(performance.now() - started < 1400, 'one budget for all variants and hops');
   assert.deepEqual(!silent.ok && [silent.code, silent.unconfirmedPublicUrl], ['timeout', 'https://still.de/']);
 });
 

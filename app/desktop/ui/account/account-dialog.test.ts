@@ -19,6 +19,8 @@ before(async () => {
 });
 after(() => alone.close());
 beforeEach(async () => {
+  // A test that failed left its dialogue open.
+  await alone.page.keyboard.press('Escape');
   replies = { 'code-request': sent, 'code-login': wrong, me: { ok: true, user: mira } };
   const answer = ({ action }: { action: string }) => {
     const reply = replies[action] ?? { ok: true };
@@ -33,10 +35,12 @@ beforeEach(async () => {
   await alone.push(someState());
 });
 
+/** Asked for by the dialogue; what waits for a code asks as long as it waits, and the page around it has its own wishes. */
 const actions = () =>
   alone.asked
+    .filter(([name]) => ['sign-in', 'manage-account', 'sign-out'].includes(name))
     .map(([name, value]) => (value as { action?: string } | undefined)?.action ?? name)
-    .filter((name) => name !== 'code-delivery-status' && name !== 'saved-login');
+    .filter((name) => name !== 'code-delivery-status');
 const asked = (name: string) => alone.asked.filter(([, value]) => (value as { action?: string })?.action === name);
 const heading = (text: string) => alone.page.locator('#account-dialog h2', { hasText: text }).waitFor();
 const status = (text: string) => alone.page.locator('#account-dialog .status', { hasText: text }).waitFor();

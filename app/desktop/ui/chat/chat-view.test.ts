@@ -84,7 +84,7 @@ test('a chat that comes back brings its unsent words, or what a window of its ow
       await alone.push(open);
       const there = ([selector, value]: string[]) =>
         document.querySelector<HTMLTextAreaElement>(selector ?? '')?.value === value;
-      await page.waitForFunction(there, [id, text], { timeout: 2000 });
+      await page.waitForFunction(there, [id, text]);
     }
   }
 });

@@ -28,7 +28,7 @@ const failure = () => frame.getByText('Second Layer konnte nicht geladen werden.
 const times = (name: string) => asked.filter((each) => each === name).length;
 
 before(async () => {
-  alone = await openPage(at(SHOES));
+  alone = await openPage();
 });
 after(() => alone.close());
 

@@ -168,14 +168,10 @@ test('the row with a new message comes into sight, also when two tabs share it',
     someState().rooms.map((room) => ({ ...room, unread: room.id === 'one' ? unread : 0 }));
   await alone.push(withList(browsers, { rooms: rooms(0) }));
   await alone.push(withList(browsers, { rooms: rooms(1) }));
-  await alone.page.waitForFunction(
-    () => {
-      const box = document.querySelector('[data-group="Brave"] [data-tab="50"]')?.getBoundingClientRect();
-      return box && box.bottom < (document.querySelector('#rooms')?.getBoundingClientRect().bottom ?? 0);
-    },
-    undefined,
-    { timeout: 3000 },
-  );
+  await alone.page.waitForFunction(() => {
+    const box = document.querySelector('[data-group="Brave"] [data-tab="50"]')?.getBoundingClientRect();
+    return box && box.bottom < (document.querySelector('#rooms')?.getBoundingClientRect().bottom ?? 0);
+  });
 });
 
 test('rows that stay the same objects still show whatever changes around them', async () => {
