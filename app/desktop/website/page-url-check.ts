@@ -23,7 +23,7 @@ const MOST_HOPS = 6;
 /** A last try needs some time to be worth it. */
 const RETRY_NEEDS = 500;
 
-const NOT_PUBLIC = /\.(?:localhost|local|internal|invalid|test|example|home|lan)\.?$/i;
+const NOT_PUBLIC = /\.(?:invalid|test|example)$/;
 
 export interface PageCheckOptions {
   readonly allowUnconfirmedPublic?: boolean;
