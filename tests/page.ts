@@ -136,6 +136,7 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     fake.Tivora = new Proxy(
       {
         call: (name: string, value: unknown) => fake.ask(name, value),
+        mediaURL: (id: string) => `https://media.test/${id}`,
         onState(listener: (state: unknown) => void) {
           fake.fire = listener;
           return () => {};

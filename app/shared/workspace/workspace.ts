@@ -23,6 +23,10 @@ export interface LayerTarget {
   title?: string;
   page?: LayerPage;
   section?: string;
+  /** What of the item: a comment, which may stand on a later page, or one of its media. */
+  comment?: string;
+  commentsOffset?: number;
+  media?: string;
   /** Why a shared link leads nowhere. */
   message?: string;
   /** A message came, not a wish of the user. */

@@ -18,7 +18,7 @@ export function capture(): void {
     dialog.dataset.draftId ??= crypto.randomUUID();
     const index = [...dialog.querySelectorAll('textarea')].indexOf(field);
     const key = `editor:${dialog.dataset.draftId}:${index}`;
-    const title = dialog.querySelector('h2')?.textContent?.trim() || t('Beitrag');
+    const title = dialog.querySelector('h2, h3')?.textContent?.trim() || t('Beitrag');
     if (field.value.trim()) drafts.set(key, { text: field.value, title, kind: 'editor' });
     else if (drafts.get(key) !== undefined) drafts.remove(key);
   }

@@ -4,6 +4,7 @@
 import runtime from './messages.json' with { type: 'json' };
 import accountForms from './messages-account-forms.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
+import board from './messages-board.json' with { type: 'json' };
 import controls from './messages-controls.json' with { type: 'json' };
 import dialogues from './messages-dialogues.json' with { type: 'json' };
 import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
@@ -23,6 +24,7 @@ import tabControls from './messages-tab-controls.json' with { type: 'json' };
 export const sources = {
   accountForms,
   accountRequests,
+  board,
   controls,
   dialogues,
   extraDialogs,

@@ -34,7 +34,9 @@ after(() => alone.close());
 
 beforeEach(async () => {
   reply = opened;
-  alone.answers['layer-surface'] = ({ action, value }: { action: string; value: never }) => {
+  alone.answers['layer-surface'] = ({ action, value }: { action: string; value: { action: string; url?: string } }) => {
+    // The board asks for more, once it is open.
+    if (action === 'layer-request' && value.action !== 'open') return { ok: true, items: [], more: false };
     asked.push(action);
     return action === 'layer-request' ? reply(value) : { ok: true };
   };

@@ -2,19 +2,24 @@
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { type Arrangement, createArrangement } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
+import { sayWhy } from './marks.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
+import { viewControls } from './view-controls.ts';
 import { VIEWS, type View, type ViewName } from './views.ts';
 
 export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
@@ -42,6 +47,7 @@ export function createSurface(ownWindow: boolean): Surface {
   let drawn: Stage = { is: 'closed' };
   /** The revision that is shown. */
   let seen: unknown;
+  let arrangement: Arrangement | undefined;
   let view: { readonly name: ViewName; readonly content: View; readonly ended: AbortController } | undefined;
 
   function say(text: string, tone?: 'bad'): void {
@@ -62,10 +68,17 @@ export function createSurface(ownWindow: boolean): Surface {
     root.open = stage.is !== 'closed';
     if (stage.is === 'open') {
       seen = stage.layer.revision;
-      if (!isProtected(stage.layer)) show('board');
+      arrangement = createArrangement(stage.layer, stage.target?.section, arranged);
+      if (!isProtected(stage.layer)) show(stage.target?.item ? 'detail' : 'board', stage.target);
     }
     say('');
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
+  }
+
+  /** The board as it is now; in "Meine Ansicht" one goes on choosing. */
+  function arranged(): void {
+    if (view?.name === 'detail') show('board');
+    say(t('Deine Ansicht wurde gespeichert.'));
   }
 
   function leave(): void {
@@ -73,13 +86,14 @@ export function createSurface(ownWindow: boolean): Surface {
     view = undefined;
   }
 
-  function show(name: ViewName): void {
+  function show(name: ViewName, target?: LayerTarget): void {
     const { stage } = opening;
-    if (stage.is !== 'open') return;
+    if (stage.is !== 'open' || !arrangement) return;
     leave();
     const ended = new AbortController();
-    const { layer, target } = stage;
-    const content = VIEWS[name].open({ layer, target, signal: ended.signal, redraw: draw, navigate, mayWrite, say });
+    const { layer } = stage;
+    const around = { layer, target, arrangement, signal: ended.signal, redraw: draw, navigate, mayWrite, say };
+    const content = VIEWS[name].open(around);
     view = { name, content, ended };
   }
 
@@ -89,12 +103,12 @@ export function createSurface(ownWindow: boolean): Surface {
     return false;
   }
 
-  async function navigate(name: ViewName): Promise<void> {
+  async function navigate(name: ViewName, target?: LayerTarget): Promise<void> {
     if (VIEWS[name].for === 'member' && !mayWrite()) return;
     const before = view;
     // The chat beside the board is no longer read.
     if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;
-    show(name);
+    show(name, target);
     say('');
   }
 
@@ -108,6 +122,11 @@ export function createSurface(ownWindow: boolean): Surface {
         : [];
     });
 
+  const controls = () => {
+    const save = (next: LayerLayout) => arrangement?.save(next).catch((error) => [sayWhy({ say }, error), draw()]);
+    return arrangement && viewControls(arrangement.layout, save, () => navigate('board'));
+  };
+
   function content(now: AppState): TemplateResult {
     const { stage } = opening;
     if (stage.is === 'failed') {
@@ -119,7 +138,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (!view) return html`${layerHead(stage.layer)}${statusLine(status)}${empty({ sign: 'lock', text: closed })}`;
     const entries = ways();
     return html`${layerHead(stage.layer)} ${readingNote(now)}
-      ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}</nav>` : ''}
+      ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
       ${statusLine(status)} ${view.content.draw()}`;
   }
 

@@ -2,7 +2,10 @@
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Text } from '../i18n/sources.ts';
-import { start } from './start-view.ts';
+import type { Arrangement } from './arrangement.ts';
+import { openBoard } from './board-view.ts';
+import { openDetail } from './detail-view.ts';
+import { openSettings } from './settings-view.ts';
 
 /** What a view finds around it. It lives from the moment somebody turns to it until the signal ends. */
 export interface Around {
@@ -10,8 +13,9 @@ export interface Around {
   /** What the user came for, such as one post. */
   readonly target: LayerTarget | undefined;
   readonly signal: AbortSignal;
+  readonly arrangement: Arrangement;
   redraw(): void;
-  navigate(to: ViewName): void;
+  navigate(to: ViewName, target?: LayerTarget): void;
   /** Asked before every write: who can't is told why. */
   mayWrite(): boolean;
   /** On the line below the head. What isn't an error goes by itself. */
@@ -34,8 +38,10 @@ export interface ViewKind {
   open(around: Around): View;
 }
 
-export type ViewName = 'board';
+export type ViewName = 'board' | 'detail' | 'settings';
 
 export const VIEWS: Readonly<Record<ViewName, ViewKind>> = {
-  board: { for: 'anybody', open: start },
+  board: { for: 'anybody', open: openBoard },
+  detail: { for: 'anybody', open: openDetail },
+  settings: { label: 'Meine Ansicht', for: 'anybody', open: openSettings },
 };

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { linkedText } from './linked-text.ts';
+import { addressesIn } from './linked-text.ts';
 
 test('an address ends where its sentence, its brackets or its reading direction do', () => {
   const cases: readonly (readonly [text: string, ...addresses: string[]])[] = [
@@ -14,9 +14,12 @@ test('an address ends where its sentence, its brackets or its reading direction 
     ['javascript:alert(1) ftp://a.example'],
   ];
   for (const [text, ...addresses] of cases) {
-    const parts = linkedText(text, () => {});
-    const links = parts.flatMap((part) => (typeof part === 'string' ? [] : [String(part.values[0])]));
-    assert.deepEqual(links, addresses, text);
-    assert.equal(parts.map((part) => (typeof part === 'string' ? part : part.values[0])).join(''), text);
+    const found = addressesIn(text);
+    assert.deepEqual(
+      found.map(({ address }) => address),
+      addresses,
+      text,
+    );
+    for (const { address, index } of found) assert.equal(text.slice(index, index + address.length), address);
   }
 });

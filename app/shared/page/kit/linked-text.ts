@@ -1,5 +1,5 @@
 // A text with its addresses as links. Where one leads, the page that shows the text knows.
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
 
 /** It ends at marks that turn the reading direction: behind one, an address would read as another. */
 const ADDRESS = /https?:\/\/[^\s<>"\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+/gi;
@@ -20,12 +20,22 @@ function addressIn(text: string): string {
   return text.slice(0, end);
 }
 
-export function linkedText(text: string, open: (address: string) => void): (string | TemplateResult)[] {
-  const parts: (string | TemplateResult)[] = [];
+/** In their order, as they stand in the text. */
+export function addressesIn(text: string): { readonly address: string; readonly index: number }[] {
+  return [...text.matchAll(ADDRESS)]
+    .map(({ 0: found, index }) => ({ address: addressIn(found), index }))
+    .filter(({ address }) => !BARE.test(address));
+}
+
+/** What stands between the addresses may be drawn otherwise, too. */
+export function linkedText(
+  text: string,
+  open: (address: string) => void,
+  between: (words: string) => unknown = (words) => words,
+): unknown[] {
+  const parts: unknown[] = [];
   let done = 0;
-  for (const { 0: found, index } of text.matchAll(ADDRESS)) {
-    const address = addressIn(found);
-    if (BARE.test(address)) continue;
+  for (const { address, index } of addressesIn(text)) {
     const press = (event: MouseEvent) => {
       // The right button opens the browser's own menu, where the address can be copied.
       if (event.button === 2) return;
@@ -33,10 +43,10 @@ export function linkedText(text: string, open: (address: string) => void): (stri
       open(address);
     };
     parts.push(
-      text.slice(done, index),
+      between(text.slice(done, index)),
       html`<a class="link" href=${address} target="_blank" rel="noopener noreferrer" @click=${press} @auxclick=${press}>${address}</a>`,
     );
     done = index + address.length;
   }
-  return [...parts, text.slice(done)];
+  return [...parts, between(text.slice(done))];
 }

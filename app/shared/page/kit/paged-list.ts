@@ -3,7 +3,9 @@
 //   const posts = createPagedList({ load: (offset) => …{ items, more }, key: ({ id }) => id, row, redraw, signal,
 //     nothing: () => empty({ … }) })
 //   html`${posts.draw()}`      posts.reload() after a filter changed: a late answer to the earlier one is dropped
+//   posts.refresh()            as much as stands there, as it is now; what didn't change isn't drawn again
 import { html, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { failed, loading } from './states.ts';
@@ -20,22 +22,32 @@ export interface PagedListOptions<Item> {
   /** The content of one list item. */
   row(item: Item): unknown;
   nothing(): TemplateResult;
+  /** Until the first page is there. */
+  waiting?(): string;
   redraw(): void;
   readonly signal: AbortSignal;
 }
 
-export interface PagedList {
+export interface PagedList<Item> {
+  readonly items: readonly Item[];
+  /** The first page has come. */
+  readonly loaded: boolean;
   draw(): TemplateResult;
   reload(): Promise<void>;
+  /** Tells whether it shows what there is now. A failure keeps what stood there. */
+  refresh(): Promise<boolean>;
+  /** The same entry in another state. */
+  change(item: Item): void;
 }
 
-export function createPagedList<Item>(options: PagedListOptions<Item>): PagedList {
+export function createPagedList<Item>(options: PagedListOptions<Item>): PagedList<Item> {
   const { load, key, row, nothing, redraw, signal } = options;
   let items: readonly Item[] = [];
   let offset = 0;
   let more = true;
   let busy = false;
   let problem = '';
+  let loaded = false;
   /** Answers belong to the list in which they were asked for. */
   let generation = 0;
 
@@ -59,8 +71,38 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     items = [...items, ...added];
     offset += answer.items.length;
     more = answer.more && answer.items.length > 0;
+    loaded = true;
     redraw();
     if (added.length) list?.querySelector<HTMLElement>(`li:nth-child(${before + 1})`)?.focus({ preventScroll: true });
+  }
+
+  async function refresh(): Promise<boolean> {
+    if (busy) return false;
+    const asked = generation;
+    const fresh = new Map<string, Item>();
+    let [place, further] = [0, true];
+    try {
+      while (further && (place === 0 || fresh.size < items.length)) {
+        const page = await load(place);
+        // "Mehr laden" and another filter go first.
+        if (asked !== generation || busy || signal.aborted) return false;
+        for (const item of page.items) fresh.set(key(item), item);
+        place += page.items.length;
+        further = page.more && page.items.length > 0;
+      }
+    } catch {
+      return false;
+    }
+    const known = new Map(items.map((item) => [key(item), item]));
+    const same = (item: Item) => {
+      const before = known.get(key(item));
+      return before && JSON.stringify(before) === JSON.stringify(item) ? before : item;
+    };
+    items = [...fresh.values()].map(same);
+    [offset, more, problem] = [place, further, ''];
+    loaded = true;
+    redraw();
+    return true;
   }
 
   const further = () => {
@@ -72,10 +114,21 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   };
 
   return {
+    get items() {
+      return items;
+    },
+    get loaded() {
+      return loaded;
+    },
+    refresh,
+    change(item) {
+      items = items.map((each) => (key(each) === key(item) ? item : each));
+      redraw();
+    },
     draw() {
       if (!items.length && problem) return failed(problem, () => next());
-      if (!items.length) return more ? loading() : nothing();
-      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1">${row(item)}</li>`)}</ol>${
+      if (!items.length) return more ? loading(options.waiting?.()) : nothing();
+      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item], () => row(item))}</li>`)}</ol>${
         more ? further() : ''
       }</div>`;
     },
@@ -85,6 +138,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       offset = 0;
       more = true;
       busy = false;
+      loaded = false;
       await next();
     },
   };

@@ -24,14 +24,7 @@ export interface Person {
 /** Each lies an eighth further round. */
 const GAPS = 8;
 
-/** First letters of the first two names, else the first two letters. */
-export function initials(name: string): string {
-  const [first = [], second] = name
-    .trim()
-    .split(/\s+/u)
-    .map((word) => Array.from(word));
-  return `${first[0] ?? ''}${(second ?? first.slice(1))[0] ?? ''}`.toUpperCase();
-}
+export const initials = (name: string): string => Array.from(name.trim()).slice(0, 2).join('').toUpperCase() || '?';
 
 class Told extends Directive {
   #id = '';

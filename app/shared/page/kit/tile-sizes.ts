@@ -1,8 +1,8 @@
-// Tiles that the user makes larger or smaller, on a grid of twelve columns.
+// Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { toast } from './toast.ts';
 
-interface TileSize {
+export interface TileSize {
   readonly span: number;
   readonly height: number;
 }
@@ -12,6 +12,8 @@ const SPAN = [3, COLUMNS] as const;
 const HEIGHT = [220, 1600] as const;
 const DEFAULT_SPAN = 6;
 const HEIGHT_STEP = 40;
+/** Of the grid, in pixels. */
+export const ROW = 8;
 /** Less than this is a click with an unsteady hand. */
 const DRAG = 5;
 
@@ -43,16 +45,21 @@ const stepTile = ({ span, height }: TileSize, key: string): TileSize | undefined
 
 function show(tile: HTMLElement, size: TileSize | undefined): void {
   tile.style.setProperty('--tile-span', String(size?.span ?? DEFAULT_SPAN));
-  if (size) tile.style.setProperty('--tile-height', `${size.height}px`);
-  else tile.style.removeProperty('--tile-height');
+  if (size) {
+    tile.style.setProperty('--tile-height', `${size.height}px`);
+    tile.style.setProperty('--tile-rows', String(Math.round(size.height / ROW)));
+  } else {
+    tile.style.removeProperty('--tile-height');
+    tile.style.removeProperty('--tile-rows');
+  }
 }
 
 export function attachTile(
   tile: HTMLElement,
   size: unknown,
   save: (next: TileSize | undefined) => Promise<unknown>,
-): void {
-  const start = tileSize(size);
+): (size: unknown) => void {
+  let start = tileSize(size);
   let saving = false;
   let drag: { x: number; y: number; width: number; height: number; grid: number; next?: TileSize } | undefined;
 
@@ -117,4 +124,8 @@ export function attachTile(
     cancel();
     void commit(undefined);
   });
+  return (next) => {
+    start = tileSize(next);
+    if (!drag) show(tile, start);
+  };
 }

@@ -1,0 +1,165 @@
+// The board of a Second Layer: its parts side by side, as the reader arranged them.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { hiding, moved, resized } from '../../../shared/layers/board-layouts.ts';
+import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { holdLine } from '../../../shared/page/kit/hold-line.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { type Contents, createContents } from './contents.ts';
+import { sayWhy } from './marks.ts';
+import { isOnBoard, MODULE_NAMES } from './modules.ts';
+import { fitTiles, tile } from './tile.ts';
+import type { Around, View } from './views.ts';
+
+/** Pixels from its first line that still count as having seen it. */
+const AT_TOP = 40;
+
+export function openBoard(around: Around): View {
+  const { arrangement, signal } = around;
+  const lists = new Map<LayerModule, Contents>();
+  const arrange = (next: LayerLayout) => arrangement.save(next).catch((error) => sayWhy(around, error));
+  let dragged: LayerModule | undefined;
+  let board: HTMLElement | undefined;
+  let fitted = '';
+
+  const layout = () => arrangement.layout;
+  /** In their order. */
+  function shown(): LayerModule[] {
+    const { order, hidden, focus } = layout();
+    return order.filter((module) => isOnBoard(module) && (focus ? module === focus : !hidden.includes(module)));
+  }
+
+  function redraw(): void {
+    // First what scrolls inside, then the board itself.
+    if (board) holdLine([...board.querySelectorAll('.inside'), board], around.redraw);
+    else around.redraw();
+  }
+  const listOf = (module: LayerModule): Contents => {
+    const list = lists.get(module) ?? createContents(module, around, () => signal.aborted || redraw());
+    lists.set(module, list);
+    return list;
+  };
+
+  const resize = new ResizeObserver(() => around.redraw());
+  signal.addEventListener('abort', () => resize.disconnect());
+
+  function toNews(module: LayerModule): void {
+    listOf(module).seen();
+    board?.querySelector(`[data-module="${module}"] li`)?.scrollIntoView({ block: 'center' });
+    around.redraw();
+  }
+  function noticeSeen(): void {
+    let changed = false;
+    for (const module of shown()) {
+      const first = listOf(module).news ? board?.querySelector(`[data-module="${module}"] li`) : undefined;
+      const scroller = first?.closest<HTMLElement>('.inside');
+      if (!first || !scroller || !board) continue;
+      const edge = Math.max(scroller.getBoundingClientRect().top, board.getBoundingClientRect().top);
+      if (first.getBoundingClientRect().top < edge - AT_TOP) continue;
+      listOf(module).seen();
+      changed = true;
+    }
+    if (changed) around.redraw();
+  }
+
+  function ways(module: LayerModule, name: string): TemplateResult {
+    const { focus } = layout();
+    const all = shown();
+    const place = all.indexOf(module);
+    const button = (sign: string, label: string, next: () => LayerLayout | undefined) => {
+      const press = () => {
+        const changed = next();
+        if (changed) void arrange(changed);
+      };
+      return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
+        aria-pressed=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;
+    };
+    return html`<span class="ways">
+      ${button(
+        'full',
+        focus === module ? t('Zurück zu meiner Ansicht') : t('Nur {module} anzeigen', { module: name }),
+        () => ({
+          ...layout(),
+          focus: focus === module ? '' : module,
+        }),
+      )}
+      ${button('up', t('{module} nach oben', { module: name }), () => moved(layout(), module, all[place - 1]))}
+      ${button('down', t('{module} nach unten', { module: name }), () => moved(layout(), module, all[place + 1]))}
+      ${button('minus', t('{module} ausblenden', { module: name }), () => hiding(layout(), module))}
+    </span>`;
+  }
+
+  function head(module: LayerModule): TemplateResult {
+    const name = tAny(MODULE_NAMES[module]);
+    const { news } = listOf(module);
+    const start = ({ dataTransfer }: DragEvent) => {
+      dragged = module;
+      dataTransfer?.setData('text/plain', module);
+      if (dataTransfer) dataTransfer.effectAllowed = 'move';
+    };
+    return html`<header>
+      <button type="button" class="grab" draggable="true" tabindex="-1" aria-label=${t('{module} verschieben', { module: name })}
+        title=${t('Modul ziehen; alternativ Pfeiltasten-Schaltflächen verwenden')}
+        @dragstart=${start} @dragend=${() => (dragged = undefined)}>${icon('grip', 's')}</button>
+      <h2>${name}</h2>
+      ${news ? html`<button type="button" class="fresh" @click=${() => toNews(module)}>${icon('up', 'xs')}${t('{count} neu', { count: count(news) })}</button>` : nothing}
+      ${ways(module, name)}
+    </header>`;
+  }
+
+  function drawn(module: LayerModule): TemplateResult {
+    const list = listOf(module);
+    const over = (event: DragEvent) => dragged && event.preventDefault();
+    const drop = (event: DragEvent) => {
+      const next = dragged && moved(layout(), dragged, module);
+      if (!dragged) return;
+      event.preventDefault();
+      dragged = undefined;
+      if (next) void arrange(next);
+    };
+    return html`<section class="module ${list.filled === false ? 'bare' : ''}" data-module=${module} aria-label=${tAny(MODULE_NAMES[module])}
+      ${tile(layout().sizes?.[module], (size) => arrangement.save(resized(layout(), module, size)))}
+      @dragover=${over} @drop=${drop}><div class="inside">${head(module)}<div class="holds">${list.draw()}</div></div></section>`;
+  }
+
+  return {
+    draw() {
+      const { hidden, focus } = layout();
+      const away = hidden.filter(isOnBoard).length;
+      const manage =
+        away && !focus
+          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${t(
+              '{count} ausgeblendete Module verwalten',
+              { count: away },
+            )}</button></p>`
+          : nothing;
+      return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
+        @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}
+        >${repeat(shown(), (module) => module, drawn)}${manage}</div>`;
+    },
+    settle() {
+      const now = document.querySelector<HTMLElement>('.board') ?? undefined;
+      if (now && now !== board) resize.observe(now);
+      board = now;
+      if (!board) return;
+      // What comes later scrolls inside its tile: no other one moves because of it.
+      const { clientWidth, clientHeight } = board;
+      const filled = shown().map((module) => `${module} ${listOf(module).filled}`);
+      const next = [clientWidth, clientHeight, JSON.stringify(layout()), ...filled].join();
+      if (next === fitted) return;
+      fitted = next;
+      fitTiles(board);
+    },
+    async refresh() {
+      let all = true;
+      for (const module of shown()) {
+        if (signal.aborted) return false;
+        all = (await listOf(module).refresh()) && all;
+      }
+      noticeSeen();
+      return all;
+    },
+  };
+}

@@ -1,0 +1,111 @@
+// Writing a comment. The form lies at the lower edge of the discussion, so that one can read while writing; what it
+// answers stays in view.
+import { html, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { committed } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import type { Around } from './views.ts';
+
+export interface CommentForm {
+  /** The comment that is answered or changed. */
+  readonly about: LayerComment | undefined;
+  draw(): TemplateResult | '';
+  settle(): void;
+  write(about?: LayerComment, change?: boolean): void;
+}
+
+export interface Written {
+  readonly id: string;
+  readonly commentsOffset?: number;
+}
+
+export function createCommentForm(around: Around, content: string, done: (written: Written) => void): CommentForm {
+  let open:
+    | { readonly about: LayerComment | undefined; readonly change: boolean; readonly opener: Element | null }
+    | undefined;
+  let fresh = false;
+  let written: Written | undefined;
+  const element = () => document.querySelector<HTMLDialogElement>('.answer') as HTMLDialogElement;
+
+  function close(): void {
+    const opener = open?.opener;
+    open = undefined;
+    around.redraw();
+    if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+  }
+
+  const sending = createSending({
+    element,
+    redraw: around.redraw,
+    gone: () => around.signal.aborted || !open,
+    meanwhile: t('Bitte warten …'),
+    async send(data) {
+      const body = String(data.get('body'));
+      if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
+      const about = open?.about;
+      if (open?.change && about) {
+        await askLayers('comment-edit', { id: about.id, body, asModerator: about.moderatorRole });
+        written = { id: about.id };
+      } else written = await askLayers('comment', { content, parent: about?.id ?? null, body, asModerator: false });
+      committed(element());
+      return { ok: true };
+    },
+    done() {
+      close();
+      if (written) done(written);
+    },
+  });
+
+  const leave = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || sending.busy) return;
+    event.stopPropagation();
+    close();
+  };
+
+  return {
+    get about() {
+      return open?.about;
+    },
+    draw() {
+      if (!open) return '';
+      const { about, change } = open;
+      const name = about?.username ?? '';
+      const heading = change
+        ? t('Kommentar bearbeiten')
+        : about
+          ? t('Antwort an {name}', { name })
+          : t('Kommentar schreiben');
+      return html`${keyed(
+        open,
+        html`<dialog class="answer" open data-editor aria-labelledby="answer-heading" @keydown=${leave}>
+          <form novalidate @submit=${sending.submit}>
+            <h3 id="answer-heading" class="cut">${heading}</h3>
+            <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>
+              <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
+            <div class="acts"><button class="btn main" aria-disabled=${sending.busy}>${t('Veröffentlichen')}</button>
+              <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button></div>
+            ${statusLine(sending.status)}
+          </form></dialog>`,
+      )}`;
+    },
+    settle() {
+      if (!fresh) return;
+      fresh = false;
+      const field = element().querySelector('textarea');
+      field?.focus({ preventScroll: true });
+      element().scrollIntoView({ block: 'nearest' });
+      document.querySelector('.msg.at')?.scrollIntoView({ block: 'nearest' });
+    },
+    write(about, change = false) {
+      // What is being written isn't thrown away for another button.
+      if (open || !around.mayWrite()) return element()?.querySelector('textarea')?.focus();
+      open = { about, change, opener: document.activeElement };
+      fresh = true;
+      sending.say('');
+    },
+  };
+}

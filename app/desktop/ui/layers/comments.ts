@@ -1,0 +1,42 @@
+// One comment of a discussion. Nothing is indented: an answer says whom it answers, and leads there.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../i18n/runtime.ts';
+import { face, shownName } from '../people/avatars.ts';
+import { richText } from './rich-text.ts';
+
+export interface CommentParts {
+  /** As far as it is on the page. */
+  readonly parent: LayerComment | undefined;
+  /** It is being answered or changed. */
+  readonly open: boolean;
+  answer(comment: LayerComment): void;
+  edit(comment: LayerComment): void;
+}
+
+const toParent = (id: string) =>
+  document.getElementById(`comment-${id}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+
+export function commentRow(comment: LayerComment, { parent, open, answer, edit }: CommentParts): TemplateResult {
+  const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
+  const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
+  const name = parent?.username ?? t('einen Kommentar');
+  return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
+    ${who ? face(who, who.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
+    <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
+      ${who ? shownName(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
+        edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
+      }</div>
+    <div class="words">
+      ${comment.parent ? html`<button type="button" class="to" @click=${() => toParent(comment.parent ?? '')}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
+      ${deleted ? nothing : richText(body)}
+      ${
+        deleted
+          ? nothing
+          : html`<div class="then"><button type="button" @click=${() => answer(comment)}>${t('Antworten')}</button>${
+              mine ? html`<button type="button" @click=${() => edit(comment)}>${t('Bearbeiten')}</button>` : nothing
+            }</div>`
+      }
+    </div></li>`;
+}

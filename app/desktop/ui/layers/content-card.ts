@@ -1,0 +1,83 @@
+// What somebody published, as the board shows it: a card with words, or a picture of the gallery.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { card } from '../../../shared/page/kit/card.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
+import { t } from '../i18n/runtime.ts';
+import { face, shownName } from '../people/avatars.ts';
+import { bookmarkWords, commentWords } from './marks.ts';
+import { medium, publicMedium } from './medium.ts';
+import { quotation, richText } from './rich-text.ts';
+
+export interface CardParts {
+  readonly layer: { readonly id: string; readonly url: string };
+  open(item: LayerContent): void;
+  bookmark(item: LayerContent): void;
+}
+
+const EXCERPT = 280;
+const FULL = 5;
+
+const cut = (text: string) => (text.length > EXCERPT ? `${text.slice(0, EXCERPT).toWellFormed()} …` : text);
+
+/** Half an address would lead elsewhere: it stays a word. */
+function excerpt(text: string): unknown {
+  const split = addressesIn(text).find(({ index, address }) => index < EXCERPT && index + address.length > EXCERPT);
+  return split ? richText(text.slice(0, split.index), cut(text).slice(split.index)) : richText(cut(text));
+}
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+export const givenStars = (rating = 0): TemplateResult => {
+  const words = rating === 1 ? t('1 Stern') : t('{count} Sterne', { count: rating });
+  return html`<span class="given" role="img" aria-label=${words}>${'★'.repeat(rating)}<i>${'☆'.repeat(FULL - rating)}</i></span>`;
+};
+
+export function contentCard(item: LayerContent, { layer, open, bookmark }: CardParts): TemplateResult {
+  const { title, body, username, author, created, edited, files, actions, commentsCount, type } = item;
+  const press = () => open(item);
+  // A title that only repeats how the text begins goes: the text itself opens the post.
+  const repeats = body && plain(body).startsWith(plain(title).replace(/ ?…$/, '')) && !addressesIn(body).length;
+  const [first] = files;
+  const words = body
+    ? repeats
+      ? html`<p class="first" dir="auto"><button type="button" @click=${press}>${cut(body)}</button></p>`
+      : excerpt(body)
+    : nothing;
+  const way = html`<figcaption><button type="button" class="link" @click=${press}>${t('Öffnen & kommentieren')}</button></figcaption>`;
+  return card({
+    face: face({ user: author }, username, 's'),
+    name: shownName({ user: author }, username),
+    at: created * 1000,
+    more: edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : undefined,
+    title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
+    body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
+      first ? publicMedium(first, title, way) : nothing
+    }`,
+    foot: html`<span>${commentWords(commentsCount)}</span><button type="button" aria-pressed=${actions.bookmark} @click=${() =>
+      bookmark(item)}>${bookmarkWords(actions)}</button>`,
+  });
+}
+
+export function galleryPiece(item: LayerContent, { open, bookmark }: CardParts): TemplateResult {
+  const { title, username, author, files, actions, commentsCount } = item;
+  const press = () => open(item);
+  const [first] = files;
+  const shown = first ? medium(first, title) : nothing;
+  const way = `${t('Öffnen & kommentieren')}: ${title}`;
+  const mark = bookmarkWords(actions);
+  return html`<article class="piece">
+    ${
+      first?.kind === 'video'
+        ? html`<div class="view">${shown}</div>`
+        : html`<div class="view" title=${way} @click=${press}>${shown}</div>`
+    }
+    <h3><button type="button" class="cut" dir="auto" title=${title} @click=${press}>${title}</button></h3>
+    <div class="line"><span class="who" role="img" aria-label=${username} title=${username}>${face({ user: author }, username, 's')}</span>
+      <span class="rate" title=${commentWords(commentsCount)}>${icon('chat', 'xs')}<span aria-hidden="true">${count(commentsCount)}</span
+        ><span class="sr">${commentWords(commentsCount)}</span></span>
+      <button type="button" class="btn icon small" title=${mark} aria-label=${mark} aria-pressed=${actions.bookmark}
+        @click=${() => bookmark(item)}>${icon('mark', 's')}</button></div>
+  </article>`;
+}

@@ -1,0 +1,133 @@
+// One post, review, picture or film in full, with its discussion beside it.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { holdLine } from '../../../shared/page/kit/hold-line.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { live } from '../../../shared/page/live.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { highlightShared } from '../people/shared-focus.ts';
+import { createCommentForm, type Written } from './comment-form.ts';
+import { commentRow } from './comments.ts';
+import { loadDiscussion, type Wanted } from './discussion.ts';
+import { commentWords, sayWhy, turnMark } from './marks.ts';
+import { postArticle } from './post-article.ts';
+import type { Around, View } from './views.ts';
+
+export function openDetail(around: Around): View {
+  const { signal, target, redraw } = around;
+  const id = target?.item ?? '';
+  let wanted: Wanted = { offset: target?.commentsOffset ?? 0 };
+  let content: Discussion | undefined;
+  let problem = '';
+  let busy = false;
+  /** To be shown once it stands there. */
+  let focus = target?.comment ?? target?.media;
+
+  const discussion = live<Discussion>({
+    load: () => loadDiscussion(id, wanted),
+    owner: () => wanted,
+    signal,
+    draw(next) {
+      content = next;
+      problem = '';
+      wanted = { offset: next.commentsOffset, least: next.comments.length };
+      calmly();
+    },
+    failed(error) {
+      if (!(error instanceof UserError)) reportError(error);
+      problem = error instanceof UserError ? tAny(error.message) : t('Die Diskussion konnte nicht geladen werden.');
+      redraw();
+    },
+  });
+  void discussion.refresh();
+
+  function calmly(): void {
+    const view = document.querySelector('.post');
+    if (view) holdLine([...view.querySelectorAll('article, ol'), view], redraw);
+    else redraw();
+  }
+  const again = () => {
+    problem = '';
+    redraw();
+    return discussion.refresh();
+  };
+
+  /** One's own words come into view, on whatever page they are. */
+  function show({ id: comment, commentsOffset }: Written): void {
+    const { offset, least = 0 } = wanted;
+    const joins = commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least);
+    wanted = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
+    focus = comment;
+    void again();
+  }
+  const form = createCommentForm(around, id, show);
+
+  async function more(): Promise<void> {
+    if (!content || busy) return;
+    const before = content;
+    busy = true;
+    redraw();
+    try {
+      const next = await loadDiscussion(id, { offset: before.commentsOffset + before.comments.length });
+      if (signal.aborted || content !== before) return;
+      const comments = [...before.comments, ...next.comments];
+      content = { ...before, comments, commentsMore: next.commentsMore };
+      wanted = { offset: before.commentsOffset, least: comments.length };
+    } catch (error) {
+      if (!signal.aborted) sayWhy(around, error);
+    } finally {
+      busy = false;
+      if (!signal.aborted) redraw();
+    }
+  }
+  async function turn(kind: keyof ContentMarks): Promise<void> {
+    const actions = content && (await turnMark(around, content, kind));
+    if (!actions || !content) return;
+    content = { ...content, actions };
+    redraw();
+  }
+
+  function comments({ comments: all, commentsMore, commentsCount }: Discussion): TemplateResult {
+    const known = new Map(all.map((comment) => [comment.id, comment]));
+    const row = (comment: LayerComment) => {
+      const parent = comment.parent ? known.get(comment.parent) : undefined;
+      const open = form.about?.id === comment.id;
+      const parts = { parent, open, answer: form.write, edit: (own: LayerComment) => form.write(own, true) };
+      return guard([JSON.stringify(comment), parent?.username, open], () => commentRow(comment, parts));
+    };
+    return html`<section class="discussion" aria-label=${t('Diskussion')}>
+      <header><h2>${commentWords(commentsCount)}</h2>
+        <button type="button" class="btn main" @click=${() => form.write()}>${t('Kommentar schreiben')}</button></header>
+      <ol tabindex="0" aria-label=${t('Kommentare')}>${repeat(all, (comment) => comment.id, row)}${
+        commentsMore
+          ? html`<li class="further"><button type="button" class="btn line" aria-disabled=${busy} @click=${more}>${t('Weitere Kommentare')}</button></li>`
+          : nothing
+      }</ol>
+      ${form.draw()}</section>`;
+  }
+
+  const back = () =>
+    html`<button type="button" class="btn small quiet back" @click=${() => around.navigate('board')}>${icon('back', 's')}${t('Zur Übersicht')}</button>`;
+
+  return {
+    draw() {
+      if (!content) {
+        return html`<div class="post-waits">${back()}${problem ? failed(problem, again) : loading(t('Diskussion wird geladen …'))}</div>`;
+      }
+      const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
+      return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
+        <div class="post">${postArticle(content, around, back(), turn)}${comments(content)}</div>`;
+    },
+    settle() {
+      form.settle();
+      if (focus && content && highlightShared(focus)) focus = undefined;
+    },
+    // After a failure, the reader decides.
+    refresh: async () => !problem && !busy && discussion.refresh(),
+  };
+}

@@ -1,0 +1,41 @@
+// Loads one item with its comments, as many as stand on the page, and says when that takes too long.
+import type { Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+
+const PATIENCE = 12_000;
+
+export interface Wanted {
+  /** Of the first comment. */
+  readonly offset: number;
+  /** So many comments stood there. */
+  readonly least?: number;
+  /** This one has to be among them. */
+  readonly comment?: string | undefined;
+}
+
+function inTime<Value>(answer: Promise<Value>): Promise<Value> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, fail) => {
+    const text = t('Die Diskussion konnte nicht rechtzeitig geladen werden. Bitte erneut versuchen.');
+    timer = setTimeout(() => fail(UserError.of(text)), PATIENCE);
+  });
+  return Promise.race([answer, late]).finally(() => clearTimeout(timer));
+}
+
+const page = async (id: string, commentsOffset: number): Promise<Discussion> =>
+  (await inTime(askLayers('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
+
+export async function loadDiscussion(id: string, { offset, least = 0, comment }: Wanted): Promise<Discussion> {
+  const first = await page(id, offset);
+  let [comments, more]: [readonly LayerComment[], boolean] = [first.comments, first.commentsMore];
+  const missing = () => comments.length < least || (comment && !comments.some((each) => each.id === comment));
+  while (more && missing()) {
+    const next = await page(id, first.commentsOffset + comments.length);
+    if (!next.comments.length) break;
+    comments = [...comments, ...next.comments];
+    more = next.commentsMore;
+  }
+  return { ...first, comments, commentsMore: more };
+}

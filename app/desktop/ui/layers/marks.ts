@@ -1,0 +1,35 @@
+// What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
+import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import type { Around } from './views.ts';
+
+/** What the user did can fail: the line below the head says why. */
+export function sayWhy(around: Pick<Around, 'say'>, error: unknown): void {
+  if (!(error instanceof UserError)) reportError(error);
+  around.say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+}
+
+/** Gives the marks as they are now, or nothing when it didn't work. */
+export async function turnMark(
+  around: Around,
+  { id, actions }: LayerContent,
+  kind: keyof ContentMarks,
+): Promise<ContentMarks | undefined> {
+  if (!around.mayWrite()) return undefined;
+  const value = !actions[kind];
+  try {
+    const reply = await askLayers('edge', { content: id, kind, value });
+    if (around.signal.aborted) return undefined;
+    if (kind === 'bookmark') around.say(value ? t('Als Lesezeichen gespeichert.') : t('Lesezeichen entfernt.'));
+    return reply.actions;
+  } catch (error) {
+    if (!around.signal.aborted) sayWhy(around, error);
+    return undefined;
+  }
+}
+
+export const bookmarkWords = ({ bookmark }: ContentMarks): string => (bookmark ? t('Gespeichert ✓') : t('Merken'));
+export const commentWords = (number: number): string =>
+  number === 1 ? t('1 Kommentar') : t('{count} Kommentare', { count: number });

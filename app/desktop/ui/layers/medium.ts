@@ -1,0 +1,67 @@
+// A stored file where people's words stand: a picture, a film, a sound, or a document to save.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { directive } from 'lit-html/directive.js';
+import { keyed } from 'lit-html/directives/keyed.js';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+
+/** For files that don't tell theirs. */
+const RATIO = 3 / 2;
+
+async function save({ id, name }: MediaFile): Promise<void> {
+  const saved = await requestOrTell('save-attachment', { id, name });
+  if (saved && !('canceled' in saved)) toast(t('Datei gespeichert.'));
+}
+
+const document_ = (file: MediaFile): TemplateResult => html`<p class="document"><span aria-hidden="true">▤</span>
+  <button type="button" class="link" @click=${() => save(file)}>${file.name || t('Dokument herunterladen')}</button>
+  <small>${count(Math.ceil((file.size || 0) / 1024))} KB</small></p>`;
+
+/** What doesn't load says so, and can be tried again. */
+class Medium extends AsyncDirective {
+  #attempt = 0;
+  #failed = '';
+
+  render(file: MediaFile, title: string): unknown {
+    const show = () => this.setValue(this.render(file, title));
+    const fail = () => {
+      this.#failed = file.id;
+      show();
+    };
+    const again = () => {
+      this.#failed = '';
+      this.#attempt++;
+      show();
+    };
+    if (this.#failed === file.id) {
+      return html`<div class="not-loaded"><p>${t('Medium konnte gerade nicht geladen werden.')}</p>
+        <button type="button" class="btn line small" @click=${again}>${t('Erneut laden')}</button></div>`;
+    }
+    const { id, mime, width, height } = file;
+    const source = window.Tivora.mediaURL(id);
+    const shape = cssValues({
+      ratio: width && height ? width / height : RATIO,
+      natural: width ? `${width}px` : undefined,
+    });
+    const element = mime.startsWith('video/')
+      ? html`<video src=${source} aria-label=${title} controls playsinline preload="metadata" @error=${fail} ${shape}></video>`
+      : mime.startsWith('audio/')
+        ? html`<audio src=${source} aria-label=${title} controls preload="metadata" @error=${fail}></audio>`
+        : html`<img src=${source} alt=${title} loading="lazy" decoding="async" @error=${fail} ${shape}>`;
+    return keyed(`${id} ${this.#attempt}`, element);
+  }
+}
+const loading = directive(Medium);
+
+export const medium = (file: MediaFile, title: string): unknown =>
+  file.kind === 'document' || !/^(?:image|video|audio)\//.test(file.mime) ? document_(file) : loading(file, title);
+
+/** One that everybody may see, and that a shared link can point to. */
+export const publicMedium = (file: MediaFile, title: string, below: unknown = nothing): TemplateResult =>
+  html`<figure class="medium" data-share-id=${file.id}
+    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${below}</figure>`;

@@ -1,0 +1,47 @@
+// What somebody published, in full.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { ContentMarks, Discussion, LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { timeTag, when } from '../../../shared/page/kit/time.ts';
+import { t } from '../i18n/runtime.ts';
+import { face, shownName } from '../people/avatars.ts';
+import { givenStars } from './content-card.ts';
+import { medium, publicMedium } from './medium.ts';
+import { quotation, ratedAddress, richText } from './rich-text.ts';
+import type { Around } from './views.ts';
+
+export function postArticle(
+  content: Discussion,
+  { layer: { layer }, navigate }: Around,
+  back: TemplateResult,
+  turn: (kind: keyof ContentMarks) => unknown,
+): TemplateResult {
+  const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
+  const mark = (kind: keyof ContentMarks, sign: string, off: string, on: string) =>
+    html`<button type="button" class="btn small quiet" aria-pressed=${actions[kind]} @click=${() => turn(kind)}>${icon(sign, 's')}${
+      actions[kind] ? on : off
+    }</button>`;
+  const attached = (item: LayerContent) => {
+    const open = () => navigate('detail', { type: 'layer', id: layer.id, item: item.id });
+    const [file] = item.files;
+    return html`<div class="more-media">${file ? medium(file, item.title) : nothing}<button type="button" class="link" @click=${open}>${t(
+      '{title} · Medienkommentare öffnen',
+      { title: item.title },
+    )}</button></div>`;
+  };
+  return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
+    ${back}
+    <header>${face({ user: author }, username)}<div><div class="by">${shownName({ user: author }, username)}</div>
+      <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div></header>
+    <h2 dir="auto">${title}</h2>
+    ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
+    ${quotation(content, layer)}
+    ${body ? richText(body) : nothing}
+    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title))}</div>` : nothing}
+    ${attachments.map(attached)}
+    <footer><span class="grow"></span>
+      ${mark('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
+      ${mark('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
+      ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}</footer>
+  </article>`;
+}

@@ -1,0 +1,48 @@
+// "Meine Ansicht": which parts the board has, and in which order.
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
+import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { staysHere } from './arrangement.ts';
+import { sayWhy } from './marks.ts';
+import { isOnBoard, MODULE_NAMES } from './modules.ts';
+import type { Around, View } from './views.ts';
+
+export function openSettings(around: Around): View {
+  const { arrangement } = around;
+  const arrange = (next: LayerLayout | null | undefined) =>
+    next === undefined ? undefined : arrangement.save(next).catch((error) => [sayWhy(around, error), around.redraw()]);
+
+  function row(module: LayerModule, place: number, all: readonly LayerModule[]) {
+    const { layout } = arrangement;
+    const name = tAny(MODULE_NAMES[module]);
+    const on = !layout.hidden.includes(module);
+    const move = (sign: string, label: string, to: LayerModule | undefined) =>
+      html`<button type="button" class="btn icon small" title=${label} aria-label=${label} aria-disabled=${to === undefined}
+        @click=${() => arrange(moved(layout, module, to))}>${icon(sign)}</button>`;
+    return html`<li><label class="check"><input type="checkbox" .checked=${on} @change=${() => arrange(hiding(layout, module, on))}><span>${name}</span></label>
+      <small>${on ? t('✓ Angezeigt') : t('○ Ausgeblendet')}</small>
+      ${move('up', t('{module} nach oben', { module: name }), all[place - 1])}
+      ${move('down', t('{module} nach unten', { module: name }), all[place + 1])}</li>`;
+  }
+
+  return {
+    draw() {
+      const modules = arrangement.layout.order.filter(isOnBoard);
+      return html`<section class="my-view">
+        <h2>${t('Module in diesem Second Layer')}</h2>
+        ${staysHere(appState()) ? html`<p class="note">${t('Deine Anordnung bleibt lokal auf diesem Gerät gespeichert.')}</p>` : ''}
+        <ul>${repeat(
+          modules,
+          (module) => module,
+          (module, place) => row(module, place, modules),
+        )}</ul>
+        <div class="acts"><button type="button" class="btn line" @click=${() => around.navigate('board')}>${t('Zurück zur Übersicht')}</button>
+          <button type="button" class="btn quiet out" @click=${() => arrange(null)}>${t('Standardanordnung wiederherstellen')}</button></div>
+      </section>`;
+    },
+  };
+}

@@ -1,0 +1,13 @@
+// Links to films, music and pictures, as this app's pages show them.
+import { createMediaLinks } from '../../shared/page/media-links.ts';
+import { requestOrTell } from './request-or-tell.ts';
+import { appState } from './state.ts';
+
+/** In the user's own browser. */
+export const openLink = (address: string): void => void requestOrTell('open-link', address);
+
+export const mediaLinks = createMediaLinks({
+  server: () => appState()?.config.serverUrl,
+  mediaURL: (file) => window.Tivora.mediaURL(file),
+  open: openLink,
+});

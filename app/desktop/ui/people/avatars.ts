@@ -1,0 +1,182 @@
+// Faces and names of members, kept current wherever they stand on the page. What is bound within a moment is asked for
+// at once; every quarter of a minute, and when somebody comes back to the window, all of it anew.
+//   html`${face({ user }, name)} ${shownName({ user }, name)}`      `name` until the server has told the member's own
+import { html, noChange, type TemplateResult } from 'lit-html';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import { initials } from '../../../shared/page/kit/person.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { onState } from '../state.ts';
+
+interface Bound {
+  readonly key: string;
+  readonly target: AvatarTarget;
+  readonly label: string;
+  readonly as: 'face' | 'name';
+  /** What the element shows: a file, or '' for the initials. */
+  picture?: string | undefined;
+  failed?: number;
+}
+
+const TOGETHER = 90;
+const AGAIN = 1000;
+const RENEW = 15_000;
+const BATCH = 100;
+const KNOWN = 1000;
+/** A picture that didn't load may have another try after this time. */
+const REST = 5000;
+
+const bound = new WeakMap<Element, Bound>();
+/** Null for who isn't known. */
+const records = new Map<string, AvatarRecord | null>();
+let generation = 0;
+let asking = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let owner: string | undefined;
+
+const keyOf = ({ user, username }: AvatarTarget) =>
+  user ? `id:${user}` : username ? `name:${username.toLowerCase()}` : '';
+
+function showPicture(element: HTMLElement, to: Bound, file: string): void {
+  if (to.picture === file && !(to.failed && performance.now() - to.failed > REST)) return;
+  to.picture = file;
+  delete to.failed;
+  element.textContent = file ? '' : initials(to.label);
+  if (!file) return;
+  const picture = new Image();
+  picture.className = 'pic';
+  picture.alt = '';
+  picture.decoding = 'async';
+  picture.addEventListener('error', () => {
+    if (picture.parentElement !== element) return;
+    to.failed = performance.now();
+    element.textContent = initials(to.label);
+  });
+  picture.src = window.Tivora.mediaURL(file);
+  element.append(picture);
+}
+
+function paint(element: HTMLElement, to: Bound): void {
+  const record = records.get(to.key);
+  if (to.as === 'name') {
+    element.textContent = record?.displayName || to.label;
+    return;
+  }
+  element.toggleAttribute('data-online', record?.presence?.online === true);
+  showPicture(element, to, record?.avatar ?? '');
+}
+
+const onPage = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-member]')].flatMap((element) => {
+    const to = bound.get(element);
+    return to?.key ? [{ element, to }] : [];
+  });
+
+function schedule(wait = 0): void {
+  if (timer) return;
+  timer = setTimeout(() => {
+    timer = undefined;
+    void fetchFaces();
+  }, wait + TOGETHER);
+}
+
+async function askFor(targets: ReadonlyMap<string, AvatarTarget>, asked: number): Promise<void> {
+  const wanted = [...targets];
+  for (let first = 0; first < wanted.length; first += BATCH) {
+    const batch = wanted.slice(first, first + BATCH);
+    const { items } = await askLayers('avatars', {
+      targets: batch.map(([, { user, username }]) => (user ? { user } : { username: username ?? '' })),
+    });
+    if (asked !== generation) return;
+    for (const [key] of batch) records.set(key, null);
+    for (const record of items) {
+      records.set(keyOf({ user: record.id }), record);
+      records.set(keyOf({ username: record.username }), record);
+    }
+  }
+}
+
+async function fetchFaces(all = false): Promise<void> {
+  if (asking || document.hidden) return;
+  const there = onPage();
+  const targets = new Map<string, AvatarTarget>();
+  for (const { to } of there) if (all || !records.has(to.key)) targets.set(to.key, to.target);
+  if (!targets.size) return;
+  const asked = generation;
+  asking = true;
+  try {
+    await askFor(targets, asked);
+    if (asked === generation) {
+      for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
+      const shown = new Set(there.map(({ to }) => to.key));
+      if (records.size > KNOWN) for (const key of records.keys()) if (!shown.has(key)) records.delete(key);
+    }
+  } catch {
+    // Without an answer, the initials stay.
+  }
+  asking = false;
+  if (onPage().some(({ to }) => !records.has(to.key))) schedule(AGAIN);
+}
+
+function bindAs(element: HTMLElement, as: Bound['as'], target: AvatarTarget | null | undefined, label: string): void {
+  const key = target ? keyOf(target) : '';
+  const before = bound.get(element);
+  if (before?.key === key && before.label === label) return;
+  const to: Bound = { key, target: target ?? {}, label, as };
+  if (before?.key === key && key) to.picture = before.picture;
+  bound.set(element, to);
+  element.dataset.member = '';
+  // The same person keeps their picture until the facts are there.
+  if (!key || records.has(key) || !to.picture) paint(element, to);
+  if (key && !records.has(key)) schedule();
+}
+
+/** For scripts outside this app. */
+export function bind<Given extends HTMLElement>(
+  element: Given,
+  target: AvatarTarget | null | undefined,
+  label: string,
+): Given {
+  element.classList.add('ava');
+  bindAs(element, 'face', target, label);
+  return element;
+}
+
+/** People look otherwise: all of them are asked for anew. */
+export function invalidate(): void {
+  generation++;
+  records.clear();
+  for (const { element, to } of onPage()) paint(element, to);
+  schedule();
+}
+
+/** Keeps all faces of the page current. */
+export function followFaces(): void {
+  onState(({ account, config, anonymous, layers }: AppState) => {
+    const now = [account?.id ?? 'guest', config.serverUrl, anonymous === true, layers?.profileRevision ?? 0].join('|');
+    if (now === owner) return;
+    owner = now;
+    invalidate();
+  });
+  setInterval(fetchFaces, RENEW, true);
+  window.addEventListener('focus', () => void fetchFaces(true));
+}
+
+class Member extends Directive {
+  render(_as: Bound['as'], _target: AvatarTarget, _label: string) {
+    return noChange;
+  }
+  override update(part: ElementPart, [as, target, label]: [Bound['as'], AvatarTarget, string]) {
+    bindAs(part.element as HTMLElement, as, target, label);
+    return noChange;
+  }
+}
+const member = directive(Member);
+
+/** The sizes are those of `person`. */
+export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
+  html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
+
+export const shownName = (target: AvatarTarget, label: string): TemplateResult =>
+  html`<b class="cut" dir="auto" ${member('name', target, label)}></b>`;

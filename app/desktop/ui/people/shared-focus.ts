@@ -1,0 +1,18 @@
+// Brings into view what a link points to, or what somebody has just written: a post, a comment, a picture, a message.
+
+const PULSE = { duration: 2400, iterations: 2 };
+
+export function highlightShared(id: string, host: ParentNode = document): boolean {
+  if (!/^[0-9a-f]{32}$/.test(id)) return false;
+  const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);
+  if (!item) return false;
+  if (item.tabIndex < 0 && !item.hasAttribute('tabindex')) item.tabIndex = -1;
+  for (const before of document.querySelectorAll('.shared-focus')) before.classList.remove('shared-focus');
+  item.classList.add('shared-focus');
+  const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  item.scrollIntoView({ block: 'center', behavior: still ? 'instant' : 'smooth' });
+  item.focus({ preventScroll: true });
+  const color = getComputedStyle(item).getPropertyValue('--live');
+  item.animate({ outline: [`2px solid ${color}`, '2px solid transparent'] }, PULSE);
+  return true;
+}
