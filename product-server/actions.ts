@@ -25,6 +25,8 @@ export type Answers<Actions extends { [Name in keyof Actions]: Exchange }, T ext
   readonly [Name in keyof Actions]: {
     readonly takes: GenericSchema<unknown, Actions[Name]['in']>;
     run(fields: Actions[Name]['in'], caller: Caller<T[Name]['for']>): Result<Actions[Name]['out']>;
+    /** The answer, if the request was carried out before: that counts before any right or rule of today. */
+    repeated?(fields: Readonly<Record<string, unknown>>, member: Member): Actions[Name]['out'] | undefined;
   };
 };
 type Result<Out> = Out | ReadyJson | Promise<Out | ReadyJson>;
@@ -60,9 +62,11 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const { token, member } = callerIn(headers, memberOf);
     const trait: Trait = traits[action];
     if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
+    const { takes, run, repeated } = answers[action];
+    const before = member && repeated?.(fields ?? {}, member);
+    if (before) return { body: { ok: true, ...before } };
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
-    const { takes, run } = answers[action];
     const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
     return { body: out instanceof ReadyJson ? Buffer.concat(out.parts) : { ok: true, ...out } };
   };

@@ -6,6 +6,7 @@ import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import type { AccountRecord } from '../app/shared/account/account-record.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
+import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { Letter } from './mail.ts';
@@ -54,6 +55,7 @@ export interface Ground {
   readonly folder: string;
   readonly clock: Clock;
   readonly accounts: Accounts;
+  readonly blocks: Blocks;
   readonly layers: LayerStore;
   /** Who is in the chats. */
   readonly connections: Connections;

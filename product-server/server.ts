@@ -12,6 +12,7 @@ import { type Accounts, openAccounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
+import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
@@ -55,12 +56,14 @@ export async function startProductServer(options: {
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
-  const layers = openLayerStore({ ...storage, clock: systemClock, accounts, folder: dataDir });
+  const blocks = openBlocks({ ...storage, accounts });
+  const layers = openLayerStore({ ...storage, clock: systemClock, accounts, blocks, folder: dataDir });
   const mailbox = openMailbox(dataDir, onMail);
   const ground: Ground = {
     ...storage,
     clock: systemClock,
     accounts,
+    blocks,
     layers,
     folder: dataDir,
     connections: createConnections(systemClock),

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
 import { openAccounts } from '../product-server/account/accounts.ts';
+import { openBlocks } from '../product-server/chat/blocks.ts';
 import { createConnections } from '../product-server/chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
@@ -26,13 +27,15 @@ export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoi
   const letters: Letter[] = [];
   const database = new DatabaseSync(':memory:');
   const accounts = openAccounts({ database, clock });
+  const blocks = openBlocks({ database, accounts });
   const folder = temporary();
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const ground: Ground = {
     database,
     clock,
     accounts,
-    layers: openLayerStore({ database, clock, accounts, folder }),
+    blocks,
+    layers: openLayerStore({ database, clock, accounts, blocks, folder }),
     folder,
     connections: createConnections(clock),
     memberOf: accounts.memberOf,

@@ -16,7 +16,7 @@ const place = { session: string(), since: pipe(number(), safeInteger()) };
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
   const { connections } = ground;
-  const listen = createListener(messages, connections, ground.clock);
+  const listen = createListener(messages, ground.blocks, connections, ground.clock);
 
   ground.accounts.whenRemoved((id) => {
     const gone = messages.removeAccount(`u:${id}`);

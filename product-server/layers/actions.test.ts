@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { parseTarget } from '../../app/shared/addresses/share-target.ts';
 import { chatsFor } from '../../app/shared/addresses/urls.ts';
 import { LAYER_ACTIONS, type LayerActions, type RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import type { RatingSummary } from '../../app/shared/layers/ratings.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { Trait } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
@@ -47,7 +48,11 @@ test('a layer has one identity for all, and each reader’s own title', async ()
   const { id } = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(id);
   assert.equal((await server.ask('open', { layer })).status, 404);
-  const opened = await server.ask('open', { url: url.replace('https://', 'http://www.'), title: 'Rote Schuhe' });
+  const { stars, ...opened } = await server.ask('open', {
+    url: url.replace('https://', 'http://www.'),
+    title: 'Rote Schuhe',
+  });
+  assert.equal((stars as RatingSummary).count, 0);
   assert.deepEqual(opened, {
     status: 200,
     ok: true,

@@ -1,5 +1,17 @@
 // The Second Layer endpoint.
-import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
+import {
+  array,
+  boolean,
+  exactOptional,
+  integer,
+  maxLength,
+  minValue,
+  number,
+  object,
+  picklist,
+  pipe,
+  string,
+} from 'valibot';
 import { SHARE_KINDS, type ShareKind } from '../../app/shared/addresses/share-target.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { cleanText } from '../../app/shared/clean-text.ts';
@@ -9,11 +21,15 @@ import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
+import { createBoard } from './board.ts';
 import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
+import { meetingAnswers } from './meeting-answers.ts';
+import { summariesOf } from './ratings.ts';
 import { sendFile } from './send-file.ts';
 import { id, layerId } from './shapes.ts';
 import { createUploads } from './uploads.ts';
+import { writingAnswers } from './writing-answers.ts';
 
 const PAGE_TITLE_LENGTH = 300;
 const HOUR = 3_600_000;
@@ -22,19 +38,23 @@ const flag = exactOptional(boolean());
 const share = object({ kind: picklist(SHARE_KINDS), id: string() });
 
 export const openLayers: OpenEndpoint = (ground) => {
-  const { pages, preferences, presence, keepsakes, files } = ground.layers;
+  const { pages, contents, preferences, presence, keepsakes, files, notices } = ground.layers;
   const dashboard = createDashboard(ground);
+  const board = createBoard(ground);
 
   function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
+    if (kind === 'content') return { ...pages.find(contents.find(id).layer), item: id };
     if (kind !== 'layer') throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
-    return pages.find(id);
+    return { ...pages.find(id), item: '' };
   }
 
   const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
-    ...boardAnswers(ground),
+    ...boardAnswers(ground, board),
+    ...writingAnswers(ground),
+    ...meetingAnswers(ground, board),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
-      run({ url, title, layer = '' }, { member, anonymous }) {
+      async run({ url, title, layer = '' }, { member, anonymous }) {
         const identity = url === undefined ? undefined : layerFor(url);
         if (identity === null) throw new Refused('Bitte eine öffentliche Webseite wählen.');
         const page = identity ? pages.open(identity) : pages.find(layer);
@@ -44,6 +64,7 @@ export const openLayers: OpenEndpoint = (ground) => {
         return {
           layer: { id: page.id, url: page.url, title: own || before || page.title },
           revision: page.revision,
+          stars: (await summariesOf(ground.search, [{ kind: 'website', target: page.id }]))('website', page.id),
           layout: member ? keepsakes.layout(member.id, page.id) : null,
           ...(member ? { prefs: preferences.of(member.id) } : {}),
         };
@@ -93,20 +114,23 @@ export const openLayers: OpenEndpoint = (ground) => {
       }),
       run: ({ prefs }, { member }) => ({ prefs: preferences.change(member.id, prefs) }),
     },
-    notifications: { takes: object({}), run: () => ({ items: [], more: false, unread: 0 }) },
+    notifications: {
+      takes: object({ offset: exactOptional(pipe(number(), integer(), minValue(0))) }),
+      run: ({ offset = 0 }, { member }) => notices.of(member.id, offset),
+    },
 
     'public-share-link': {
       takes: share,
       run(what) {
-        const { id } = shared(what);
-        return { url: `https://${PRODUCT_HOST}/public-share.php?type=${what.kind}&id=${id}` };
+        shared(what);
+        return { url: `https://${PRODUCT_HOST}/public-share.php?type=${what.kind}&id=${what.id}` };
       },
     },
     'public-share-resolve': {
       takes: share,
       run(what) {
-        const { id, url, title } = shared(what);
-        return { target: { type: 'layer', id, item: '', url, title } };
+        const { id, url, title, item } = shared(what);
+        return { target: { type: 'layer', id, item, url, title } };
       },
     },
     dashboard: {

@@ -24,7 +24,7 @@ import { MODULES } from '../../app/shared/layers/second-layer.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { createAvatars } from './avatars.ts';
-import { COMMENT_PAGE, createBoard } from './board.ts';
+import { type Board, COMMENT_PAGE } from './board.ts';
 import { contentGone } from './contents.ts';
 import { id, layerId } from './shapes.ts';
 
@@ -53,9 +53,8 @@ const layout = object({
   sizes: exactOptional(object({ posts: size, reviews: size, images: size, videos: size, chat: size, presence: size })),
 });
 
-export function boardAnswers(ground: Ground): Answers<BoardActions, typeof BOARD_ACTIONS> {
-  const { pages, contents, comments, keepsakes } = ground.layers;
-  const board = createBoard(ground);
+export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
+  const { pages, contents, comments, keepsakes, notices } = ground.layers;
   const avatars = createAvatars(ground);
 
   return {
@@ -84,6 +83,7 @@ export function boardAnswers(ground: Ground): Answers<BoardActions, typeof BOARD
       run({ content, parent, body }, { member }) {
         contents.find(content);
         const { id, position } = comments.add({ content, parent, body, author: member.id });
+        notices.tell({ content, comment: id, parent, author: member.id, text: body });
         return { id, commentsOffset: position - (position % COMMENT_PAGE) };
       },
     },

@@ -3,6 +3,7 @@ import type { ContentType, Discussion, LayerComment, LayerContent } from '../../
 import type { Ground, Member } from '../endpoint.ts';
 import type { Rows } from '../reader.ts';
 import { marksIn } from './keepsakes.ts';
+import { type Rated, summariesOf } from './ratings.ts';
 
 export const LIST_PAGE = 30;
 export const COMMENT_PAGE = 50;
@@ -12,6 +13,8 @@ export interface Board {
     where: { readonly layer: string; readonly type: ContentType; readonly sort: 'new' | 'activity'; offset: number },
     reader: Member | undefined,
   ): Promise<{ items: LayerContent[]; more: boolean }>;
+  /** By their ids; whatever isn't there is missing. */
+  find(ids: readonly string[], reader: Member | undefined): Promise<ReadonlyMap<string, LayerContent>>;
   get(id: string, commentsOffset: number, reader: Member | undefined): Promise<Discussion | undefined>;
 }
 
@@ -28,12 +31,26 @@ const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOI
 const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
 export function createBoard({ search }: Pick<Ground, 'search'>): Board {
+  async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {
+    const all = items.flatMap(({ id, author }): Rated[] => [
+      { kind: 'content', target: id },
+      { kind: 'user', target: author },
+    ]);
+    const of = await summariesOf(search, all);
+    return items.map((item) => ({ ...item, stars: of('content', item.id), authorStars: of('user', item.author) }));
+  }
+
   return {
     async list({ layer, type, sort, offset }, reader) {
       const page = `WHERE item.layer = ?2 AND item.type = ?3
         ORDER BY item.${ORDER[sort]} DESC, item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
-      return { items: contentsIn(rows.slice(0, LIST_PAGE), reader), more: rows.length > LIST_PAGE };
+      return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader)), more: rows.length > LIST_PAGE };
+    },
+    async find(ids, reader) {
+      const among = 'WHERE item.id IN (SELECT value FROM json_each(?2))';
+      const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
+      return new Map((await rated(contentsIn(rows, reader))).map((item) => [item.id, item]));
     },
     async get(id, commentsOffset, reader) {
       const attached = 'JOIN layer_attachments AS attached ON attached.item = item.id WHERE attached.content = ?2';
@@ -42,7 +59,7 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
         search(`${CONTENTS} ${attached} ORDER BY attached.rowid`, reader?.id ?? '', id),
         search(COMMENTS, id, commentsOffset),
       ]);
-      const [content] = contentsIn(found, reader);
+      const [content] = await rated(contentsIn(found, reader));
       return (
         content && {
           ...content,

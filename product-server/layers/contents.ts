@@ -20,7 +20,7 @@ export interface Contents {
   /** What its author calls the page is the page's title from now on, if it had none. */
   publish(content: NewContent, pageTitle?: string): string;
   /** Refuses what isn't there, or no longer. */
-  find(id: string): { readonly layer: string };
+  find(id: string): { readonly layer: string; readonly author: string };
 }
 
 export const contentGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
@@ -32,12 +32,12 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
   );
   const attach = database.prepare('INSERT INTO layer_attachments VALUES (?, ?)');
   const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");
-  const byId = database.prepare('SELECT layer FROM layer_contents WHERE id = ?');
+  const byId = database.prepare('SELECT layer, author FROM layer_contents WHERE id = ?');
   return {
     find(id) {
       const row = byId.get(id);
       if (!row) throw contentGone();
-      return { layer: String(row.layer) };
+      return { layer: String(row.layer), author: String(row.author) };
     },
     publish({ layer, type, author, title, body, rating, quote, attachments = [] }, pageTitle = '') {
       const id = randomBytes(16).toString('hex');

@@ -15,15 +15,16 @@ export const marksIn = (kinds: readonly unknown[]): ContentMarks => ({
   muted: kinds.includes('muted'),
 });
 
-export function openKeepsakes({ database }: Pick<Ground, 'database'>): Keepsakes {
-  const add = database.prepare('INSERT OR IGNORE INTO layer_marks VALUES (?, ?, ?)');
+export function openKeepsakes({ database, clock }: Pick<Ground, 'database' | 'clock'>): Keepsakes {
+  const add = database.prepare('INSERT OR IGNORE INTO layer_marks VALUES (?, ?, ?, ?)');
   const remove = database.prepare('DELETE FROM layer_marks WHERE account = ? AND content = ? AND kind = ?');
   const kinds = database.prepare('SELECT kind FROM layer_marks WHERE account = ? AND content = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO layer_layouts VALUES (?, ?, ?)');
   const forget = database.prepare('DELETE FROM layer_layouts WHERE account = ? AND layer = ?');
   const layout = database.prepare('SELECT layout FROM layer_layouts WHERE account = ? AND layer = ?');
   return {
-    mark: (account, content, kind, on) => void (on ? add : remove).run(account, content, kind),
+    mark: (account, content, kind, on) =>
+      void (on ? add.run(account, content, kind, clock.now()) : remove.run(account, content, kind)),
     marks: (account, content) => marksIn(kinds.all(account, content).map(({ kind }) => kind)),
     arrange: (account, layer, layout) =>
       void (layout ? keep.run(account, layer, JSON.stringify(layout)) : forget.run(account, layer)),

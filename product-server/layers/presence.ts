@@ -25,6 +25,8 @@ export interface Presence {
   online(): Set<string>;
   /** How many accounts let others see them in each open layer. */
   inLayers(): ReadonlyMap<string, number>;
+  /** Who lets others see them at this page, and where. */
+  at(layer: string): { readonly account: string; readonly place: 'website' | 'layer' }[];
   forget(account: string): void;
 }
 
@@ -77,6 +79,14 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       }
       return counts;
     },
+    at: (layer) =>
+      all().flatMap(({ account, told }) => {
+        const { websiteVisible, layerVisible } = preferences.of(account);
+        const shown = { website: websiteVisible, layer: layerVisible };
+        return (['website', 'layer'] as const).flatMap((place) =>
+          shown[place] && told.some((report) => report[place].includes(layer)) ? [{ account, place }] : [],
+        );
+      }),
     forget: accounts.delete,
   };
 }

@@ -1,6 +1,16 @@
 // The Second Layer's tables. What stands in them is public, or says so.
+import type { DatabaseSync } from 'node:sqlite';
+import { growTables } from '../tables.ts';
 
-export const STEPS: readonly string[] = [
+/** SQLite's own `lower` knows no umlauts. */
+export const small = (text: unknown): string => String(text ?? '').toLowerCase();
+
+export function growLayers(database: DatabaseSync): void {
+  database.function('small', { deterministic: true }, small);
+  growTables(database, 'layers', STEPS);
+}
+
+const STEPS: readonly string[] = [
   `CREATE TABLE layers (
     id TEXT PRIMARY KEY, url TEXT NOT NULL, title TEXT NOT NULL DEFAULT '',
     revision INTEGER NOT NULL DEFAULT 1, contents INTEGER NOT NULL DEFAULT 0
@@ -86,5 +96,65 @@ export const STEPS: readonly string[] = [
   END;
   CREATE TRIGGER layer_files_removed AFTER DELETE ON layer_files BEGIN
     INSERT INTO layer_stray_files VALUES (old.id);
+  END;`,
+
+  `ALTER TABLE layer_marks ADD COLUMN at INTEGER NOT NULL DEFAULT 0;
+
+  -- What can be searched for, in small letters: a row for each item, and for each comment.
+  CREATE TABLE layer_words (
+    number INTEGER PRIMARY KEY, content TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE,
+    comment TEXT UNIQUE, words TEXT NOT NULL
+  );
+  CREATE INDEX layer_words_of ON layer_words (content);
+  INSERT INTO layer_words (content, words)
+    SELECT id, small(title || char(10) || body || char(10) || ifnull(quote, '')) FROM layer_contents;
+  INSERT INTO layer_words (content, comment, words)
+    SELECT content, id, small(body) FROM layer_comments WHERE author IS NOT NULL;
+  CREATE TRIGGER layer_words_added AFTER INSERT ON layer_contents BEGIN
+    INSERT INTO layer_words (content, words)
+      VALUES (new.id, small(new.title || char(10) || new.body || char(10) || ifnull(new.quote, '')));
+  END;
+  CREATE TRIGGER layer_words_changed AFTER UPDATE OF title, body, quote ON layer_contents BEGIN
+    UPDATE layer_words SET words = small(new.title || char(10) || new.body || char(10) || ifnull(new.quote, ''))
+      WHERE content = new.id AND comment IS NULL;
+  END;
+  CREATE TRIGGER layer_words_said AFTER INSERT ON layer_comments BEGIN
+    INSERT INTO layer_words (content, comment, words) VALUES (new.content, new.id, small(new.body));
+  END;
+  CREATE TRIGGER layer_words_resaid AFTER UPDATE OF body, author ON layer_comments BEGIN
+    DELETE FROM layer_words WHERE comment = new.id;
+    INSERT INTO layer_words (content, comment, words)
+      SELECT new.content, new.id, small(new.body) WHERE new.author IS NOT NULL;
+  END;
+
+  -- What was carried out, for good: sent again, it changes nothing.
+  CREATE TABLE layer_requests (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, content TEXT NOT NULL,
+    PRIMARY KEY (account, request)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE layer_ratings (
+    kind TEXT NOT NULL, target TEXT NOT NULL, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    criterion TEXT NOT NULL, stars INTEGER NOT NULL, PRIMARY KEY (kind, target, account, criterion)
+  ) WITHOUT ROWID;
+  CREATE INDEX layer_ratings_by ON layer_ratings (account);
+  CREATE TRIGGER layer_ratings_gone AFTER DELETE ON layer_contents BEGIN
+    DELETE FROM layer_ratings WHERE kind = 'content' AND target = old.id;
+  END;
+
+  CREATE TABLE layer_notices (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, kind TEXT NOT NULL,
+    actor TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    content TEXT NOT NULL REFERENCES layer_contents ON DELETE CASCADE,
+    -- Empty where the item itself speaks of somebody.
+    comment TEXT NOT NULL DEFAULT '', created INTEGER NOT NULL, seen INTEGER NOT NULL DEFAULT 0,
+    -- One for each person and text.
+    UNIQUE (account, content, comment)
+  );
+  CREATE INDEX layer_notices_by ON layer_notices (actor);
+  CREATE INDEX layer_notices_on ON layer_notices (content);
+  CREATE TRIGGER layer_notices_gone AFTER UPDATE OF author ON layer_comments WHEN new.author IS NULL BEGIN
+    DELETE FROM layer_notices WHERE comment = new.id;
   END;`,
 ];

@@ -4,6 +4,9 @@ import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';
+import { MEETING_ACTIONS, type MeetingActions } from './meeting-actions.ts';
+import type { RatingSummary } from './ratings.ts';
+import { WRITING_ACTIONS, type WritingActions } from './writing-actions.ts';
 
 /** What the account tells others of itself, and what it wants to hear of. */
 export interface LayerPreferences {
@@ -24,6 +27,8 @@ export interface OpenedLayer {
   readonly revision: number;
   /** As the signed-in reader arranged it. */
   readonly layout: LayerLayout | null;
+  /** Of the page itself. */
+  readonly stars?: RatingSummary;
   /** Of the signed-in reader. */
   readonly prefs?: LayerPreferences;
 }
@@ -89,7 +94,7 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions extends BoardActions {
+export interface LayerActions extends BoardActions, WritingActions, MeetingActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: { in: { readonly url?: string; readonly title?: string; readonly layer?: string }; out: OpenedLayer };
   'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
@@ -109,6 +114,8 @@ export interface LayerActions extends BoardActions {
 
 export const LAYER_ACTIONS = {
   ...BOARD_ACTIONS,
+  ...WRITING_ACTIONS,
+  ...MEETING_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

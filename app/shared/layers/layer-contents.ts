@@ -1,4 +1,5 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
+import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
 
 export type ContentType = 'post' | 'review' | 'image' | 'video';
@@ -44,6 +45,9 @@ export interface LayerContent {
   /** 0 when never. */
   readonly edited: number;
   readonly files: readonly MediaFile[];
+  /** What people think of it, and of whoever wrote it. */
+  readonly stars?: RatingSummary;
+  readonly authorStars?: RatingSummary;
   readonly commentsCount: number;
   readonly actions: ContentMarks;
   /** The reader wrote it. */

@@ -1,0 +1,78 @@
+// What can be asked of the Second Layer by who looks for something there, or for somebody.
+import type { Traits } from '../server-actions.ts';
+import type { ContentType, LayerContent } from './layer-contents.ts';
+import type { RatedKind, RatingSummary, WrittenReview } from './ratings.ts';
+
+/** Of a comment: its text, author and time, with the id, layer and title of the item that it stands under. */
+export interface SearchHit extends LayerContent {
+  readonly comment?: string;
+}
+
+interface Found<Item = LayerContent> {
+  readonly items: readonly Item[];
+  readonly more: boolean;
+}
+
+type Rated = { readonly kind: RatedKind; readonly target: string };
+
+export interface MeetingActions {
+  /** Every word somewhere in title, text or quote, whatever its case. A page of 30. */
+  search: {
+    in: {
+      readonly query: string;
+      readonly type: 'all' | 'comment' | ContentType;
+      readonly sort: 'new' | 'activity';
+      readonly offset: number;
+      /** All of them without one. */
+      readonly layer?: string;
+      /** Unix seconds; 0 for any time. */
+      readonly since?: number;
+    };
+    out: Found<SearchHit>;
+  };
+  /** The latest kept first, 30 a page. */
+  bookmarks: { in: { readonly offset?: number }; out: Found };
+  blocked: { in: object; out: { readonly users: readonly { readonly username: string }[] } };
+  block: { in: { readonly username: string; readonly value: boolean }; out: object };
+  /** Who is at this page now, and lets others see it. */
+  people: {
+    in: { readonly layer: string };
+    out: {
+      readonly people: readonly {
+        readonly user: string;
+        readonly username: string;
+        readonly place: 'website' | 'layer';
+      }[];
+    };
+  };
+  'rating-get': {
+    in: Rated;
+    out: {
+      readonly rating: RatingSummary;
+      readonly canRate: boolean;
+      readonly review: WrittenReview | null;
+      readonly public: boolean;
+    };
+  };
+  /** Takes the place of what the member judged before; no values at all withdraw it. */
+  'rating-set': {
+    in: Rated & {
+      /** By criterion, 1 to 5. */
+      readonly values: Readonly<Record<string, number>>;
+      readonly review?: Omit<WrittenReview, 'id'>;
+    };
+    out: { readonly rating: RatingSummary; readonly review: WrittenReview | null };
+  };
+  'notification-read': { in: { readonly id: string }; out: object };
+}
+
+export const MEETING_ACTIONS = {
+  search: { for: 'anybody', again: true },
+  bookmarks: { for: 'member', again: true },
+  blocked: { for: 'member', again: true },
+  block: { for: 'member' },
+  people: { for: 'member', again: true },
+  'rating-get': { for: 'anybody', again: true },
+  'rating-set': { for: 'member', openly: true },
+  'notification-read': { for: 'member' },
+} satisfies Traits<MeetingActions>;

@@ -1,0 +1,40 @@
+// What can be asked of the Second Layer by who publishes there. `submission.ts` has the limits.
+import type { Traits } from '../server-actions.ts';
+
+/** Sent again with the same `requestId`, it is published once. */
+export interface Submission {
+  readonly layer: string;
+  readonly title: string;
+  readonly body: string;
+  /** Counts for reviews alone. */
+  readonly rating: number;
+  /** Of an edited post, an empty one removes it. */
+  readonly quote?: string;
+  readonly requestId: string;
+  readonly draftId: string;
+  /** Pictures and films of the same layer. */
+  readonly attachments: readonly string[];
+  /** The author's own uploads for this draft. */
+  readonly draftFiles: readonly string[];
+}
+
+/** The item. `repeated`: it was carried out before, and nothing has changed now. */
+export interface Published {
+  readonly id: string;
+  readonly repeated?: true;
+}
+
+export interface WritingActions {
+  publish: { in: Submission & { readonly type: 'post' }; out: Published };
+  edit: { in: Submission & { readonly id: string }; out: Published };
+  /** With its comments and files. */
+  delete: { in: { readonly id: string }; out: object };
+  'draft-media-discard': { in: { readonly draftId: string; readonly files: readonly string[] }; out: object };
+}
+
+export const WRITING_ACTIONS = {
+  publish: { for: 'member', openly: true },
+  edit: { for: 'member', openly: true },
+  delete: { for: 'member', openly: true },
+  'draft-media-discard': { for: 'member' },
+} satisfies Traits<WritingActions>;

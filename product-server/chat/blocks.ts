@@ -1,0 +1,30 @@
+// Who wants to hear nothing of whom, in chats and in Second Layers. People are `g:` or `u:` and their id.
+import type { Ground } from '../endpoint.ts';
+import { growChat } from './tables.ts';
+
+export interface Blocks {
+  set(owner: string, target: string, on: boolean): void;
+  of(owner: string): string[];
+  /** One of them has blocked the other. */
+  between(one: string, other: string): boolean;
+}
+
+export function openBlocks({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Blocks {
+  growChat(database);
+  const add = database.prepare('INSERT OR IGNORE INTO chat_blocks VALUES (?, ?)');
+  const remove = database.prepare('DELETE FROM chat_blocks WHERE owner = ? AND target = ?');
+  const targets = database.prepare('SELECT target FROM chat_blocks WHERE owner = ? ORDER BY target');
+  const between = database.prepare(
+    'SELECT 1 FROM chat_blocks WHERE (owner = ?1 AND target = ?2) OR (owner = ?2 AND target = ?1)',
+  );
+  const removeAll = database.prepare('DELETE FROM chat_blocks WHERE owner = ?1 OR target = ?1');
+  accounts.whenRemoved((id) => {
+    removeAll.run(`u:${id}`);
+    return () => {};
+  });
+  return {
+    set: (owner, target, on) => void (on ? add : remove).run(owner, target),
+    of: (owner) => targets.all(owner).map(({ target }) => String(target)),
+    between: (one, other) => between.get(one, other) !== undefined,
+  };
+}

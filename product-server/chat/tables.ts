@@ -1,0 +1,16 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { growTables } from '../tables.ts';
+
+const STEPS = [
+  // Databases from before the steps were counted have these tables already.
+  `CREATE TABLE IF NOT EXISTS chat_messages (
+    id TEXT PRIMARY KEY, room TEXT NOT NULL, sender TEXT NOT NULL, person TEXT NOT NULL,
+    name TEXT NOT NULL, text TEXT NOT NULL, at INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS chat_rooms ON chat_messages (room, at);
+  CREATE TABLE IF NOT EXISTS chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;`,
+  // For what leaves with an account; guests' messages cost nothing more.
+  "CREATE INDEX chat_accounts ON chat_messages (person) WHERE person GLOB 'u:*'",
+];
+
+export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);

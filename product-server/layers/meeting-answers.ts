@@ -1,0 +1,151 @@
+import {
+  boolean,
+  exactOptional,
+  type GenericSchema,
+  integer,
+  maxLength,
+  maxValue,
+  minValue,
+  number,
+  object,
+  picklist,
+  pipe,
+  record,
+  string,
+} from 'valibot';
+import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
+import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
+import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
+import type { Answers, Caller } from '../actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import type { Board } from './board.ts';
+import { type Rated, summariesOf } from './ratings.ts';
+import { createSearching } from './searching.ts';
+import { id, layerId } from './shapes.ts';
+
+const whole = (least: number, most: number) => pipe(number(), integer(), minValue(least), maxValue(most));
+const offset = whole(0, Number.MAX_SAFE_INTEGER);
+const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
+
+export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
+  const { accounts, blocks, database, search } = ground;
+  const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
+  const searching = createSearching(ground, board);
+  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
+
+  /** Whose it is. Refuses what isn't there. */
+  function ownerOf({ kind, target }: Rated): string | undefined {
+    if (kind === 'website') pages.find(target);
+    if (kind === 'content') return contents.find(target).author;
+    const account = kind === 'user' ? accounts.find(target) : undefined;
+    if (kind === 'user' && !account) throw new Refused('Dieses Konto gibt es nicht.', 404);
+    if (kind === 'profile-post') throw new Refused('Dieser Beitrag ist nicht mehr da.', 404);
+    return account?.id;
+  }
+  const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
+    member !== undefined && !anonymous && member.id !== owner;
+
+  async function summary(what: Rated, reader: string | undefined): Promise<RatingSummary> {
+    const of = await summariesOf(search, [what]);
+    return { ...of(what.kind, what.target), mine: reader ? ratings.mine(what, reader) : {} };
+  }
+  const reviewOf = ({ kind, target }: Rated, reader: string | undefined): WrittenReview | null =>
+    kind === 'website' && reader ? reviews.of(target, reader) : null;
+
+  return {
+    search: {
+      takes: object({
+        query: pipe(string(), maxLength(200)),
+        type: picklist(['all', 'post', 'comment', 'review', 'image', 'video']),
+        sort: picklist(['new', 'activity']),
+        offset,
+        layer: exactOptional(layerId),
+        since: exactOptional(offset),
+      }),
+      run: (wanted, { member }) => searching.search(wanted, member),
+    },
+    bookmarks: {
+      takes: object({ offset: exactOptional(offset) }),
+      run: ({ offset = 0 }, { member }) => searching.kept(member, offset),
+    },
+    blocked: {
+      takes: object({}),
+      run: (_, { member }) => ({
+        users: blocks.of(`u:${member.id}`).flatMap((person) => {
+          const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
+          return account ? [{ username: account.username }] : [];
+        }),
+      }),
+    },
+    block: {
+      takes: object({ username: string(), value: boolean() }),
+      run({ username, value }, { member }) {
+        const target = byName.get(username);
+        if (!target || target.id === member.id) throw new Refused('Dieses Konto gibt es nicht.', 404);
+        blocks.set(`u:${member.id}`, `u:${target.id}`, value);
+        return {};
+      },
+    },
+    people: {
+      takes: object({ layer: layerId }),
+      run({ layer }, { member }) {
+        const seen = presence.at(layer).filter(({ account }) => !blocks.between(`u:${member.id}`, `u:${account}`));
+        return {
+          people: seen.flatMap(({ account, place }) => {
+            const username = accounts.find(account)?.username;
+            return username ? [{ user: account, username, place }] : [];
+          }),
+        };
+      },
+    },
+    'rating-get': {
+      takes: object(rated),
+      async run(what, caller) {
+        const owner = ownerOf(what);
+        const reader = caller.member?.id;
+        return {
+          rating: await summary(what, reader),
+          canRate: mayRate(owner, caller),
+          review: reviewOf(what, reader),
+          public: true,
+        };
+      },
+    },
+    'rating-set': {
+      takes: object({
+        ...rated,
+        values: record(string(), whole(1, 5)) as GenericSchema<unknown, Readonly<Record<string, number>>>,
+        review: exactOptional(object({ title: string(), body: pipe(string(), maxLength(BODY_LENGTH)) })),
+      }),
+      async run({ values, review, ...what }, caller) {
+        const { member } = caller;
+        if (!mayRate(ownerOf(what), caller)) {
+          throw new Refused('Eigenes und Fremdes, das nicht mehr da ist, kann nicht bewertet werden.', 403);
+        }
+        if (!Object.keys(values).every((key) => Object.hasOwn(CRITERIA[what.kind], key))) {
+          throw new Refused('Ungültige Anfrage.');
+        }
+        const title = review ? subjectOf(review.title, review.body) : '';
+        if (pointsIn(title) > SUBJECT_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
+        allOrNone(database, () => {
+          ratings.rate(what, member.id, values);
+          if (what.kind !== 'website') return;
+          const stars = ratings.starsOf(what, member.id);
+          const body = review?.body ?? reviews.of(what.target, member.id)?.body ?? '';
+          if (!stars || !body.trim()) reviews.remove(what.target, member.id);
+          else if (review) reviews.write({ layer: what.target, title, body, rating: stars }, member);
+          else reviews.star(what.target, member.id, stars);
+        });
+        return { rating: await summary(what, member.id), review: reviewOf(what, member.id) };
+      },
+    },
+    'notification-read': {
+      takes: object({ id }),
+      run(notice, { member }) {
+        notices.read(member.id, notice.id);
+        return {};
+      },
+    },
+  };
+}

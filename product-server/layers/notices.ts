@@ -1,0 +1,88 @@
+// Tells people what others wrote to them: answers, and where they were named. One notice for each person and text.
+import { randomBytes } from 'node:crypto';
+import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
+import { mentionsIn } from '../../app/shared/layers/mentions.ts';
+import type { Ground } from '../endpoint.ts';
+import type { Preferences } from './preferences.ts';
+
+const PAGE = 50;
+
+export interface Written {
+  readonly content: string;
+  /** Nothing where the item itself was written. */
+  readonly comment?: string;
+  /** The comment that it answers. */
+  readonly parent?: string | null;
+  readonly author: string;
+  readonly text: string;
+}
+
+export interface Notices {
+  tell(written: Written): void;
+  of(account: string, offset: number): { items: ActivityNotification[]; more: boolean; unread: number };
+  read(account: string, id: string): void;
+}
+
+export function openNotices(
+  { database, clock, blocks }: Pick<Ground, 'database' | 'clock' | 'blocks'>,
+  preferences: Preferences,
+): Notices {
+  const named = database.prepare('SELECT id FROM accounts WHERE username = ?');
+  const concerned = database.prepare(`SELECT author AS account FROM layer_contents WHERE id = ?1
+    UNION SELECT author FROM layer_comments WHERE id = ?2 AND author IS NOT NULL
+    UNION SELECT account FROM layer_marks WHERE content = ?1 AND kind = 'follow'`);
+  const muted = database.prepare("SELECT 1 FROM layer_marks WHERE account = ? AND content = ? AND kind = 'muted'");
+  const insert = database.prepare(
+    `INSERT OR IGNORE INTO layer_notices (id, account, kind, actor, content, comment, created) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const list = database.prepare(
+    `SELECT notice.*, layer, username FROM layer_notices AS notice JOIN layer_contents AS item ON item.id = content
+      JOIN accounts ON accounts.id = actor WHERE account = ? ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?`,
+  );
+  const unread = database.prepare('SELECT count(*) AS count FROM layer_notices WHERE account = ? AND seen = 0');
+  const read = database.prepare('UPDATE layer_notices SET seen = 1 WHERE account = ? AND id = ?');
+
+  return {
+    tell({ content, comment = '', parent = null, author, text }) {
+      const wants = (account: string, kind: 'mentions' | 'replies') =>
+        account !== author &&
+        preferences.of(account)[kind] &&
+        !blocks.of(`u:${account}`).includes(`u:${author}`) &&
+        !muted.get(account, content);
+      const tell = (rows: readonly Readonly<Record<string, unknown>>[], kind: 'mentions' | 'replies') => {
+        for (const account of rows.map((row) => String(row.account ?? row.id))) {
+          if (!wants(account, kind)) continue;
+          insert.run(randomBytes(16).toString('hex'), account, kind, author, content, comment, clock.now());
+        }
+      };
+      // Who is named in an answer is told of that alone.
+      tell(
+        mentionsIn(text)
+          .map((name) => named.get(name))
+          .filter((row) => row !== undefined),
+        'mentions',
+      );
+      if (comment) tell(concerned.all(content, parent), 'replies');
+    },
+    of(account, offset) {
+      const rows = list.all(account, offset);
+      return {
+        items: rows.slice(0, PAGE).map((row) => ({
+          id: String(row.id),
+          kind: String(row.kind),
+          seen: row.seen === 1,
+          actor: String(row.actor),
+          username: String(row.username),
+          created: Math.floor(Number(row.created) / 1000),
+          conversation: '',
+          conversationType: '',
+          layer: String(row.layer),
+          content: String(row.content),
+        })),
+        more: rows.length > PAGE,
+        unread: Number(unread.get(account)?.count),
+      };
+    },
+    read: (account, id) => void read.run(account, id),
+  };
+}

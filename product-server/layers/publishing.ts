@@ -1,0 +1,131 @@
+// Publishing, so that a post appears once, and whole: whatever the line does, and however often it is sent.
+
+import {
+  BODY_LENGTH,
+  MOST_MEDIA,
+  pointsIn,
+  quoteIn,
+  SUBJECT_LENGTH,
+  subjectOf,
+} from '../../app/shared/layers/submission.ts';
+import type { Published, Submission } from '../../app/shared/layers/writing-actions.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { contentGone } from './contents.ts';
+
+export interface Publishing {
+  /** What this request did, if it was carried out before. */
+  repeated(member: Member, request: unknown): Published | undefined;
+  publish(submission: Submission, member: Member): Published;
+  edit(submission: Submission & { readonly id: string }, member: Member): Published;
+  /** What isn't there any more stays away. */
+  remove(id: string, member: Member): void;
+  discard(draft: string, files: readonly string[], member: Member): void;
+}
+
+/** As it is stored. */
+function checked({ title, body, quote = '' }: Submission, type: string) {
+  const subject = subjectOf(title, body);
+  if (type === 'review' && !body.trim()) throw new Refused('Beschreibe deine Erfahrung mit dieser Seite.');
+  if (!subject) throw new Refused('Gib einen Titel oder einen Beitragstext ein.');
+  if (pointsIn(subject) > SUBJECT_LENGTH || body.length > BODY_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
+  const passage = type === 'review' ? '' : quoteIn(quote);
+  if (passage === undefined) throw new Refused('Bitte gib eine gültige Textstelle mit höchstens 500 Zeichen ein.');
+  return { title: subject, body, quote: passage || null };
+}
+
+export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'layers'>): Publishing {
+  const { database, clock, layers } = ground;
+  const { pages, contents, files, notices, ratings } = layers;
+  const known = database.prepare('SELECT content FROM layer_requests WHERE account = ? AND request = ?');
+  const remember = database.prepare('INSERT INTO layer_requests VALUES (?, ?, ?)');
+  const item = database.prepare('SELECT layer, type, author, rating, quote FROM layer_contents WHERE id = ?');
+  const change = database.prepare(
+    `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ?6 WHERE id = ?5`,
+  );
+  const medium = database.prepare(
+    "SELECT 1 FROM layer_contents WHERE id = ? AND layer = ? AND type IN ('image', 'video')",
+  );
+  const ownFile = database.prepare(
+    'SELECT 1 FROM layer_files WHERE id = ? AND owner = ? AND draft = ? AND content IS NULL',
+  );
+  const adopt = database.prepare('UPDATE layer_files SET content = ?, draft = NULL WHERE id = ?');
+  const filesIn = database.prepare('SELECT count(*) AS count FROM layer_files WHERE content = ?');
+  const detach = database.prepare('DELETE FROM layer_attachments WHERE content = ?');
+  const attach = database.prepare('INSERT OR IGNORE INTO layer_attachments VALUES (?, ?)');
+  const remove = database.prepare('DELETE FROM layer_contents WHERE id = ?');
+  const discard = database.prepare(
+    'DELETE FROM layer_files WHERE id = ? AND owner = ? AND draft = ? AND content IS NULL',
+  );
+  const tidy = () => void files.tidy().catch(console.error);
+
+  function checkMedia({ layer, draftId, attachments, draftFiles }: Submission, member: Member, before = 0): void {
+    const there =
+      attachments.every((id) => medium.get(id, layer)) && draftFiles.every((id) => ownFile.get(id, member.id, draftId));
+    if (!there) throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
+    if (new Set(attachments).size + new Set(draftFiles).size + before > MOST_MEDIA) {
+      throw new Refused('Bitte höchstens acht Medien wählen.');
+    }
+  }
+
+  function own(id: string, member: Member) {
+    const row = item.get(id);
+    if (row && row.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
+    return row;
+  }
+
+  /** With its files, its notices, and the memory of it: all of them, or none. */
+  function settle(id: string, submission: Submission, member: Member): Published {
+    for (const file of submission.draftFiles) adopt.run(id, file);
+    const { title, body } = submission;
+    notices.tell({ content: id, author: member.id, text: `${title}\n${body}` });
+    remember.run(member.id, submission.requestId, id);
+    return { id };
+  }
+
+  return {
+    repeated(member, request) {
+      const row = typeof request === 'string' ? known.get(member.id, request) : undefined;
+      return row && { id: String(row.content), repeated: true };
+    },
+    publish(submission, member) {
+      const { layer, attachments } = submission;
+      pages.find(layer);
+      const { quote, ...words } = checked(submission, 'post');
+      checkMedia(submission, member);
+      return allOrNone(database, () => {
+        const content = { layer, type: 'post', author: member.id, attachments, ...words } as const;
+        const id = contents.publish(quote ? { ...content, quote } : content, pages.calledBy(layer, member));
+        return settle(id, submission, member);
+      });
+    },
+    edit(submission, member) {
+      const { id, rating: stars, attachments } = submission;
+      const before = own(id, member);
+      if (!before || before.layer !== submission.layer) throw contentGone();
+      const type = String(before.type);
+      const words = checked(submission, type);
+      checkMedia(submission, member, Number(filesIn.get(id)?.count));
+      const rating = type === 'review' ? stars : null;
+      return allOrNone(database, () => {
+        change.run(words.title, words.body, words.quote, rating, id, clock.now());
+        // Or stars and text would disagree.
+        if (type === 'review' && rating !== null && rating !== before.rating) {
+          ratings.level({ kind: 'website', target: submission.layer }, member.id, rating);
+        }
+        detach.run(id);
+        for (const one of attachments) attach.run(id, one);
+        return settle(id, submission, member);
+      });
+    },
+    remove(id, member) {
+      if (!own(id, member)) return;
+      remove.run(id);
+      tidy();
+    },
+    discard(draft, discarded, member) {
+      for (const id of discarded) discard.run(id, member.id, draft);
+      tidy();
+    },
+  };
+}

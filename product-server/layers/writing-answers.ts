@@ -1,0 +1,49 @@
+import { array, exactOptional, integer, literal, maxValue, minValue, number, object, pipe, string } from 'valibot';
+import type { WRITING_ACTIONS, WritingActions } from '../../app/shared/layers/writing-actions.ts';
+import type { Answers } from '../actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { createPublishing } from './publishing.ts';
+import { id, layerId } from './shapes.ts';
+
+const submission = {
+  layer: layerId,
+  title: string(),
+  body: string(),
+  rating: pipe(number(), integer(), minValue(1), maxValue(5)),
+  quote: exactOptional(string()),
+  requestId: id,
+  draftId: id,
+  attachments: array(id),
+  draftFiles: array(id),
+};
+
+export function writingAnswers(ground: Ground): Answers<WritingActions, typeof WRITING_ACTIONS> {
+  const publishing = createPublishing(ground);
+  const { repeated } = publishing;
+  return {
+    publish: {
+      takes: object({ type: literal('post'), ...submission }),
+      repeated: ({ requestId }, member) => repeated(member, requestId),
+      run: (post, { member }) => publishing.publish(post, member),
+    },
+    edit: {
+      takes: object({ id, ...submission }),
+      repeated: ({ requestId }, member) => repeated(member, requestId),
+      run: (post, { member }) => publishing.edit(post, member),
+    },
+    delete: {
+      takes: object({ id }),
+      run(item, { member }) {
+        publishing.remove(item.id, member);
+        return {};
+      },
+    },
+    'draft-media-discard': {
+      takes: object({ draftId: id, files: array(id) }),
+      run({ draftId, files }, { member }) {
+        publishing.discard(draftId, files, member);
+        return {};
+      },
+    },
+  };
+}
