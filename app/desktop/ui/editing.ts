@@ -4,7 +4,10 @@ import { reachableFrames } from '../../shared/page/kit/reachable-frames.ts';
 const WRITTEN = 'textarea, [contenteditable="true"]';
 const TYPED = `${WRITTEN}, input:not([type]), input[type="text"], input[type="search"]`;
 
-const isShown = (element: Element) => element.checkVisibility() && !element.closest('dialog:not([open])');
+/** In a minimised pane's frame nothing is visible, and yet nothing may be lost. */
+const isMinimized = ({ defaultView }: Document) => defaultView?.frameElement?.checkVisibility() === false;
+const isShown = (element: Element) =>
+  (element.checkVisibility() || isMinimized(element.ownerDocument)) && !element.closest('dialog:not([open])');
 
 /** A Second Layer's page is a dialogue itself (`#second-layer-dialog`), but one that asks nothing. */
 export function isEditingIn(page: Document, ignorePageAddress = false): boolean {

@@ -55,6 +55,8 @@ test('the frame opens each target once, waits for who writes there, and never lo
   await alone.push(at(SOCKS));
   await alone.push(at(SOCKS, {}, ['websites', 'layer']));
   await alone.page.click('[data-pane=layer] [title="Second Layer minimieren"]');
+  // It asks every half second whether the text is still there.
+  await new Promise((done) => setTimeout(done, 600));
   await alone.page.setViewportSize({ width: 640, height: 900 });
   await alone.page.click('#workspace-reset');
   await alone.page.setViewportSize({ width: 1440, height: 900 });
