@@ -9,7 +9,8 @@ import type {
   SignInAnswer,
 } from './account/account-requests.ts';
 import type { AppState } from './app-state.ts';
-import type { AttachmentRequest, Canceled, StoredFile, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
+import type { UploadedFile } from './layers/board-actions.ts';
+import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
 import type { PaneKind } from './workspace/workspace.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
@@ -113,8 +114,8 @@ export interface Requests {
   'open-share-service': { in: string; out: Done };
   'copy-share-text': { in: unknown; out: Done };
   /** One at a time. `upload-progress` tells the percent. */
-  upload: { in: UploadRequest; out: Reply<StoredFile | Canceled> };
-  'upload-voice': { in: VoiceRequest; out: Reply<StoredFile> };
+  upload: { in: UploadRequest; out: Reply<UploadedFile | Canceled> };
+  'upload-voice': { in: VoiceRequest; out: Reply<UploadedFile> };
   'save-attachment': { in: AttachmentRequest; out: Reply<object | Canceled> };
   invite: { in: unknown; out: Reply };
 

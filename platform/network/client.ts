@@ -96,10 +96,7 @@ export const createTransfer =
 
 async function whole({ body, ...request }: HttpRequest, mapping?: HostMapping, agents?: Agents): Promise<HttpReply> {
   const bytes = typeof body === 'string' ? Buffer.from(body) : body;
-  const { status, headers, parts } = await exchange({ ...request, ...(bytes && { body: bytes }) }, mapping, agents);
-  const all: Uint8Array[] = [];
-  for await (const part of parts) all.push(part);
-  return { status, headers, body: Buffer.concat(all) };
+  return readWhole(await exchange({ ...request, ...(bytes && { body: bytes }) }, mapping, agents));
 }
 
 function exchange(
@@ -191,6 +188,12 @@ function exchange(
     // What goes wrong on the way is told by the request itself.
     else pipeline(Readable.from(body.parts, { highWaterMark: 1 }), outgoing).catch(() => {});
   });
+}
+
+export async function readWhole({ status, headers, parts }: HttpStream): Promise<HttpReply> {
+  const all: Uint8Array[] = [];
+  for await (const part of parts) all.push(part);
+  return { status, headers, body: Buffer.concat(all) };
 }
 
 export const succeeded = ({ status }: Head): boolean => status >= 200 && status < 300;

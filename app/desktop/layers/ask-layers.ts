@@ -20,6 +20,13 @@ export type LayerReply = Readonly<Record<string, unknown>>;
 /** Who asks: taken when a request begins, since somebody else may be signed in when it ends. */
 export type Asker = Pick<AppSettings, 'serverUrl' | 'accountToken' | 'accountServer' | 'anonymous'>;
 
+export const askerOf = ({ serverUrl, accountToken, accountServer, anonymous }: Asker): Asker => ({
+  serverUrl,
+  accountToken,
+  accountServer,
+  anonymous,
+});
+
 /** Fails with a text for the user, and with the status where the server refused. */
 export type AskLayers = (asker: Asker, action: LayerAction) => Promise<LayerReply>;
 
@@ -51,16 +58,19 @@ export const createAskLayers =
       }),
     );
 
+/** What the network says, in words for the user; every other failure stays what it is. */
+export const unreachable = (error: unknown): unknown =>
+  error instanceof HttpError ? new UserError('Second Layer ist momentan nicht erreichbar.', { cause: error }) : error;
+
 export async function readReply(exchange: Promise<HttpReply>): Promise<LayerReply> {
   let reply: HttpReply;
   try {
     reply = await exchange;
   } catch (error) {
-    if (!(error instanceof HttpError)) throw error;
-    if (error.problem === 'too-big') {
+    if (error instanceof HttpError && error.problem === 'too-big') {
       throw new UserError('Die Antwort ist zu groß. Bitte weniger Inhalte auf einmal laden.', { cause: error });
     }
-    throw new UserError('Second Layer ist momentan nicht erreichbar.', { cause: error });
+    throw unreachable(error);
   }
   const said = jsonOf(reply);
   // Wherever a redirect leads: what was asked is for this server alone.

@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import type { Asker, AskLayers, LayerAction, LayerReply } from './ask-layers.ts';
+import { type Asker, type AskLayers, askerOf, type LayerAction, type LayerReply } from './ask-layers.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
 const BUSY = 503;
@@ -43,10 +43,6 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
   let introduced: { readonly key: string; readonly done: Promise<unknown> } | undefined;
   let visible: { readonly key: string; readonly value: boolean } | undefined;
 
-  const asker = (): Asker => {
-    const { serverUrl, accountToken, accountServer, anonymous } = config;
-    return { serverUrl, accountToken, accountServer, anonymous };
-  };
   const isStale = (from: Asker) => closed || keyOf(from) !== keyOf(config);
   const refuseStale = (from: Asker) => {
     if (isStale(from)) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
@@ -87,7 +83,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
   return {
     device,
     async request(given) {
-      const from = asker();
+      const from = askerOf(config);
       const isMode = given.action === 'anonymous-mode';
       if (from.accountToken) await introduce(from);
       refuseStale(from);
@@ -105,7 +101,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       return reply;
     },
     websiteVisible: () => (visible?.key === keyOf(config) ? visible.value : undefined),
-    last: (action) => parts.ask(asker(), action),
+    last: (action) => parts.ask(askerOf(config), action),
     close() {
       closed = true;
     },

@@ -1,9 +1,9 @@
 // What all areas stand on: the profile's settings, the network, the browser that shows the windows, and the way out.
-import { createFetch, type Fetch } from '../../../platform/network/client.ts';
+import { createFetch, createTransfer, type Fetch, type Transfer } from '../../../platform/network/client.ts';
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
-import type { Shell } from '../../../platform/shell/shell.ts';
+import type { AppReply, AppRequest, Shell } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
@@ -23,9 +23,13 @@ export interface Ground extends StartGiven, Prepared {
   readonly openRelay: World['openRelay'];
   readonly mapping: HostMapping | undefined;
   readonly fetch: Fetch;
+  /** For files. */
+  readonly transfer: Transfer;
   readonly openSocket: OpenSocket;
   /** The browser that shows the windows. One that died is followed by another. */
   startShell(): Promise<Shell>;
+  /** Who answers from now on when pages ask for media. */
+  serveMedia(answer: (request: AppRequest) => Promise<AppReply>): void;
   readonly settings: LoadedSettings;
   /** The settings record. The areas change it in place, and save. */
   readonly config: AppSettings;
@@ -52,8 +56,16 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   }
   const mapping = world.mapping();
   const fetch = createFetch(mapping);
+  const transfer = createTransfer(mapping);
 
+  let origin = '';
   let mediaOrigin = '';
+  let answerMedia: Parameters<Ground['serveMedia']>[0] = async () => ({ status: 404 });
+  const servePage = createPageServer(
+    bundles.folder,
+    () => mediaOrigin,
+    () => settings.config.rendererPrefs['color-theme'],
+  );
   const openShell = async (browser?: Browser) => {
     const shell = await world.openShell({
       dataDir,
@@ -63,13 +75,14 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
       mapping,
       identity: install(program, preview !== undefined, system.identities),
       preload: pageBridge,
-      serve: createPageServer(
-        bundles.folder,
-        () => mediaOrigin,
-        () => settings.config.rendererPrefs['color-theme'],
-      ),
+      async serve(request) {
+        if (request.url.origin !== mediaOrigin) return servePage(request);
+        const reply = await answerMedia(request);
+        // Scripts of our pages fetch media as well, and hear why they can't have one.
+        return { ...reply, headers: { ...reply.headers, 'Access-Control-Allow-Origin': origin } };
+      },
     });
-    ({ mediaOrigin } = shell);
+    ({ origin, mediaOrigin } = shell);
     return shell;
   };
   // Until it is up, everything else is read.
@@ -89,11 +102,15 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     openRelay: world.openRelay,
     mapping,
     fetch: preview ? preview.withGrant(fetch) : fetch,
+    transfer: preview ? preview.withGrant(transfer) : transfer,
     openSocket: createSockets(mapping),
     startShell() {
       const shell = first ?? openShell();
       first = undefined;
       return shell;
+    },
+    serveMedia(answer) {
+      answerMedia = answer;
     },
     settings,
     config,

@@ -8,10 +8,6 @@ export const laterRequests = laterHandlers([
   'update-extension',
   'start-browser-setup',
   'browser-setup',
-  // Conversations and what is sent in them
-  'upload',
-  'upload-voice',
-  'save-attachment',
   // People
   'invite',
   // Notices

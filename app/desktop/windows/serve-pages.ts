@@ -67,7 +67,7 @@ export function createPageServer(
     const { url, method } = request;
     const path = url.pathname.slice(1);
     const type = TYPES[extname(path)];
-    if (method !== 'GET' || url.origin === mediaOrigin() || !type || !rendererPath(path)) return { status: 404 };
+    if (method !== 'GET' || !type || !rendererPath(path)) return { status: 404 };
     try {
       const body = readRegularFile(join(folder(), path), BUNDLE_LIMITS.files);
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };

@@ -32,15 +32,6 @@ export type UploadRequest = UploadText &
     | { readonly profileKind: 'avatar' | 'cover' | 'post' }
   );
 
-export interface StoredFile {
-  readonly file: string;
-  readonly mime: string;
-  readonly name: string;
-  /** The gallery item that came of it. */
-  readonly content?: string;
-  readonly draftId?: string;
-}
-
 export interface VoiceRequest {
   readonly conversation: string;
   /** A WebM recording, up to 8 MB. */

@@ -9,6 +9,7 @@ import controls from './messages-controls.json' with { type: 'json' };
 import dialogues from './messages-dialogues.json' with { type: 'json' };
 import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
 import extraXp from './messages-extra-xp.json' with { type: 'json' };
+import files from './messages-files.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
@@ -29,6 +30,7 @@ export const sources = {
   dialogues,
   extraDialogs,
   extraXp,
+  files,
   guestPluginEntry,
   interfaceReview,
   nativeDialogues,

@@ -1,0 +1,70 @@
+// Saves a file of a conversation to where the user wants it: one at a time.
+import { HttpError, type HttpStream, succeeded, type Transfer } from '../../../platform/network/client.ts';
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import { isServerId } from '../../shared/chat/chat-protocol.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+import { askerOf, unreachable } from './ask-layers.ts';
+import { attachmentName, endingOf } from './attachment-name.ts';
+import { readFile } from './stored-files.ts';
+
+export interface AttachmentParts {
+  readonly config: AppSettings;
+  readonly transfer: Transfer;
+  mainWindow(): ShellWindow | undefined;
+}
+
+export function createAttachments(parts: AttachmentParts): HandlersOf<'save-attachment'> {
+  const { config, transfer } = parts;
+  let running = false;
+
+  /** What is complete, and still for the same account, is kept. */
+  async function* contentOf(stream: HttpStream, isStale: () => boolean): AsyncGenerator<Uint8Array> {
+    try {
+      yield* stream.parts;
+    } catch (error) {
+      const tooBig = error instanceof HttpError && error.problem === 'too-big';
+      throw tooBig ? new UserError('Der Anhang ist zu groß.', { cause: error }) : unreachable(error);
+    }
+    if (isStale()) throw new UserError('Die Anmeldung wurde geändert.');
+  }
+
+  async function save(id: string, name: unknown) {
+    const asker = askerOf(config);
+    const isStale = () => config.accountToken !== asker.accountToken;
+    const stream = await readFile(transfer, asker, id, { needsAccount: true }).catch((error) => {
+      throw unreachable(error);
+    });
+    try {
+      if (!succeeded(stream)) {
+        throw new UserError('Dieser Anhang ist nicht verfügbar. Bitte deine Mitgliedschaft prüfen.');
+      }
+      const type = stream.headers['content-type'] ?? '';
+      const ending = endingOf(type);
+      if (!ending) throw new UserError('Dieser Dateityp wird nicht unterstützt.');
+      const file = { name: attachmentName(name, ending), type, parts: contentOf(stream, isStale) };
+      const path = await parts.mainWindow()?.saveFile(file);
+      return path === undefined ? { ok: true as const, canceled: true as const } : { ok: true as const };
+    } finally {
+      stream.cancel();
+    }
+  }
+
+  return {
+    'save-attachment': {
+      check: unchecked,
+      run: (value) =>
+        answer(async () => {
+          if (running) throw new UserError('Bitte den laufenden Download abwarten.');
+          const { id, name } = isRecord(value) ? value : {};
+          if (!isServerId(id)) throw new UserError('Ungültiger Anhang.');
+          running = true;
+          return save(id, name).finally(() => {
+            running = false;
+          });
+        }),
+    },
+  };
+}

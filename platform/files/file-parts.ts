@@ -1,0 +1,26 @@
+// Reads a file that is too long to be held in memory at once.
+import { open, stat } from 'node:fs/promises';
+
+const PART = 65_536;
+
+export interface FileParts {
+  readonly size: number;
+  /** Its first so many bytes, and all that it had when it was looked at, even if somebody still writes to it. */
+  read(length?: number): AsyncIterable<Uint8Array>;
+}
+
+/** Nothing for what is no regular file. */
+export async function fileParts(path: string): Promise<FileParts | undefined> {
+  // A pipe would keep whoever opens it waiting.
+  const stats = await stat(path).catch(() => undefined);
+  if (!stats?.isFile()) return undefined;
+  const { size } = stats;
+  return {
+    size,
+    async *read(length = size) {
+      if (length === 0) return;
+      const file = await open(path);
+      yield* file.createReadStream({ end: length - 1, highWaterMark: PART }) as AsyncIterable<Buffer>;
+    },
+  };
+}
