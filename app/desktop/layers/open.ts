@@ -104,7 +104,7 @@ export function openLayers(app: App): Layers {
     config,
     transfer: app.transfer,
     withSession: app.account.session.run,
-    windowOf: app.workspace.windowOf,
+    windowOf: (key: WindowKey) => app.workspace.windowOf(key),
     mainWindow: () => desk.main,
   };
   app.shutdown.add('second-layer', controller.close);

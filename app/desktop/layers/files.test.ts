@@ -1,0 +1,222 @@
+// Files on their way between the user's disk, the pages and the real server.
+import assert from 'node:assert/strict';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import { createTransfer, type HttpTransfer, type Transfer } from '../../../platform/network/client.ts';
+import { RecordedWindow } from '../../../platform/shell/recording.ts';
+import { type ProductServer, startProductServer } from '../../../product-server/server.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { layLayer } from '../../../tests/layers.ts';
+import { temporary } from '../../../tests/memory-app.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
+import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import type { UploadedFile } from '../../shared/layers/board-actions.ts';
+import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import { createCalls } from '../windows/gate.ts';
+import { attachmentName } from './attachment-name.ts';
+import { createAttachments } from './attachments.ts';
+import { createMedia } from './media.ts';
+import { encodedName } from './upload-file.ts';
+import { createUploads } from './uploads.ts';
+
+let server: ProductServer;
+let layer: string;
+let token: string;
+before(async () => {
+  server = await startProductServer({ dataDir: temporary() });
+  layer = layLayer(server, 'https://shop.example/schuhe');
+  ({ token } = server.accounts.signIn((await layAccount(server, 'Mira')).id));
+});
+after(() => server.close());
+
+type Reply = Partial<UploadedFile> & { readonly ok: boolean; readonly error?: string; readonly canceled?: true };
+
+const png = Buffer.alloc(2_500_000, 'Tivora');
+Buffer.from('89504e470d0a1a0a0000000d494844520000000300000002', 'hex').copy(png);
+const jpeg = Buffer.from('ffd8ffe000104a46494600', 'hex');
+const gif = Buffer.from('GIF89a..........');
+const film = Buffer.from('\0\0\0\x18ftypisom\0\0\0\0isommp42');
+const id = 'a'.repeat(32);
+
+/** One window, and the app's side of it. */
+function open(transfer: Transfer = createTransfer(server.mapping)) {
+  const config = { serverUrl: OFFICIAL_CHAT, accountServer: OFFICIAL_CHAT, accountToken: token } as AppSettings;
+  const windows = { main: new RecordedWindow(1, { path: '/' }), [layer]: new RecordedWindow(2, { path: '/' }) };
+  const parts = {
+    config,
+    transfer,
+    withSession: <Result>(_: unknown, request: () => Promise<Result>) => request(),
+    windowOf: (key: WindowKey) => windows[key],
+    mainWindow: () => windows.main,
+  };
+  const call = createCalls({ ...createUploads(parts), ...createAttachments(parts) } as never);
+  const media = createMedia(config, transfer);
+  const read = (path: string, headers = {}, method = 'GET') =>
+    media({ url: new URL(path, 'https://media.example/'), method, headers, mainFrame: false, document: false });
+  return {
+    config,
+    windows,
+    read,
+    ask: async (name: 'upload' | 'upload-voice' | 'save-attachment', value: unknown, from: WindowKey = 'main') =>
+      (await call(name, value, from)) as Reply,
+  };
+}
+
+/** A server that answers everybody the same, and remembers what it was sent. */
+function answering(body: string | Uint8Array, headers: Readonly<Record<string, string>> = {}, status = 200) {
+  const sent: (HttpTransfer & { text: string })[] = [];
+  const transfer: Transfer = async (request) => {
+    const parts: Uint8Array[] = [];
+    for await (const part of request.body?.parts ?? []) parts.push(part);
+    assert.equal(Buffer.concat(parts).length, request.body?.length ?? 0);
+    sent.push({ ...request, text: Buffer.concat(parts).toString('latin1') });
+    async function* all() {
+      yield Buffer.from(body);
+    }
+    return { status, headers, parts: all(), cancel() {} };
+  };
+  return { sent, transfer };
+}
+
+test('a chosen file reaches the board, a player gets it in parts, and it can be saved', async () => {
+  const { ask, read, windows, config } = open();
+  const path = join(temporary(), `${'长'.repeat(70)}.png`);
+  writeFileSync(path, png);
+  const own = windows[layer] as RecordedWindow;
+  own.answerDialog = (endings) => (String(endings).includes('gif') ? path : undefined);
+  const { file, mime, name, content, ok } = await ask('upload', { layer, title: 'Schuhe', body: '' }, layer);
+  assert.deepEqual([ok, mime, typeof content], [true, 'image/png', 'string']);
+  assert.match(String(name), /^长{50,}\.png$/, 'a long name keeps its ending');
+  const progress = own.sent.map(({ payload }) => payload as number);
+  assert.deepEqual([progress.at(-1), new Set(progress).size], [100, progress.length]);
+  assert.equal(windows.main.sent.length, 0);
+
+  const whole = await read(`/${file}`);
+  assert.ok(png.equals(whole.body as Uint8Array));
+  const part = await read(`/${file}`, { Range: 'bytes=1000000-' });
+  assert.deepEqual([part.status, part.headers?.['content-range']], [206, 'bytes 1000000-2048575/2500000']);
+  assert.ok(png.subarray(1_000_000, 2_048_576).equals(part.body as Uint8Array));
+
+  const folder = temporary();
+  windows.main.answerDialog = (offered) => join(folder, (offered as { name: string }).name);
+  assert.deepEqual(await ask('save-attachment', { id: file, name: 'Schuhe.docx' }), { ok: true });
+  assert.ok(png.equals(readFileSync(join(folder, 'Schuhe.png'))));
+  windows.main.answerDialog = () => undefined;
+  assert.deepEqual(await ask('save-attachment', { id: file }), { ok: true, canceled: true });
+
+  // Somebody signs out while it is on its way.
+  const late = read(`/${file}`);
+  config.accountToken = '';
+  assert.equal((await late).status, 401);
+  assert.equal((await read(`/${file}`)).status, 200, 'what is public needs no account');
+  assert.equal((await read(`/${'0'.repeat(32)}`)).status, 404);
+});
+
+test('media are asked for by their address alone, and nothing else comes that way', async () => {
+  const { sent, transfer } = answering('<svg/>', { 'content-type': 'image/svg+xml' });
+  const { read, config } = open(transfer);
+  config.accountServer = 'https://other.example/api.php';
+  for (const [path, method, status] of [
+    [`/${id}`, 'GET', 415],
+    [`/${id}`, 'POST', 400],
+    [`/${id.toUpperCase()}`, 'GET', 400],
+    [`/${id}?x`, 'GET', 400],
+    [`/${id}/`, 'GET', 400],
+  ] as const) {
+    assert.equal((await read(path, {}, method)).status, status, `${method} ${path}`);
+  }
+  assert.deepEqual([sent.length, sent[0]?.headers], [1, {}], 'the token goes to the server that gave it');
+  const gone = open(async () => Promise.reject(new Error('No network')));
+  assert.equal((await gone.read(`/${id}`)).status, 503);
+});
+
+test('a file goes out under the right name, and a profile’s picture without anything but what it shows', async () => {
+  const drawn = Buffer.from('drawn anew');
+  for (const [what, value, expected] of [
+    ['a drop', { layer, dropFile: { name: 'Foto.JPG', bytes: jpeg } }, 'Anhang.jpg'],
+    ['a draft', { layer, draftId: id, dropFile: { name: 'Mein "Foto".JPG', bytes: jpeg } }, 'Mein%20%22Foto%22.JPG'],
+    ['a portrait', { profileKind: 'avatar', dropFile: { name: 'Foto.mp4', bytes: jpeg } }, /^tivora-profile-.*\.png$/],
+    ['a film', { profileKind: 'post', dropFile: { name: 'Film.mp4', bytes: film } }, 'Anhang.mp4'],
+    ['no film', { profileKind: 'cover', dropFile: { name: 'a.mp4', bytes: film } }, 'Bitte JPG, PNG oder WebP wählen.'],
+    ['moving', { profileKind: 'post', dropFile: { name: 'a.gif', bytes: gif } }, 'Bitte JPG, PNG oder WebP wählen.'],
+    ['unknown', { layer, dropFile: { name: 'a.exe', bytes: gif } }, 'Dieses Dateiformat wird nicht unterstützt.'],
+    ['empty', { layer, dropFile: { name: 'a.gif', bytes: new Uint8Array() } }, 'Ungültige Datei.'],
+    ['half a draft', { draftId: id }, 'Ungültiger Beitragsentwurf.'],
+    ['too long', { layer, body: 'x'.repeat(24_000) }, 'Ungültiger Upload.'],
+  ] as const) {
+    const { sent, transfer } = answering('{"ok":true}');
+    const { ask, windows } = open(transfer);
+    windows.main.drawPng = () => drawn;
+    const reply = await ask('upload', value);
+    const text = sent[0]?.text ?? '';
+    const result = reply.error ?? /filename="(.*?)"/.exec(text)?.[1];
+    if (typeof expected === 'string') assert.equal(result, expected, what);
+    else {
+      assert.match(String(result), expected, what);
+      assert.ok(text.includes('drawn anew') && !text.includes('JFIF'), 'nothing of the old file is left');
+    }
+  }
+});
+
+test('one upload at a time, for whoever was signed in when it began', async () => {
+  const { sent, transfer } = answering('{"ok":true}');
+  const { ask, windows, config } = open(transfer);
+  const { promise, resolve } = Promise.withResolvers<string>();
+  const path = join(temporary(), 'a.gif');
+  writeFileSync(path, gif);
+  windows.main.answerDialog = () => promise;
+  const first = ask('upload', { layer });
+  assert.equal((await ask('upload', { layer })).error, 'Bitte den laufenden Upload abwarten.');
+  assert.equal(
+    (await ask('upload-voice', { conversation: id, bytes: gif })).ok,
+    true,
+    'a voice message may go beside it',
+  );
+  config.accountToken = 'b'.repeat(64);
+  resolve(path);
+  assert.equal((await first).error, 'Anmeldung geändert. Bitte die Datei erneut auswählen.');
+  assert.equal(sent.length, 1);
+  config.anonymous = true;
+  assert.match(String((await ask('upload', { layer })).error), /^Anonym lesen ist aktiv/);
+  config.anonymous = false;
+  writeFileSync(path, Buffer.alloc(UPLOAD_BYTES + 1));
+  assert.equal((await ask('upload', { layer })).error, 'Bitte eine Datei bis 25 MB wählen.');
+});
+
+test('an attachment that can’t be saved leaves nothing', async () => {
+  for (const [type, status, error] of [
+    ['application/x-msdownload', 200, 'Dieser Dateityp wird nicht unterstützt.'],
+    ['text/plain', 404, 'Dieser Anhang ist nicht verfügbar. Bitte deine Mitgliedschaft prüfen.'],
+    ['text/plain', 200, 'Die Anmeldung wurde geändert.'],
+  ] as const) {
+    const { transfer } = answering('Text', { 'content-type': type }, status);
+    const { ask, windows, config } = open(transfer);
+    const folder = temporary();
+    windows.main.answerDialog = () => {
+      config.accountToken = 'b'.repeat(64);
+      return join(folder, 'a.txt');
+    };
+    assert.equal((await ask('save-attachment', { id })).error, error);
+    assert.deepEqual(readdirSync(folder), []);
+  }
+});
+
+test('names are such as every system takes them, and are shortened before their ending', () => {
+  for (const [name, ending, expected] of [
+    ['Bericht.docx', '.pdf', 'Bericht.pdf'],
+    ['con.txt', '.txt', 'Anhang-con.txt'],
+    ['Lpt1', '.txt', 'Anhang-Lpt1.txt'],
+    [undefined, '.png', 'Anhang.png'],
+    ['../a:b?\n.PNG', '.png', '.._a_b__.png'],
+    ['Ende. . .txt', '.txt', 'Ende.txt'],
+    [`${'x'.repeat(135)}👟👟.txt`, '.txt', `${'x'.repeat(135)}.txt`],
+  ] as const) {
+    assert.equal(attachmentName(name, ending), expected);
+  }
+  const long = encodedName(`${'👩‍👩‍👧'.repeat(20)}\ud83d.jpeg`);
+  assert.match(decodeURIComponent(long), /^(👩‍👩‍👧)+\.jpeg$/u);
+  assert.ok(long.length <= 500);
+  assert.equal(encodedName('halb\ud83d.png'), 'halb.png');
+});
