@@ -12,7 +12,9 @@ import { TivoraAppI18n } from './i18n/runtime.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
 import { openWindow } from './main/window.ts';
+import { mediaLinks } from './media-links.ts';
 import { previewStatus } from './pages/preview-status.ts';
+import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
 import { appState, followState, onState, takeState } from './state.ts';
@@ -50,6 +52,8 @@ async function boot(): Promise<void> {
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list, dashboard } = openWindow(preferences, surface);
     publish({
+      ...openPeople(),
+      TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
       TivoraLayers: { openPage: openLayerPage },
       TivoraHasChatDrafts: dock.chat.hasDrafts,

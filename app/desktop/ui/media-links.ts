@@ -11,3 +11,6 @@ export const mediaLinks = createMediaLinks({
   mediaURL: (file) => window.Tivora.mediaURL(file),
   open: openLink,
 });
+
+/** What a message list needs for them. */
+export const linksInList = { openLink, below: mediaLinks.previews };

@@ -15,13 +15,14 @@ import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { openLayerPage } from '../layers/open-layer-page.ts';
 import { notices } from '../main/notices.ts';
+import { linksInList } from '../media-links.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
 import { openParticipants } from './participants.ts';
 import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
-import { delivered, openLink } from './talk-requests.ts';
+import { delivered } from './talk-requests.ts';
 
 export interface ChatView {
   draw(state: AppState, chat: ShownChat): TemplateResult;
@@ -47,7 +48,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     id: 'messages',
     label: () => t('Chat-Nachrichten'),
     ...guests.inList,
-    openLink,
+    ...linksInList,
     redraw,
   });
   let entered = '';

@@ -11,9 +11,10 @@ import { crew } from '../../../shared/page/kit/person.ts';
 import { empty } from '../../../shared/page/kit/states.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { linksInList } from '../media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
-import { delivered, openLink } from './talk-requests.ts';
+import { delivered } from './talk-requests.ts';
 
 export interface CommunityChat {
   draw(state: AppState): TemplateResult;
@@ -36,7 +37,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     id: 'community-messages',
     label: () => t('Alle Chats'),
     ...guests.inList,
-    openLink,
+    ...linksInList,
     redraw,
   });
   const composer = createComposer({

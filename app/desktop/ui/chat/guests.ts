@@ -10,6 +10,8 @@ import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page
 import { person } from '../../../shared/page/kit/person.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { face, memberName } from '../people/avatars.ts';
+import { memberOf } from '../people/profiles.ts';
 import { appState, onState } from '../state.ts';
 import { contact, createBlockList } from './block-list.ts';
 import { createOwnWords, identityOf } from './own-words.ts';
@@ -21,8 +23,8 @@ export interface Guests {
   readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer'>;
 }
 
-const peerOf = ({ guestId, accountId, sender }: ChatMessage): string =>
-  guestId ?? (accountId ? `u:${accountId}` : `g:${sender}`);
+const peerOf = (message: ChatMessage): string =>
+  message.guestId ?? (memberOf(message) ? `u:${message.accountId}` : `g:${message.sender}`);
 
 /** Without a name one is "Gast": the servers keep it in German. */
 function shownName(given: string): string {
@@ -94,8 +96,11 @@ export function createGuests(changed: () => void): Guests {
     }
   }
 
-  function title(peer: string, name: string, { accountId, guestState, guestStatus }: ChatMessage): TemplateResult {
-    if (accountId || !isPeer(peer)) return html`<b dir="auto">${name}</b>`;
+  function title(peer: string, name: string, message: ChatMessage): TemplateResult {
+    const member = memberOf(message);
+    const { guestState, guestStatus } = message;
+    if (member) return memberName(member, name);
+    if (!isPeer(peer)) return html`<b dir="auto">${name}</b>`;
     const hint =
       guestState === 'inactive'
         ? tAny(guestStatus ?? '') || t('Dieser Gast nimmt zurzeit nicht mehr teil. Seine Nachrichten bleiben erhalten.')
@@ -113,13 +118,14 @@ export function createGuests(changed: () => void): Guests {
       isOwn: own.isOwn,
       isHidden: (message) => !own.isOwn(message) && blocked.has(peerOf(message)),
       writer(message) {
-        const { accountId, guestState } = message;
+        const member = memberOf(message);
+        const { guestState } = message;
         const peer = peerOf(message);
         const name = guestState === 'inactive' ? t('Inaktiver Gast') : shownName(message.name);
         return {
           id: `${peer} ${name}`,
           name,
-          face: () => person(accountId ? { name } : { name, guest: peer }),
+          face: () => (member ? face(member, name) : person({ name, guest: peer })),
           title: () => title(peer, name, message),
         };
       },

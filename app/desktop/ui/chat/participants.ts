@@ -6,6 +6,7 @@ import { person } from '../../../shared/page/kit/person.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { face, memberName } from '../people/avatars.ts';
 import { appState, onState } from '../state.ts';
 
 const REFRESH = 10_000;
@@ -26,13 +27,14 @@ const facts = (): [ProfileFact, string][] => [
   ['socialLink', t('Weiteres Profil')],
 ];
 
-function entry({ guest, username, fields }: Participant): TemplateResult {
+function entry({ id, guest, username, fields }: Participant): TemplateResult {
   const name = fields.displayName || username || t('Gast');
+  const member = guest ? undefined : id ? { user: id } : { username };
   const shown = guest ? [] : facts().filter(([key]) => fields[key]);
   return html`<li>
-    ${person({ name, ...(guest ? { guest: '' } : {}) })}
+    ${member ? face(member, name) : person({ name, guest: '' })}
     <div>
-      <b dir="auto">${name}</b>
+      ${member ? memberName(member, name) : html`<b dir="auto">${name}</b>`}
       ${guest ? html`<small>${t('Gast')}</small>` : ''}
       ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : ''}
     </div>

@@ -3,11 +3,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import type { Requests } from '../../../shared/requests.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
-
-/** In the user's own browser. */
-export const openLink = (address: string): void => void requestOrTell('open-link', address);
 
 /** True when the server has the text. A refusal says why. */
 export async function delivered<Name extends 'send-message' | 'send-community-message'>(

@@ -6,7 +6,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, shownName } from '../people/avatars.ts';
+import { face, memberName } from '../people/avatars.ts';
 import { bookmarkWords, commentWords } from './marks.ts';
 import { medium, publicMedium } from './medium.ts';
 import { quotation, richText } from './rich-text.ts';
@@ -48,7 +48,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark }: CardP
   const way = html`<figcaption><button type="button" class="link" @click=${press}>${t('Öffnen & kommentieren')}</button></figcaption>`;
   return card({
     face: face({ user: author }, username, 's'),
-    name: shownName({ user: author }, username),
+    name: memberName({ user: author }, username),
     at: created * 1000,
     more: edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : undefined,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,

@@ -4,7 +4,7 @@ import type { ContentMarks, Discussion, LayerContent } from '../../../shared/lay
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { timeTag, when } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, shownName } from '../people/avatars.ts';
+import { face, memberName } from '../people/avatars.ts';
 import { givenStars } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
 import { quotation, ratedAddress, richText } from './rich-text.ts';
@@ -31,7 +31,7 @@ export function postArticle(
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
-    <header>${face({ user: author }, username)}<div><div class="by">${shownName({ user: author }, username)}</div>
+    <header>${face({ user: author }, username)}<div><div class="by">${memberName({ user: author }, username)}</div>
       <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div></header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}

@@ -10,6 +10,8 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { capture, drafts, keepDraftsSafe, saveEverywhere } from '../drafts/drafts.ts';
 import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
+import { mediaLinks } from '../media-links.ts';
+import { openPeople } from '../people/profiles.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { followState, onState, takeState } from '../state.ts';
@@ -43,6 +45,8 @@ export function startLayer(ownWindow: boolean): void {
 
   Object.assign(globalThis, {
     TivoraAppI18n,
+    ...openPeople(),
+    TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush },
     TivoraLayers: {

@@ -14,6 +14,7 @@ import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';
 import { isBrowser, previewStatus } from '../pages/preview-status.ts';
+import { face } from '../people/avatars.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
@@ -89,7 +90,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     </section>
     <button type="button" id="account-open" class="account" @click=${() => openAccount()}>${icon('person', 's')}${accountLabel(state)}</button>
     <footer class="me">
-      <span id="avatar" class="contents">${person(account ? { name } : { name, guest: '' })}</span>
+      <span id="avatar" class="contents">${account ? face({ user: account.id }, name) : person({ name, guest: '' })}</span>
       <div class="grow">
         <button type="button" id="profile-name" class="who cut" dir="auto" @click=${() => openAccount()}>${name}</button>
         ${connectionLine(state)}

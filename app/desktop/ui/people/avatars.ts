@@ -1,6 +1,6 @@
 // Faces and names of members, kept current wherever they stand on the page. What is bound within a moment is asked for
 // at once; every quarter of a minute, and when somebody comes back to the window, all of it anew.
-//   html`${face({ user }, name)} ${shownName({ user }, name)}`      `name` until the server has told the member's own
+//   html`${face({ user }, name)} ${memberName({ user }, name)}`      `name` until the server has told the member's own
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -178,5 +178,5 @@ const member = directive(Member);
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
 
-export const shownName = (target: AvatarTarget, label: string): TemplateResult =>
+export const memberName = (target: AvatarTarget, label: string): TemplateResult =>
   html`<b class="cut" dir="auto" ${member('name', target, label)}></b>`;

@@ -1,0 +1,45 @@
+// What scripts outside this app find as `TivoraProfiles`, on every page that shows people.
+import { html, render, type TemplateResult } from 'lit-html';
+import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
+import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import { takeState } from '../state.ts';
+import { bind, face, followFaces, invalidate, memberName } from './avatars.ts';
+import { highlightShared } from './shared-focus.ts';
+
+/** Of a chat line, where an account wrote it. */
+export const memberOf = ({ accountId = '' }: Pick<ChatMessage, 'accountId'>): AvatarTarget | undefined =>
+  /^[0-9a-f]{32}$/.test(accountId) ? { user: accountId } : undefined;
+
+function element(content: TemplateResult): HTMLElement {
+  const host = document.createElement('span');
+  host.className = 'who';
+  render(content, host);
+  return host;
+}
+
+function name(target: AvatarTarget, label?: string): HTMLElement {
+  const shown = label || target.username || 'Profil';
+  return element(html`${face(target, shown, 's')}${memberName(target, shown)}`);
+}
+
+type Line = Pick<ChatMessage, 'accountId' | 'name'>;
+
+/** A page with guests knows how they are drawn. */
+export function openPeople(
+  guestName = ({ name: given }: Line, label?: string) => html`<b dir="auto">${label || given}</b>`,
+) {
+  followFaces();
+  return {
+    TivoraAvatars: { bind, invalidate },
+    TivoraProfiles: {
+      name,
+      messageName(message: Line, label?: string): HTMLElement {
+        const target = memberOf(message);
+        return target ? name(target, label || message.name) : element(guestName(message, label));
+      },
+      avatar: (at: HTMLElement, target: AvatarTarget | null, label: string) => void bind(at, target, label),
+      highlightShared,
+      update: takeState,
+    },
+  };
+}
