@@ -53,6 +53,8 @@ export function createProfiles(
   const hadProfiles = isRecord(stored.profiles);
   const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
   let current = profileKey(config);
+  /** The key of a profile that nobody has used yet. */
+  let prepared = '';
 
   if (!isRecord(map[current])) {
     const profile = !hadProfiles && Object.keys(stored).length > 0 ? olderProfile(stored) : freshProfile();
@@ -71,6 +73,19 @@ export function createProfiles(
     Object.assign(record, fields, { profiles: map });
   }
 
+  /**
+   * For a new account, and with another server for the next start: whoever chose a language and a design reads the
+   * window in them there, too.
+   */
+  function prepareNext(): void {
+    const next = profileKey(record);
+    if (prepared !== next) {
+      delete map[prepared];
+      prepared = isRecord(map[next]) ? '' : next;
+    }
+    if (prepared) map[prepared] = { ...freshProfile(), rendererPrefs: lookOf(record.rendererPrefs) };
+  }
+
   function snapshot(): void {
     if (record.workspace) restoreLayerTabs(record.workspace);
     const fresh = defaults();
@@ -79,6 +94,7 @@ export function createProfiles(
       name === 'workspace' ? durableWorkspace(record.workspace) : structuredClone(record[name] ?? fresh[name]),
     ]);
     map[current] = Object.fromEntries(fields);
+    prepareNext();
     record.profiles = map as Record<string, SettingsProfile>;
   }
 
@@ -89,10 +105,8 @@ export function createProfiles(
       snapshot,
       switch() {
         snapshot();
-        const { rendererPrefs } = record;
         current = profileKey(record);
-        // Whoever chose a language and a design reads the window in them, also with a new account.
-        if (!isRecord(map[current])) map[current] = { ...freshProfile(), rendererPrefs: lookOf(rendererPrefs) };
+        prepared = '';
         restore();
       },
       write(value) {

@@ -6,6 +6,7 @@ import { settled } from '../../../tests/waiting.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
 import { type AppSettings, globalSettings } from './app-settings.ts';
 import { applyConnectionSettings } from './connection-settings.ts';
 import { defaults } from './profile-fields.ts';
@@ -151,6 +152,20 @@ test('each server and account has a profile of its own', () => {
   config.accountToken = '';
   profiles.switch();
   assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
+});
+
+test('another server’s profile begins in the language of the last one', () => {
+  const { config, profiles, saved } = start();
+  const before = Object.keys(saved().profiles as object);
+  config.serverUrl = 'https://typo.example/';
+  saved();
+  config.serverUrl = OFFICIAL_CHAT;
+  saved();
+  profiles.write({ profile: profiles.key(), key: LANGUAGE_PREFERENCE, value: 'fr' });
+  const file = saved();
+  const next = start(file);
+  assert.deepEqual(next.config.rendererPrefs, { [LANGUAGE_PREFERENCE]: 'fr' });
+  assert.deepEqual(Object.keys(file.profiles as object), [...before, next.profiles.key()]);
 });
 
 test('files of older versions keep what their owner had', () => {
