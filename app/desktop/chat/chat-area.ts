@@ -55,6 +55,8 @@ export interface LinkParts {
   onError(text: string): void;
   /** What failed before went well: nobody needs to read of it any more. */
   onWorking(): void;
+  /** Whoever waits for an answer has got this one, and reads it there. */
+  onAnswered(refusal: string): void;
 }
 
 type ChatState = Pick<
@@ -162,6 +164,7 @@ export function createChat(parts: ChatParts): Chat {
     onWorking() {
       forgetError(complaint);
     },
+    onAnswered: forgetError,
   });
   const unreadTotal = () => store.total() + layers.unread();
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });

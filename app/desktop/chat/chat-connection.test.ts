@@ -80,6 +80,7 @@ function open(change: Partial<AppSettings> = {}, fetch: Fetch = () => new Promis
         onSynced: () => {},
         onError: (text) => errors.push(text),
         onWorking: () => errors.push(''),
+        onAnswered: (text) => errors.at(-1) === text && errors.pop(),
       },
     },
     {
@@ -156,6 +157,14 @@ test('what the server refused is forgotten with the next message that stands', (
   write();
   stands('3');
   assert.equal(errors.at(-1), '');
+});
+
+test('why a message was refused is said once: to whoever wrote it', async () => {
+  const { link, errors } = polled(429, { ok: false, error: 'Bitte kurz warten.' });
+  await settled();
+  errors.length = 0;
+  await assert.rejects(link.send({ type: 'chat', room: ROOM, text: 'Hallo' }), /Bitte kurz warten/);
+  assert.deepEqual(errors, []);
 });
 
 test('a message from no time that a page could show is dropped: it kept the whole window from being drawn', () => {

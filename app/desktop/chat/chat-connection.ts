@@ -240,7 +240,10 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     send: (message) => {
       wroteSince = true;
       const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));
-      return transmit({ ...message, ...(context ? { context } : {}) });
+      return transmit({ ...message, ...(context ? { context } : {}) }).catch((error: Error) => {
+        rooms.onAnswered(error.message);
+        throw error;
+      });
     },
     get dispatch() {
       const own = socket;
