@@ -72,8 +72,8 @@ export function createGuests(changed: () => void): Guests {
           draw((error as Error).message, entries);
         }
       };
-      card.draw(html`<header>${person({ name, guest: peer }, 'l')}
-          <div><b dir="auto">${name}</b><small role="status">${status}</small></div></header>
+      card.draw(html`<div class="who">${person({ name, guest: peer }, 'l')}
+          <div><b dir="auto">${name}</b><small role="status">${status}</small></div></div>
         <div class="menu" ?inert=${busy}>${menuRows(entries, act)}</div>`);
     };
     if (own.isSelf(peer)) return draw(t('Dein Gastprofil'));

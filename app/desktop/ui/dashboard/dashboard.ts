@@ -5,6 +5,7 @@ import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { clock, fullTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { locale, t } from '../i18n/runtime.ts';
@@ -74,11 +75,12 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
       const place = places[at];
       if (!place) return html`<li class="open"><span><i>${at + 1}</i>${t('Noch offen')}</span></li>`;
       const { title, host, url, scope } = place;
-      const name = title || host;
       const site = scope === 'site' || !url;
+      // Several pages of a site would be called the same.
+      const name = title && title !== host ? title : site ? host : bareAddress(url);
       const wanted: Wanted = {
         url: url || `https://${host}/`,
-        title: site ? host : name,
+        title: site ? host : title || host,
         scope: site ? 'site' : 'page',
       };
       const words = `${count(place.count)} ${unit}`;

@@ -54,6 +54,12 @@ const everybodyHere = () =>
     text: t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste'),
   });
 
+/** A low window has them folded: its room belongs to the messages. */
+function unfoldNumbers({ currentTarget }: Event): void {
+  const shown = document.body.classList.toggle('with-numbers');
+  (currentTarget as HTMLButtonElement).ariaExpanded = String(shown);
+}
+
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
@@ -95,6 +101,8 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
         <div id="community-numbers" class="numbers" role="group" aria-label=${t('Zahlen und Listen')}></div>
         <footer class="foot">
           <span><span id="community-freshness"></span>${frame.hideButton('bottom')}</span>
+          <button type="button" class="numbers-button" aria-expanded="false" aria-controls="community-numbers"
+            @click=${unfoldNumbers}>${t('Zahlen und Listen')}</button>
           <button type="button" id="recovered-drafts" title=${t('Gesicherte Entwürfe anzeigen')}
             @click=${showSavedDrafts}>${t('Entwürfe')}</button>
           ${legalLinks()}

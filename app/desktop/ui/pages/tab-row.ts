@@ -157,7 +157,7 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: Rows): Temp
   const closed = isPrivate(tab);
   const display = displayOf(tab);
   const { name, address, fullAddress } = display;
-  const path = pathBelow(display);
+  const path = closed ? '' : pathBelow(display);
   const shown = tab.visible && !tab.excluded && !closed;
   const here = tab.pageId !== null && tab.pageId === state.selectedPage;
   const unread = unreadOf(tab, state.rooms);
@@ -177,7 +177,7 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: Rows): Temp
     <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, rows)}>
       <span class="name cut" dir="auto">${closed ? `${protection()[0]} · ${tab.host}` : name}</span>
-      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${status === undefined && path ? 'path' : ''}">${status ?? (path || address)}</span>${status === undefined ? figures(tab, rows) : ''}</span>
+      <span class="line2" title=${explanation(tab, state, stats)}><span class="cut ${path ? 'path' : ''}">${path || (status ?? address)}</span>${status === undefined ? figures(tab, rows) : path && html`<span class="why">${status}</span>`}</span>
     </button>
     <button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
       @click=${openUnread}>${count(unread)}</button>

@@ -89,7 +89,7 @@ const PARTS: Readonly<Record<string, () => TemplateResult>> = {
       @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, ENTRIES)}>Menü öffnen</button></p>`,
   Namenskarte: () => {
     const card = nameCard('Gast 212', ({ draw }) =>
-      draw(html`<header>${person({ name: 'Gast 212', guest: 'g:212' }, 'l')}<div><b>Gast 212</b><small>Gast · kein öffentliches Kontoprofil</small></div></header>
+      draw(html`<div class="who">${person({ name: 'Gast 212', guest: 'g:212' }, 'l')}<div><b>Gast 212</b><small>Gast · kein öffentliches Kontoprofil</small></div></div>
         <div class="menu">${menuRows([{ label: 'Blockieren', sign: 'block', run: nothing }], nothing)}</div>`),
     );
     return html`<button id="name" type="button" class="who-is" aria-haspopup="dialog" title="Kontaktmöglichkeiten"
