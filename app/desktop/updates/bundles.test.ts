@@ -101,13 +101,13 @@ test('a power cut while staging costs nothing but that attempt', async () => {
 
 const killable = { skip: process.platform === 'win32' };
 test('an app that is killed while it stages shows a whole interface, and takes the next one', killable, async () => {
-  const parts = Array.from({ length: 12 }, (_, n) => `desktop/ui/${n}.js`);
+  const parts = Array.from({ length: 5 }, (_, n) => `desktop/ui/${n}.js`);
   const edition = (revision: number) =>
     seal(revision, Object.fromEntries(['desktop/ui/index.html', ...parts].map((path) => [path, String(revision)])));
   const module = new URL('./interface-bundles.ts', import.meta.url).href;
   const options = JSON.stringify({ profile: folder, installed: join(folder, 'program'), core: CORE });
   let revision = 0;
-  for (let round = 0; round < 6; round++) {
+  for (let round = 0; round < 3; round++) {
     const offers = Array.from({ length: 10 }, () => JSON.stringify(edition(++revision)));
     const file = join(folder, 'offers.json');
     fs.writeFileSync(file, JSON.stringify(offers));

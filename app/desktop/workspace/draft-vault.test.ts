@@ -68,8 +68,8 @@ test('what is refused leaves everything as it was', (t) => {
   ] as const) {
     assert.throws(() => vault.write('mira', item), { message: error });
   }
-  vault.write('mira', { key: 'k', value: texts(2 ** 21) });
   for (let each = 1; each < 200; each++) vault.write('mira', { key: `k${each}`, value: each });
+  vault.write('mira', { key: 'k', value: texts(2 ** 21) });
   assert.throws(() => vault.write('mira', { key: 'more', value: 1 }), {
     message: 'Bitte zuerst ältere Entwürfe löschen.',
   });
