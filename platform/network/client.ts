@@ -135,7 +135,7 @@ function exchange(
       request.signal?.removeEventListener('abort', abort);
     };
     const fail = (kind: HttpProblem, cause?: unknown): HttpError => {
-      const reset = (cause as NodeJS.ErrnoException | undefined)?.code === 'ECONNRESET';
+      const reset = ['ECONNRESET', 'EPIPE'].includes((cause as NodeJS.ErrnoException | undefined)?.code ?? '');
       problem ??= new HttpError(kind, cause, reset && outgoing.reusedSocket);
       end();
       reject(problem);

@@ -71,6 +71,9 @@ export interface ChatRooms {
   stop(): void;
 }
 
+const sameRooms = (some: Rooms, others: Rooms) =>
+  some.size === others.size && [...some.values()].every(({ id, url }) => others.get(id)?.url === url);
+
 export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms {
   const { config, store, link, push } = parts;
   const tabs = createChatTabs();
@@ -82,6 +85,8 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   let mainView: 'websites' | 'messages' = 'websites';
   let communityOpen = false;
   let cancelSync: (() => void) | undefined;
+  /** The rooms that the server was last told of before all others. */
+  let foremost = '';
 
   const choose = (room: string | null, page: string | null) => {
     ({ selected, selectedPage } = chooseRoom(catalogue, room, page));
@@ -132,11 +137,16 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     tabs.prune(catalogue);
     if (selected && selectedPage && tabs.all().length === 0) tabs.open(selected, selectedPage, true);
     markRead();
-    // A running timer runs on: a title that never rests would keep every other page out of its room.
-    cancelSync ??= clock.after(SYNC_DELAY, () => {
-      cancelSync = undefined;
-      link.sync(false);
-    });
+    // A new title changes no room. To go through thousands for it would take longer than to draw it.
+    const first = `${selected} ${selectedPage} ${config.paused}`;
+    if (first !== foremost || !sameRooms(catalogue, before)) {
+      foremost = first;
+      // A running timer runs on: a page that never rests would keep every other one out of its room.
+      cancelSync ??= clock.after(SYNC_DELAY, () => {
+        cancelSync = undefined;
+        link.sync(false);
+      });
+    }
     if (before.size !== catalogue.size || [...before.keys()].some((id) => !catalogue.has(id))) parts.layers.refresh();
     push();
   }

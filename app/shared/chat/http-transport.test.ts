@@ -6,14 +6,16 @@ import { HttpTransport, type PostReply } from './http-transport.ts';
 /** A server whose answers the test gives one by one. */
 async function open(guestKey?: string) {
   const asked: Record<string, unknown>[] = [];
+  const repeatable: unknown[] = [];
   const waiting: { answer(reply: PostReply): void; fail(): void }[] = [];
   const timers: (() => void)[] = [];
   const transport = new HttpTransport(
     'https://chat.example/api.php',
     {
-      post: ({ body }) =>
+      post: ({ body, ...how }) =>
         new Promise((answer, fail) => {
           asked.push(JSON.parse(body));
+          if (how.repeatable) repeatable.push(asked.at(-1)?.action);
           waiting.push({ answer, fail: () => fail(new Error('no network')) });
         }),
       createAbort: () => new AbortController(),
@@ -35,11 +37,11 @@ async function open(guestKey?: string) {
     await settled();
   };
   const ok = (cursor: number, events: object[] = []) => reply({ ok: true, session: 's', cursor, events });
-  return { transport, asked, waiting, timers, heard, reply, ok };
+  return { transport, asked, repeatable, waiting, timers, heard, reply, ok };
 }
 
 test('one request at a time, with its keys in the agreed order and what came before', async () => {
-  const { transport, asked, heard, timers, ok } = await open('f'.repeat(64));
+  const { transport, asked, repeatable, heard, timers, ok } = await open('f'.repeat(64));
   await ok(3, [{ type: 'welcome', id: 'me' }]);
   assert.deepEqual(heard, ['{"type":"welcome","id":"me"}', 'open']);
   const first = transport.send('{"type":"chat"}');
@@ -64,6 +66,7 @@ test('one request at a time, with its keys in the agreed order and what came bef
     asked.map(({ since }) => since),
     [0, 3, 4, 5],
   );
+  assert.deepEqual(repeatable, ['poll'], 'a message would stand there twice');
 });
 
 test('a refusal leaves the connection open; a lost sign-in, nonsense or silence ends it', async () => {
@@ -86,22 +89,6 @@ test('a refusal leaves the connection open; a lost sign-in, nonsense or silence 
     assert.equal(heard.at(-1) === 'close', ends, `${status} ${JSON.stringify(json)}`);
     assert.ok(heard.some((text) => text.includes('"type":"error"')));
   }
-});
-
-test('a single lost poll is asked again, and nobody notices', async () => {
-  const { heard, timers, waiting, ok } = await open();
-  await ok(1);
-  for (const answered of [true, false]) {
-    timers.shift()?.();
-    await settled();
-    waiting.shift()?.fail();
-    await settled();
-    if (answered) await ok(2, [{ type: 'message' }]);
-    else waiting.shift()?.fail();
-    await settled();
-  }
-  assert.deepEqual(heard.slice(0, 2), ['open', '{"type":"message"}']);
-  assert.deepEqual([heard.length, heard.at(-1)], [4, 'close'], 'but two in a row are a lost server');
 });
 
 test('who leaves is silent at once, and tells the server', async () => {

@@ -192,24 +192,11 @@ export class HttpTransport extends EventEmitter {
     this.#cancelPoll();
     if (this.stopped) return;
     this.#cancelPoll = this.#host.after(this.#options.pollInterval ?? 2500, () => {
-      this.#poll().then(
+      this.enqueue('poll').then(
         () => this.schedule(),
         (error) => this.fail(error),
       );
     });
-  }
-
-  /**
-   * Servers close connections that were idle for some seconds: one question that got no answer is asked again, and
-   * nobody notices. A message isn't, for it might stand there twice.
-   */
-  async #poll(): Promise<void> {
-    try {
-      await this.enqueue('poll');
-    } catch (error) {
-      if (this.stopped || (error as TransportError).status !== undefined) throw error;
-      await this.enqueue('poll');
-    }
   }
 
   #report(message: string): void {
