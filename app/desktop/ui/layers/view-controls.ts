@@ -20,6 +20,6 @@ export function viewControls(
       <select aria-label=${t('Kachelansicht')} @change=${choose}>
         <option value="" .selected=${!focus}>${t('Meine Kachelansicht')}</option>${order.filter(isOnBoard).map(only)}
       </select>${icon('open', 's')}</label>
-    <button type="button" class="std" title=${saved} aria-label=${saved} @click=${toBoard}>${icon('reset', 's')}<span class="t">${t('Standard')}</span></button>
+    <button type="button" class="std" title=${saved} @click=${toBoard}>${icon('reset', 's')}<span class="t">${t('Standard')}</span></button>
     ${focus ? html`<button type="button" class="own-view" @click=${() => on('')}>${t('Zurück zu meiner Ansicht')}</button>` : nothing}`;
 }
