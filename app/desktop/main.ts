@@ -9,6 +9,7 @@ import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
 import { startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
+import { likesDark } from './windows/first-sight.ts';
 
 const options = startOptions(process.argv.slice(2));
 const desktop = await openSystem();
@@ -26,7 +27,8 @@ async function giveUp(title: string, text: string, detail = ''): Promise<never> 
 function launchEarly(dataDir: string): Browser | undefined {
   const { headless, hidden, debuggingPort } = options;
   try {
-    return launchBrowser({ dataDir, headless, withWindow: !hidden, debuggingPort, mapping: readHostMapping() });
+    const dark = likesDark(dataDir);
+    return launchBrowser({ dataDir, headless, withWindow: !hidden, dark, debuggingPort, mapping: readHostMapping() });
   } catch {
     // The start tries again, and knows how to tell what is the matter.
     return undefined;

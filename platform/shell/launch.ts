@@ -14,10 +14,12 @@ export interface LaunchOptions {
   readonly mapping?: HostMapping | undefined;
   /** It comes up with a window, which shows the empty page. Without a screen there is none. */
   readonly withWindow?: boolean;
+  /** What the browser itself draws, such as a window without a document yet. */
+  readonly dark?: boolean;
 }
 
-/** What the first window shows until it gets its page. */
-export const EMPTY = 'data:text/html,<title>Tivora</title>';
+/** What the first window shows until it gets its page: light or dark as the browser itself. */
+export const EMPTY = 'data:text/html,<title>Tivora</title><style>:root{color-scheme:light%20dark}</style>';
 
 /** Firms can forbid remote control by policy: the pipe then stays silent for ever. */
 const SILENCE = 20_000;
@@ -83,6 +85,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
       ...rootFlags(),
       ...(headless ? ['--headless=new'] : preferX11()),
       ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
+      ...(options.dark ? ['--force-dark-mode'] : []),
       ...hostRules(mapping),
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], windowsHide: true },

@@ -64,7 +64,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   const servePage = createPageServer(
     bundles.folder,
     () => mediaOrigin,
-    () => settings.config.rendererPrefs['color-theme'],
+    () => settings.config.rendererPrefs,
   );
   const openShell = async (browser?: Browser) => {
     const shell = await world.openShell({

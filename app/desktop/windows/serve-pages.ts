@@ -3,6 +3,7 @@ import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
 import { BUNDLE_LIMITS, LAYER_FRAME, LAYER_PAGE, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
+import { firstSight } from './first-sight.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -27,9 +28,10 @@ const EMBEDS = [
 ];
 
 /** What others write is shown in Second Layers: their pages may load still less. */
-const policy = (mediaOrigin: string, layer: boolean) =>
+const policy = (mediaOrigin: string, layer: boolean, styles: string) =>
   [
     "default-src 'self'",
+    `style-src 'self' ${styles}`,
     `img-src 'self' data: ${mediaOrigin}`,
     `frame-src ${layer ? '' : "'self' "}${EMBEDS.join(' ')}`,
     `media-src https: ${layer ? '' : 'blob: '}${mediaOrigin}`,
@@ -49,19 +51,11 @@ const PERMISSIONS = FEATURES.split(' ')
 const mayListen = ({ url, mainFrame }: AppRequest) =>
   mainFrame && url.pathname === `/${MAIN_PAGE}` && !url.searchParams.has('surface');
 
-/** What the window looks like before its scripts run is already its own. */
-function dressed(markup: Uint8Array, { searchParams }: URL, theme: string | undefined): string {
-  const surface = /^(?:websites|inbox)$/.exec(searchParams.get('surface') ?? '')?.[0] ?? 'main';
-  return Buffer.from(markup)
-    .toString('utf8')
-    .replace('data-theme="light"', `data-theme="${theme === 'dark' ? 'dark' : 'light'}"`)
-    .replace('<body class="window"', `$& data-window-surface="${surface}"`);
-}
-
 export function createPageServer(
   folder: () => string,
   mediaOrigin: () => string,
-  theme: () => string | undefined = () => undefined,
+  /** How this profile likes its windows. */
+  look: () => Readonly<Record<string, string>> = () => ({}),
 ): (request: AppRequest) => AppReply {
   return (request) => {
     const { url, method } = request;
@@ -72,11 +66,12 @@ export function createPageServer(
       const body = readRegularFile(join(folder(), path), BUNDLE_LIMITS.files);
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
       if (!type.startsWith('text/html')) return { body, headers };
+      const { document, styles } = firstSight(body.toString('utf8'), url.searchParams.get('surface'), look());
       const guards = {
-        'Content-Security-Policy': policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME),
+        'Content-Security-Policy': policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME, styles),
         'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
       };
-      return { body: dressed(body, url, theme()), headers: { ...headers, ...guards } };
+      return { body: document, headers: { ...headers, ...guards } };
     } catch (error) {
       if (error instanceof ReadError) return { status: 404 };
       throw error;

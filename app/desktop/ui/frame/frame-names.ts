@@ -1,5 +1,5 @@
+import type { Pane } from '../../../shared/workspace/frame-layout.ts';
 import { t } from '../i18n/runtime.ts';
-import type { Pane } from './frame-layout.ts';
 
 export const paneName = (pane: Pane): string =>
   ({

@@ -1,9 +1,15 @@
 // The window's outer panes on the page: their handles, their hide buttons, and the drawers of a narrow window.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import {
+  createFrameLayout,
+  type FrameLayout,
+  isSide,
+  PANES,
+  type Pane,
+} from '../../../shared/workspace/frame-layout.ts';
 import { t } from '../i18n/runtime.ts';
 import type { Preferences } from '../preferences.ts';
-import { createFrameLayout, type FrameLayout, isSide, PANES, type Pane } from './frame-layout.ts';
 import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;

@@ -1,6 +1,6 @@
 // How large the window's four outer panes are, and which of them are hidden.
 // Stored sizes stay as the user left them: only what is shown gives way to a small window.
-import { isRecord, recordIn } from '../../../shared/is-record.ts';
+import { isRecord, recordIn } from '../is-record.ts';
 
 export const PANES = ['left', 'right', 'top', 'bottom'] as const;
 export type Pane = (typeof PANES)[number];
