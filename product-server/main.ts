@@ -12,7 +12,11 @@ if (!values.data) {
   process.exit(1);
 }
 const server = await startProductServer({ dataDir: values.data, port: Number(values.port ?? 0), onMail: printMail });
-writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
+try {
+  writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
+} catch (error) {
+  console.error(`Apps on this machine can't be told where to find it: ${error}`);
+}
 console.log(`The product server answers on port ${server.port}.`);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void server.close().then(() => process.exit(0)));

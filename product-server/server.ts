@@ -72,6 +72,7 @@ export async function startProductServer(options: {
     mail: (letter) => void setImmediate(() => mailbox.send(letter)),
   };
   const endpoints = ENDPOINTS.map((open) => open(ground));
+  storage.ready();
   const faults = new Map<string, Fault>();
 
   async function react(incoming: IncomingMessage, response: ServerResponse): Promise<void> {

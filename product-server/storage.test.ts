@@ -25,6 +25,21 @@ test('without space for what the threads share it starts, reads, and says what i
   await close();
 });
 
+test('without space for its first database it starts all the same, and takes nothing that it could not keep', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'storage-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'server.sqlite');
+  // As on a full disk, no byte can be written.
+  symlinkSync('/dev/full', file);
+  t.mock.method(console, 'error', () => {});
+  const { database, ready, read, close } = openStorage(file);
+  database.exec('CREATE TABLE notes (text)');
+  ready();
+  assert.deepEqual(await read('SELECT text FROM notes'), []);
+  assert.throws(() => database.exec("INSERT INTO notes VALUES ('lost')"), isFull);
+  await close();
+});
+
 test('a long search holds nobody up', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'storage-'));
   const { read, close } = openStorage(join(folder, 'server.sqlite'));

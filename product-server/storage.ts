@@ -4,6 +4,8 @@ import type { Ground } from './endpoint.ts';
 import { openReader, type Read } from './reader.ts';
 
 export interface Storage extends Pick<Ground, 'database' | 'read' | 'search'> {
+  /** All tables are there. */
+  ready(): void;
   close(): Promise<void>;
 }
 
@@ -12,25 +14,12 @@ const HABITS = `PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA f
   SELECT count(*) FROM sqlite_schema`;
 
 export function openStorage(file: string): Storage {
-  let database = new DatabaseSync(file);
+  const database = new DatabaseSync(file);
   try {
     database.exec(HABITS);
   } catch (error) {
-    // Several threads need a small file beside it, for which there is no space. One thread alone can still read,
-    // and write again as soon as there is.
     database.close();
-    database = new DatabaseSync(file);
-    database.exec(`PRAGMA locking_mode = EXCLUSIVE; ${HABITS}`);
-    console.error(
-      `The disk is full: until there is space, what people write is refused, and long lists hold others up. ${error}`,
-    );
-    const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-    return {
-      database,
-      read,
-      search: read,
-      close: async () => database.close(),
-    };
+    return openWithoutSpace(file, error);
   }
   // The reader does it.
   database.exec('PRAGMA wal_autocheckpoint = 0');
@@ -38,6 +27,7 @@ export function openStorage(file: string): Storage {
   let searcher: typeof reader | undefined;
   return {
     database,
+    ready() {},
     read: reader.read,
     search(...query) {
       searcher ??= openReader({ file, tidies: false });
@@ -50,10 +40,39 @@ export function openStorage(file: string): Storage {
   };
 }
 
-const [IO_ERROR, FULL] = [10, 13];
+/**
+ * Several threads need a small file beside the database, for which there is no space. One thread alone can still read,
+ * and write again as soon as there is. Where there is no database yet, an empty one in memory stands for it.
+ */
+function openWithoutSpace(file: string, reason: unknown): Storage {
+  let database = new DatabaseSync(file);
+  let inMemory = false;
+  try {
+    database.exec(`PRAGMA locking_mode = EXCLUSIVE; ${HABITS}`);
+  } catch {
+    database.close();
+    database = new DatabaseSync(':memory:');
+    inMemory = true;
+  }
+  const until = inMemory ? 'the next start with free space' : 'there is space';
+  console.error(
+    `The disk is full: until ${until}, what people write is refused, and long lists hold others up. ${reason}`,
+  );
+  const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
+  return {
+    database,
+    // What it took now would be gone with the server.
+    ready: () => inMemory && database.exec('PRAGMA query_only = ON'),
+    read,
+    search: read,
+    close: async () => database.close(),
+  };
+}
+
+const [READ_ONLY, IO_ERROR, FULL] = [8, 10, 13];
 
 /** Whether the disk couldn't take what was to be stored. */
 export function isFull(error: unknown): boolean {
   const { errcode = 0, code } = error as { errcode?: number; code?: string };
-  return [IO_ERROR, FULL].includes(errcode & 255) || code === 'ENOSPC' || code === 'EDQUOT';
+  return [READ_ONLY, IO_ERROR, FULL].includes(errcode & 255) || code === 'ENOSPC' || code === 'EDQUOT';
 }
