@@ -64,6 +64,17 @@ export function openBoard(around: Around): View {
     if (changed) around.redraw();
   }
 
+  // What comes later scrolls inside its tile: no other one moves because of it.
+  function fit(): void {
+    if (!board) return;
+    const { clientWidth, clientHeight } = board;
+    const filled = shown().map((module) => `${module} ${listOf(module).filled}`);
+    const next = [clientWidth, clientHeight, JSON.stringify(layout()), ...filled].join();
+    if (next === fitted) return;
+    fitted = next;
+    fitTiles(board);
+  }
+
   function ways(module: LayerModule, name: string): TemplateResult {
     const { focus } = layout();
     const all = shown();
@@ -144,13 +155,13 @@ export function openBoard(around: Around): View {
       if (now && now !== board) resize.observe(now);
       board = now;
       if (!board) return;
-      // What comes later scrolls inside its tile: no other one moves because of it.
-      const { clientWidth, clientHeight } = board;
-      const filled = shown().map((module) => `${module} ${listOf(module).filled}`);
-      const next = [clientWidth, clientHeight, JSON.stringify(layout()), ...filled].join();
-      if (next === fitted) return;
-      fitted = next;
-      fitTiles(board);
+      fit();
+      const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);
+      if (!back) return;
+      around.left.item = undefined;
+      back.scrollIntoView({ block: 'center' });
+      if (document.hasFocus())
+        back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });
     },
     async refresh() {
       let all = true;

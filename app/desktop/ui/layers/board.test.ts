@@ -73,6 +73,12 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   await frame.getByRole('button', { name: '2 neu' }).click();
   await until(async () => ((await top(id(201))) ?? 0) > 0);
   await frame.getByRole('button', { name: '2 neu' }).waitFor({ state: 'detached' });
+
+  // From a post one comes back to its place on the board.
+  await frame.getByRole('button', { name: 'Beitrag 45' }).click();
+  await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.waitForSelector(`[data-share-id="${id(45)}"] button:focus`);
+  assert.ok(((await top(id(45))) ?? 0) > 0);
 });
 
 test('everybody arranges the board by keyboard, and what can’t be kept leaves it as it was', async () => {

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { createPagedList, type Page } from '../../../shared/page/kit/paged-list.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
@@ -12,6 +12,13 @@ import { ratedAddress } from './rich-text.ts';
 import type { Around } from './views.ts';
 
 type Sort = 'new' | 'activity';
+
+/** As the reader left the board, so that it stands there again when they come back from a post. */
+export interface LeftBoard {
+  readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page: Page<LayerContent> }>;
+  /** The post. */
+  item?: string | undefined;
+}
 
 export interface Contents {
   /** Whether it has come, and whether there is anything: then it takes another room on the board. */
@@ -28,13 +35,18 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   if (!kind) throw new Error(`${module} lists nothing`);
   const { type, look } = kind;
   const { layer } = around.layer;
-  let sort: Sort = 'new';
+  const { lists } = around.left;
+  const before = lists.get(module);
+  let sort: Sort = before?.sort ?? 'new';
   let news = 0;
   let filled: boolean | undefined;
 
   const parts = {
     layer,
-    open: ({ id }: LayerContent) => around.navigate('detail', { type: 'layer', id: layer.id, item: id }),
+    open({ id }: LayerContent) {
+      around.left.item = id;
+      around.navigate('detail', { type: 'layer', id: layer.id, item: id });
+    },
     async bookmark(item: LayerContent) {
       const actions = await turnMark(around, item, 'bookmark');
       if (actions) list.change({ ...item, actions });
@@ -47,11 +59,13 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     row: (item) => row(item, parts),
     nothing: () => html`<p class="note">${tAny(kind.nothing)}</p>`,
     waiting: () => t('Inhalte werden geladen …'),
+    before: before?.page,
     redraw,
     signal: around.signal,
   });
   // Whoever asks for it is drawing at this moment.
-  queueMicrotask(list.reload);
+  queueMicrotask(before ? list.refresh : list.reload);
+  around.signal.addEventListener('abort', () => list.loaded && lists.set(module, { sort, page: list.shown }));
 
   const choose = ({ target }: Event) => {
     sort = (target as HTMLSelectElement).value as Sort;
@@ -65,7 +79,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
 
   return {
     get filled() {
-      if (list.loaded) filled = list.items.length > 0;
+      if (list.loaded) filled = list.shown.items.length > 0;
       return filled;
     },
     get news() {
@@ -73,17 +87,17 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     },
     seen: () => (news = 0),
     async refresh() {
-      const known = new Set(list.items.map(({ id }) => id));
+      const known = new Set(list.shown.items.map(({ id }) => id));
       const done = await list.refresh();
-      const before = list.items.findIndex(({ id }) => known.has(id));
-      if (done && before > 0) {
-        news += before;
+      const fresh = list.shown.items.findIndex(({ id }) => known.has(id));
+      if (done && fresh > 0) {
+        news += fresh;
         redraw();
       }
       return done;
     },
     draw() {
-      const bare = list.loaded && !list.items.length;
+      const bare = list.loaded && !list.shown.items.length;
       return html`${bare ? nothing : order()}${type === 'review' && !bare ? ratedAddress(layer.url) : nothing}
         <div class=${look}>${list.draw()}</div>`;
     },

@@ -25,6 +25,7 @@ export function openDetail(around: Around): View {
   let content: Discussion | undefined;
   let problem = '';
   let busy = false;
+  let arrived = false;
   /** To be shown once it stands there. */
   let focus = target?.comment ?? target?.media;
 
@@ -125,6 +126,11 @@ export function openDetail(around: Around): View {
     },
     settle() {
       form.settle();
+      if (content && !arrived) {
+        arrived = true;
+        // The title that was pressed is gone.
+        if (document.hasFocus()) document.querySelector<HTMLElement>('.post > article')?.focus({ preventScroll: true });
+      }
       if (focus && content && highlightShared(focus)) focus = undefined;
     },
     // After a failure, the reader decides.

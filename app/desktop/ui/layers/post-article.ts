@@ -39,7 +39,7 @@ export function postArticle(
     ${body ? richText(body) : nothing}
     ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title))}</div>` : nothing}
     ${attachments.map(attached)}
-    <footer><span class="grow"></span>
+    <footer>
       ${mark('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
       ${mark('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
       ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}</footer>

@@ -15,6 +15,7 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { type Arrangement, createArrangement } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
+import type { LeftBoard } from './contents.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { sayWhy } from './marks.ts';
@@ -48,6 +49,7 @@ export function createSurface(ownWindow: boolean): Surface {
   /** The revision that is shown. */
   let seen: unknown;
   let arrangement: Arrangement | undefined;
+  let left: LeftBoard = { lists: new Map() };
   let view: { readonly name: ViewName; readonly content: View; readonly ended: AbortController } | undefined;
 
   function say(text: string, tone?: 'bad'): void {
@@ -68,6 +70,7 @@ export function createSurface(ownWindow: boolean): Surface {
     root.open = stage.is !== 'closed';
     if (stage.is === 'open') {
       seen = stage.layer.revision;
+      left = { lists: new Map() };
       arrangement = createArrangement(stage.layer, stage.target?.section, arranged);
       if (!isProtected(stage.layer)) show(stage.target?.item ? 'detail' : 'board', stage.target);
     }
@@ -92,7 +95,7 @@ export function createSurface(ownWindow: boolean): Surface {
     leave();
     const ended = new AbortController();
     const { layer } = stage;
-    const around = { layer, target, arrangement, signal: ended.signal, redraw: draw, navigate, mayWrite, say };
+    const around = { layer, target, arrangement, left, signal: ended.signal, redraw: draw, navigate, mayWrite, say };
     const content = VIEWS[name].open(around);
     view = { name, content, ended };
   }

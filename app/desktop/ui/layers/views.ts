@@ -4,6 +4,7 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Text } from '../i18n/sources.ts';
 import type { Arrangement } from './arrangement.ts';
 import { openBoard } from './board-view.ts';
+import type { LeftBoard } from './contents.ts';
 import { openDetail } from './detail-view.ts';
 import { openSettings } from './settings-view.ts';
 
@@ -14,6 +15,7 @@ export interface Around {
   readonly target: LayerTarget | undefined;
   readonly signal: AbortSignal;
   readonly arrangement: Arrangement;
+  readonly left: LeftBoard;
   redraw(): void;
   navigate(to: ViewName, target?: LayerTarget): void;
   /** Asked before every write: who can't is told why. */

@@ -24,12 +24,15 @@ export interface PagedListOptions<Item> {
   nothing(): TemplateResult;
   /** Until the first page is there. */
   waiting?(): string;
+  /** What stood there when the reader left, in place of the first page. */
+  readonly before?: Page<Item> | undefined;
   redraw(): void;
   readonly signal: AbortSignal;
 }
 
 export interface PagedList<Item> {
-  readonly items: readonly Item[];
+  /** All that is there so far. */
+  readonly shown: Page<Item>;
   /** The first page has come. */
   readonly loaded: boolean;
   draw(): TemplateResult;
@@ -41,13 +44,13 @@ export interface PagedList<Item> {
 }
 
 export function createPagedList<Item>(options: PagedListOptions<Item>): PagedList<Item> {
-  const { load, key, row, nothing, redraw, signal } = options;
-  let items: readonly Item[] = [];
-  let offset = 0;
-  let more = true;
+  const { load, key, row, nothing, before, redraw, signal } = options;
+  let items = before?.items ?? [];
+  let offset = items.length;
+  let more = before?.more ?? true;
   let busy = false;
   let problem = '';
-  let loaded = false;
+  let loaded = before !== undefined;
   /** Answers belong to the list in which they were asked for. */
   let generation = 0;
 
@@ -67,13 +70,13 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     const known = new Set(items.map(key));
     // Something new at the top has pushed others on to this page: they stand there already.
     const added = answer.items.filter((item) => !known.has(key(item)));
-    const before = items.length;
+    const first = items.length;
     items = [...items, ...added];
     offset += answer.items.length;
     more = answer.more && answer.items.length > 0;
     loaded = true;
     redraw();
-    if (added.length) list?.querySelector<HTMLElement>(`li:nth-child(${before + 1})`)?.focus({ preventScroll: true });
+    if (added.length) list?.querySelector<HTMLElement>(`li:nth-child(${first + 1})`)?.focus({ preventScroll: true });
   }
 
   async function refresh(): Promise<boolean> {
@@ -95,8 +98,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     }
     const known = new Map(items.map((item) => [key(item), item]));
     const same = (item: Item) => {
-      const before = known.get(key(item));
-      return before && JSON.stringify(before) === JSON.stringify(item) ? before : item;
+      const old = known.get(key(item));
+      return old && JSON.stringify(old) === JSON.stringify(item) ? old : item;
     };
     items = [...fresh.values()].map(same);
     [offset, more, problem] = [place, further, ''];
@@ -114,8 +117,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   };
 
   return {
-    get items() {
-      return items;
+    get shown() {
+      return { items, more };
     },
     get loaded() {
       return loaded;
@@ -127,8 +130,10 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     },
     draw() {
       if (!items.length && problem) return failed(problem, () => next());
+      // What was today is yesterday's after midnight.
+      const today = new Date().toDateString();
       if (!items.length) return more ? loading(options.waiting?.()) : nothing();
-      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item], () => row(item))}</li>`)}</ol>${
+      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today], () => row(item))}</li>`)}</ol>${
         more ? further() : ''
       }</div>`;
     },
