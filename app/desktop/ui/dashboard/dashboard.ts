@@ -70,7 +70,12 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   const figure = (label: string, value: number | undefined) =>
     html`<div><dt>${label}</dt><dd>${value === undefined ? UNKNOWN : count(value)}</dd></div>`;
 
-  function ranking(id: string, heading: string, places: readonly RankedPlace[] = [], unit: string): TemplateResult {
+  function ranking(
+    id: string,
+    heading: string,
+    places: readonly RankedPlace[] = [],
+    wordsFor: (number: number) => string,
+  ): TemplateResult {
     const row = (at: number) => {
       const place = places[at];
       if (!place) return html`<li class="open"><span><i>${at + 1}</i>${t('Noch offen')}</span></li>`;
@@ -83,7 +88,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
         title: site ? host : title || host,
         scope: site ? 'site' : 'page',
       };
-      const words = `${count(place.count)} ${unit}`;
+      const words = wordsFor(place.count);
       return html`<li><button type="button" title="${name} · ${words}" @click=${() => open(wanted)}>
         <i>${at + 1}</i><span class="cut" dir="auto">${name}</span><small>${words}</small></button></li>`;
     };
@@ -125,8 +130,8 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
           ${figure(t('Gäste online'), connections?.guestsOnline)}${figure(t('Online gesamt'), connections?.totalOnline)}
           ${figure(t('In Webseiten-Chats'), connections?.visibleOnline)}${figure(t('Beiträge'), contributions)}
         </dl>
-        ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats, 'online')}
-        ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, t('Beiträge'))}
+        ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats, (people) => t('{count} online', { count: count(people) }))}
+        ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, (posts) => (posts === 1 ? t('1 Beitrag') : t('{count} Beiträge', { count: count(posts) })))}
         ${recent(stats.recent)}`,
       place,
     );
