@@ -63,8 +63,9 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await page.keyboard.type('12345');
   await page.keyboard.type('6');
   await status(wrong.error);
-  await page.keyboard.press('Backspace');
-  await page.keyboard.type('6');
+  // It makes room for the next one.
+  await page.keyboard.type('123456');
+  assert.equal(await page.inputValue('#account-code'), '123456');
   await new Promise((done) => setTimeout(done, 400));
   assert.deepEqual(actions(), ['code-request', 'code-login']);
   await page.keyboard.press('Enter');

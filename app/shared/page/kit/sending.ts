@@ -48,6 +48,8 @@ function mark(field: Field | undefined): void {
   if (fold) fold.open = true;
   field.ariaInvalid = 'true';
   field.focus();
+  // All its seats are taken: the next code comes in place of this one.
+  if (field.autocomplete === 'one-time-code') (field as HTMLInputElement).select();
   field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
