@@ -7,12 +7,18 @@ const STEPS = ['openSync', 'writeSync', 'fsyncSync', 'closeSync', 'renameSync', 
 export function killAtEachStep(write: (io: Writing) => void, check: (step: number) => void): number {
   for (let last = 1; ; last++) {
     let steps = 0;
+    const open = new Set<unknown>();
     const io: Writing = { ...writing };
     for (const name of STEPS) {
       const real = writing[name] as (...values: unknown[]) => unknown;
       Object.assign(io, {
         [name](...values: unknown[]) {
-          if (++steps < last) return real(...values);
+          if (++steps < last) {
+            const result = real(...values);
+            if (name === 'openSync') open.add(result);
+            if (name === 'closeSync') open.delete(values[0]);
+            return result;
+          }
           // Half of the bytes may have arrived.
           if (steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
           throw new Error('killed');
@@ -22,6 +28,8 @@ export function killAtEachStep(write: (io: Writing) => void, check: (step: numbe
     try {
       write(io);
     } catch {}
+    // The system does that for whoever is gone. On Windows nobody could replace the file before.
+    for (const file of open) writing.closeSync(file as number);
     check(last);
     if (steps < last) return last - 1;
   }
