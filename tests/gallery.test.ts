@@ -73,6 +73,12 @@ test('every title shows as a tooltip, under the pointer and on keyboard focus, a
   await tip.waitFor();
   await page.keyboard.press('Escape');
   await tip.waitFor({ state: 'detached' });
+
+  // A frame's title is its name.
+  await page.evaluate(() => document.body.insertAdjacentHTML('afterbegin', '<iframe title="Second Layer"></iframe>'));
+  await page.hover('iframe');
+  assert.equal(await page.getAttribute('iframe', 'title'), 'Second Layer');
+  await page.evaluate(() => document.querySelector('iframe')?.remove());
 });
 
 test('a form keeps what was typed, marks what is wrong, and holds its buttons still', async () => {

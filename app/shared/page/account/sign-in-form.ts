@@ -174,6 +174,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
       sending.say(tAny(answer.message));
       input('password')?.focus();
     } else {
+      // Answered: nobody has to give it up.
+      challenge = '';
       clearSecrets();
       host.signedIn(answer);
     }

@@ -3,6 +3,8 @@
 import { floatAt } from './floating.ts';
 
 const DELAY = 450;
+/** A frame's is its name, and what lies in it has tooltips of its own. */
+const TITLED = '[title]:not(iframe)';
 
 export function showTooltips(signal?: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -51,7 +53,7 @@ export function showTooltips(signal?: AbortSignal): void {
       leave();
       if (pointerType === 'touch') return;
       let nearest: HTMLElement | undefined;
-      for (let at = (target as Element).closest<HTMLElement>('[title]'); at; at = at.closest('[title]')) {
+      for (let at = (target as Element).closest<HTMLElement>(TITLED); at; at = at.closest(TITLED)) {
         nearest ??= at;
         take(at);
       }
@@ -63,7 +65,7 @@ export function showTooltips(signal?: AbortSignal): void {
     'focusin',
     ({ target }) => {
       const element = target as HTMLElement;
-      if (element.title && element.matches(':focus-visible')) timer = setTimeout(show, DELAY, element);
+      if (element.title && element.matches(`${TITLED}:focus-visible`)) timer = setTimeout(show, DELAY, element);
     },
     listen,
   );
