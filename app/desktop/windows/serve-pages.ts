@@ -69,6 +69,8 @@ export function createPageServer(
       const { document, styles } = firstSight(body.toString('utf8'), url.searchParams.get('surface'), look());
       const guards = {
         'Content-Security-Policy': policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME, styles),
+        // Films and sounds that people link to lie anywhere.
+        'Referrer-Policy': 'no-referrer',
         'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
       };
       return { body: document, headers: { ...headers, ...guards } };

@@ -3,7 +3,7 @@
 //   html`<p>${linkedText(text, open)}</p>${media.previews(text)}`
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
-import { directive } from 'lit-html/directive.js';
+import { type ChildPart, directive } from 'lit-html/directive.js';
 import { t } from '../../desktop/ui/i18n/runtime.ts';
 import { type MediaTarget, mediaTarget } from '../addresses/media-target.ts';
 import { icon } from './kit/icon.ts';
@@ -30,10 +30,17 @@ function player({ kind, provider, url }: MediaTarget): TemplateResult {
 /** Plays on while the page around it is drawn again. */
 class Playable extends AsyncDirective {
   #playing = false;
+  #place: ChildPart | undefined;
+  override update(part: ChildPart, [target]: [MediaTarget]) {
+    this.#place = part;
+    return this.render(target);
+  }
   render(target: MediaTarget) {
     const turn = () => {
       this.#playing = !this.#playing;
       this.setValue(this.render(target));
+      // A chat grows upwards: the player would be out of sight.
+      (this.#place?.parentNode as Element | null)?.scrollIntoView({ block: 'nearest' });
     };
     const { provider } = target;
     if (this.#playing) {

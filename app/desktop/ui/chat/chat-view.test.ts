@@ -208,6 +208,39 @@ test('the keyboard meets the list once; arrows lead from message to message, and
   assert.equal(again, own);
 });
 
+test('a film that somebody links to asks nobody before "play", and stops with its player', async () => {
+  const { page } = alone;
+  const film = 'https://film.example/gratweg.mp4';
+  const asked: string[] = [];
+  const note = (request: { url(): string }) => void asked.push(new URL(request.url()).hostname);
+  page.on('request', note);
+  const links = [
+    film,
+    'https://a.example/',
+    'https://youtu.be/abcdefghijk',
+    'https://vimeo.com/1',
+    'https://vimeo.com/2',
+  ];
+  await alone.push(someState({ messages: [{ ...message(1), text: links.join(' ') }] }));
+  const play = page.locator('.linked-media button');
+  assert.deepEqual(
+    await play.allInnerTexts(),
+    ['film.example', 'YouTube', 'Vimeo'].map((name) => `${name} hier abspielen`),
+  );
+  assert.deepEqual(asked, []);
+  await play.nth(1).click();
+  const frame = page.locator('.linked-media iframe');
+  assert.equal(await frame.getAttribute('src'), 'https://www.youtube-nocookie.com/embed/abcdefghijk');
+  // A message that comes meanwhile leaves it alone.
+  await frame.evaluate((element) => (element.dataset.same = ''));
+  await alone.push(someState({ messages: [{ ...message(1), text: links.join(' ') }, message(2)] }));
+  await page.locator('iframe[data-same]').waitFor();
+  await page.getByRole('button', { name: 'Wiedergabe schließen' }).click();
+  await frame.waitFor({ state: 'detached' });
+  assert.deepEqual([...new Set(asked)], ['www.youtube-nocookie.com']);
+  page.off('request', note);
+});
+
 test('snapshots that change nothing are drawn in no time', async () => {
   const messages = Array.from({ length: 300 }, (_, id) => message(id));
   const state = someState({ messages });
