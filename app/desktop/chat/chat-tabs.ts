@@ -9,9 +9,22 @@ const MOST_ABSENT = 500;
  * Saved tabs of pages that aren't there now come back with their pages; older ones are let go. First those that
  * nobody used: a map gives a new address with every move.
  */
-export function keptTabs(absent: readonly SavedChatTab[]): SavedChatTab[] {
+function keptTabs(absent: readonly SavedChatTab[]): SavedChatTab[] {
   let spare = absent.length - MOST_ABSENT;
   return absent.filter(({ unused }) => !(unused && spare-- > 0)).slice(-MOST_ABSENT);
+}
+
+/** `isSessionOnly`: nothing but this run knows the page. */
+export function savedTabs(
+  absent: readonly SavedChatTab[],
+  open: readonly ChatTab[],
+  isSessionOnly: (page: string) => boolean,
+): SavedChatTab[] {
+  const saved = open.map(({ id: _, ...tab }) => ({
+    ...tab,
+    ...(isSessionOnly(tab.page) ? { sessionOnly: true } : {}),
+  }));
+  return [...keptTabs(absent), ...saved];
 }
 
 export interface ChatTabs {

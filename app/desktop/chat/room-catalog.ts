@@ -96,6 +96,10 @@ function meet(known: Draft, room: ScopedPageRoom | SiteRoom, tab: Tab, source: s
   }
 }
 
+/** For the chat server, which knows nothing of titles. */
+export const sameRooms = (some: Rooms, others: Rooms): boolean =>
+  some.size === others.size && [...some.values()].every(({ id, url }) => others.get(id)?.url === url);
+
 export interface Selection {
   /** The room that the website chat shows. */
   readonly selected: string | null;

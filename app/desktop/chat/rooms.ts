@@ -7,10 +7,17 @@ import { hasRoom, place, remove, slots } from '../../shared/workspace/dock-layou
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
-import { type ChatTabs, createChatTabs, keptTabs } from './chat-tabs.ts';
+import { type ChatTabs, createChatTabs, savedTabs } from './chat-tabs.ts';
 import type { MessageStore } from './message-store.ts';
 import type { PageRules } from './page-rules.ts';
-import { type CatalogInputs, chooseRoom, collectRooms, type Rooms, type SessionPage } from './room-catalog.ts';
+import {
+  type CatalogInputs,
+  chooseRoom,
+  collectRooms,
+  type Rooms,
+  type SessionPage,
+  sameRooms,
+} from './room-catalog.ts';
 
 const SYNC_DELAY = 300;
 
@@ -70,9 +77,6 @@ export interface ChatRooms {
   profileChanged(): void;
   stop(): void;
 }
-
-const sameRooms = (some: Rooms, others: Rooms) =>
-  some.size === others.size && [...some.values()].every(({ id, url }) => others.get(id)?.url === url);
 
 export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms {
   const { config, store, link, push } = parts;
@@ -156,11 +160,8 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     const absent = workspace.websitesClosed
       ? []
       : workspace.chatTabs.filter(({ room, page }) => !catalogue.has(room) || !catalogue.has(page));
-    const open = tabs.all().map(({ room, page, unused }) => {
-      const sessionOnly = sessionPages.has(page) && !manualPages.has(page);
-      return { room, page, ...(sessionOnly ? { sessionOnly } : {}), ...(unused ? { unused } : {}) };
-    });
-    workspace.chatTabs = [...keptTabs(absent), ...open];
+    const isSessionOnly = (page: string) => sessionPages.has(page) && !manualPages.has(page);
+    workspace.chatTabs = savedTabs(absent, tabs.all(), isSessionOnly);
     workspace.selected = selected;
     workspace.selectedPage = selectedPage;
     parts.save();
