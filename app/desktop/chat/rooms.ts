@@ -3,11 +3,12 @@
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { roomFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
-import { hasRoom, place, remove, slots } from '../../shared/workspace/dock-layout.ts';
+import { place, remove } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 import { type ChatTabs, createChatTabs, savedTabs } from './chat-tabs.ts';
+import { createCommunity } from './community.ts';
 import type { MessageStore } from './message-store.ts';
 import type { PageRules } from './page-rules.ts';
 import {
@@ -87,7 +88,6 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   let selected: string | null = null;
   let selectedPage: string | null = null;
   let mainView: 'websites' | 'messages' = 'websites';
-  let communityOpen = false;
   let cancelSync: (() => void) | undefined;
   /** The rooms that the server was last told of before all others. */
   let foremost = '';
@@ -97,8 +97,19 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   };
   const markRead = () => {
     if (selected && parts.isReading(selected)) store.read(selected);
-    if (communityOpen && parts.isReading(GLOBAL_ROOM)) store.read(GLOBAL_ROOM);
+    if (community.open && parts.isReading(GLOBAL_ROOM)) store.read(GLOBAL_ROOM);
   };
+
+  const community = createCommunity({
+    ...parts,
+    shown(automatic) {
+      mainView = automatic ? 'websites' : 'messages';
+      if (automatic) return;
+      link.loadHistory(GLOBAL_ROOM);
+      parts.showInbox();
+      markRead();
+    },
+  });
 
   function readManualPages(): void {
     manualPages.clear();
@@ -168,7 +179,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   }
 
   function selectRoom(id: string, unused = false): void {
-    if (id === GLOBAL_ROOM) openGlobal(false);
+    if (id === GLOBAL_ROOM) community.show(false);
     if (!catalogue.has(id)) return;
     mainView = 'websites';
     place(config.workspace, 'websites');
@@ -188,39 +199,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     if (pruneSessionPages(sessionPages, config.workspace, [...tabs.all(), ...chatTabs], layerWindows)) rebuild();
   }
 
-  function openGlobal(automatic: boolean): void {
-    const { workspace } = config;
-    if (automatic) {
-      parts.revealForMessage();
-      // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
-      if (workspace.conversation || !hasRoom(workspace, 'inbox')) {
-        push();
-        return;
-      }
-    }
-    const saved = () =>
-      JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
-    const before = saved();
-    place(workspace, 'inbox');
-    Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
-    // Every message to the community comes by here.
-    if (saved() !== before) parts.save();
-    if (automatic && communityOpen) {
-      push();
-      return;
-    }
-    communityOpen = true;
-    mainView = automatic ? 'websites' : 'messages';
-    if (!automatic) {
-      link.loadHistory(GLOBAL_ROOM);
-      parts.showInbox();
-      markRead();
-    }
-    push();
-  }
-
   readManualPages();
-  communityOpen = config.workspace.globalOpen;
   return {
     get catalogue() {
       return catalogue;
@@ -235,7 +214,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       return mainView;
     },
     get communityOpen() {
-      return communityOpen;
+      return community.open;
     },
     tabs,
     sessionPages,
@@ -279,14 +258,8 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       pruneSession();
     },
     pruneSession,
-    openGlobal,
-    closeGlobal() {
-      communityOpen = false;
-      config.workspace.globalOpen = false;
-      if (!config.workspace.conversation) remove(config.workspace, 'inbox');
-      parts.save();
-      push();
-    },
+    openGlobal: community.show,
+    closeGlobal: community.close,
     setMainView(view) {
       mainView = view;
       markRead();
@@ -299,7 +272,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
       selected = null;
       selectedPage = null;
       readManualPages();
-      communityOpen = config.workspace.globalOpen;
+      community.profileChanged();
       mainView = 'websites';
       rebuild();
     },

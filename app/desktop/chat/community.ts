@@ -1,0 +1,63 @@
+// The chat with everybody: whether it is open, and what may give way to it.
+import { hasRoom, place, remove, slots } from '../../shared/workspace/dock-layout.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+
+export interface Community {
+  readonly open: boolean;
+  /** `automatic`: somebody has written there, and nobody here asked for it. */
+  show(automatic: boolean): void;
+  close(): void;
+  profileChanged(): void;
+}
+
+export function createCommunity(parts: {
+  readonly config: AppSettings;
+  revealForMessage(): void;
+  /** It stands there now, and didn't before or was asked for. */
+  shown(automatic: boolean): void;
+  save(): void;
+  push(): void;
+}): Community {
+  const { config, save, push } = parts;
+  let open = config.workspace.globalOpen;
+
+  function show(automatic: boolean): void {
+    const { workspace } = config;
+    if (automatic) {
+      parts.revealForMessage();
+      // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
+      if (workspace.conversation || !hasRoom(workspace, 'inbox')) {
+        push();
+        return;
+      }
+    }
+    const saved = () =>
+      JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
+    const before = saved();
+    place(workspace, 'inbox');
+    Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
+    // Every message to the community comes by here.
+    if (saved() !== before) save();
+    const wasOpen = open;
+    open = true;
+    if (!automatic || !wasOpen) parts.shown(automatic);
+    push();
+  }
+
+  return {
+    get open() {
+      return open;
+    },
+    show,
+    close() {
+      open = false;
+      config.workspace.globalOpen = false;
+      if (!config.workspace.conversation) remove(config.workspace, 'inbox');
+      save();
+      push();
+    },
+    profileChanged() {
+      open = config.workspace.globalOpen;
+    },
+  };
+}
