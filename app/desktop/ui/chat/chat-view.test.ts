@@ -224,7 +224,7 @@ test('a film that somebody links to asks nobody before "play", and stops with it
   await alone.push(someState({ messages: [{ ...message(1), text: links.join(' ') }] }));
   const play = page.locator('.linked-media button');
   assert.deepEqual(
-    await play.allInnerTexts(),
+    await play.allTextContents(),
     ['film.example', 'YouTube', 'Vimeo'].map((name) => `${name} hier abspielen`),
   );
   assert.deepEqual(asked, []);

@@ -137,7 +137,7 @@ test('one’s own comment comes into view on whatever page it is, and somebody e
   server.answers.get = () => ({ ok: false, error: 'Gerade nicht.' });
   server.changed();
   await frame.getByRole('button', { name: 'Erneut versuchen' }).waitFor();
-  assert.ok(await frame.isVisible(`#comment-${own}`));
+  assert.equal(await top(own), before);
 });
 
 test('no text becomes markup, or asks anybody outside', async () => {

@@ -42,19 +42,19 @@ export function openDetail(around: Around): View {
     failed(error) {
       if (!(error instanceof UserError)) reportError(error);
       problem = error instanceof UserError ? tAny(error.message) : t('Die Diskussion konnte nicht geladen werden.');
-      redraw();
+      calmly();
     },
   });
   void discussion.refresh();
 
   function calmly(): void {
     const view = document.querySelector('.post');
-    if (view) holdLine([...view.querySelectorAll('article, ol'), view], redraw);
+    if (view) holdLine([...view.querySelectorAll('article, ol'), view], redraw, 'p, li, figure');
     else redraw();
   }
   const again = () => {
     problem = '';
-    redraw();
+    calmly();
     return discussion.refresh();
   };
 

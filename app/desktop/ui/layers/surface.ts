@@ -142,7 +142,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const entries = ways();
     return html`${layerHead(stage.layer)} ${readingNote(now)}
       ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
-      ${statusLine(status)} ${view.content.draw()}`;
+      <div class="said">${statusLine(status)}</div> ${view.content.draw()}`;
   }
 
   const backIntoApp = () => html`<nav class="back-in">

@@ -1,24 +1,24 @@
 // News never move the line that somebody reads: what comes above it scrolls away upwards.
 //   holdLine(board.querySelectorAll('.inside'), () => redraw())
-// Marked rows (`data-share-id`) are the lines. Gives what scrolled at least one row away.
+// Rows that a link can point to are the lines; the last argument names others.
 
 interface Line {
   readonly row: Element;
   readonly top: number;
 }
 
-function linesIn(scroller: Element): Line[] {
+function linesIn(scroller: Element, rows: string): Line[] {
   const { top, bottom } = scroller.getBoundingClientRect();
   const lines: Line[] = [];
-  for (const row of scroller.querySelectorAll('[data-share-id]')) {
+  for (const row of scroller.querySelectorAll(rows)) {
     const place = row.getBoundingClientRect();
     if (place.height && place.bottom > top && place.top < bottom) lines.push({ row, top: place.top });
   }
   return lines;
 }
 
-export function holdLine(scrollers: Iterable<Element>, draw: () => void): void {
-  const held = [...scrollers].map((scroller) => ({ scroller, lines: linesIn(scroller) }));
+export function holdLine(scrollers: Iterable<Element>, draw: () => void, rows = '[data-share-id]'): void {
+  const held = [...scrollers].map((scroller) => ({ scroller, lines: linesIn(scroller, rows) }));
   draw();
   for (const { scroller, lines } of held) {
     // The first one may just have been deleted.
