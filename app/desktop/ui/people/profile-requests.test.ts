@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createProfileRequests } from './profile-requests.ts';
+
+test('a profile is read once in a while, and anew after whatever may have changed it', async () => {
+  let [time, identity] = [0, 'mira'];
+  const sent: string[] = [];
+  const request = createProfileRequests(
+    {
+      ask: async (action, fields) => ({ number: sent.push(`${action} ${JSON.stringify(fields)}`) }),
+      identity: () => identity,
+    },
+    () => time,
+  );
+  const get = (fields: object = { user: 'a', preview: false }) => request('profile-get', fields);
+
+  const [one, other] = await Promise.all([get(), get()]);
+  assert.equal(one, other);
+  await get({ preview: false, user: 'a' });
+  assert.equal(sent.length, 2);
+  await request('profile-posts', {});
+  assert.equal(await get(), one);
+
+  await request('release-mail-get', {});
+  assert.notEqual(await get(), one);
+  time = 15_000;
+  const again = await get();
+  assert.deepEqual([again, sent.length], [{ number: 6 }, 6]);
+
+  for (let user = 0; user < 24; user++) await get({ user });
+  assert.notEqual(await get(), again);
+
+  const late = get({ user: 'b' });
+  identity = 'tomek';
+  await assert.rejects(late, /Das Konto wurde gewechselt/);
+  const before = sent.length;
+  await get({ user: 'b' });
+  assert.equal(sent.length, before + 1);
+});
+
+test('a write forgets what is still under way', async () => {
+  const answers: ((reply: object) => void)[] = [];
+  const request = createProfileRequests({
+    ask: (action) => (action === 'block' ? Promise.resolve({}) : new Promise((done) => answers.push(done as never))),
+    identity: () => '',
+  });
+  const before = request('profile-get', {});
+  await request('block', {});
+  const after = request('profile-get', {});
+  assert.equal(answers.length, 2);
+  answers[1]?.({ new: true });
+  answers[0]?.({ new: false });
+  assert.deepEqual([await before, await after], [{ new: false }, { new: true }]);
+  assert.deepEqual(await request('profile-get', {}), { new: true });
+});

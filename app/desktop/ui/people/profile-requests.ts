@@ -1,0 +1,66 @@
+// Asks about people. A profile that was read a moment ago answers again, however often one rests on a name; whatever may
+// change one forgets them all first.
+import { UserError } from '../../../shared/user-error.ts';
+import { t } from '../i18n/runtime.ts';
+
+type Reply = Readonly<Record<string, unknown>>;
+
+export interface ProfileRequestParts {
+  ask(action: string, fields: object): Promise<Reply>;
+  /** Account, server, way of reading, and how often people have changed: another one reads anew. */
+  identity(): string;
+}
+
+const FRESH = 15_000;
+const KEPT = 24;
+/** They change nobody. */
+const READS = new Set([
+  'profile-posts',
+  'profile-comments',
+  'profile-friends',
+  'profile-contributions',
+  'friendships',
+  'favorites',
+  'public-share-link',
+  'public-share-resolve',
+]);
+
+export function createProfileRequests({ ask, identity }: ProfileRequestParts, now = () => performance.now()) {
+  let owner = '';
+  /** By what was asked for, the earliest first. */
+  const known = new Map<string, { readonly reply: Reply; readonly at: number }>();
+  const asked = new Map<string, Promise<Reply>>();
+  /** What was asked before a change may tell of the time before it. */
+  let changes = 0;
+
+  function forget(): void {
+    changes++;
+    known.clear();
+    asked.clear();
+  }
+
+  async function read(key: string, fields: object): Promise<Reply> {
+    const [before, asOf] = [owner, changes];
+    const reply = await ask('profile-get', fields);
+    if (identity() !== before) throw UserError.of(t('Das Konto wurde gewechselt. Bitte erneut öffnen.'));
+    if (asOf !== changes) return reply;
+    known.set(key, { reply, at: now() });
+    for (const [first] of known) if (known.size > KEPT) known.delete(first);
+    return reply;
+  }
+
+  return async function request(action: string, fields: object): Promise<Reply> {
+    if (owner !== identity()) forget();
+    owner = identity();
+    if (action !== 'profile-get') {
+      if (!READS.has(action)) forget();
+      return ask(action, fields);
+    }
+    const key = JSON.stringify(fields);
+    const last = known.get(key);
+    if (last && now() - last.at < FRESH) return last.reply;
+    const running = asked.get(key) ?? read(key, fields);
+    asked.set(key, running);
+    return running.finally(() => asked.get(key) === running && asked.delete(key));
+  };
+}
