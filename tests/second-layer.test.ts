@@ -84,7 +84,11 @@ test('two members count each other, and each finds their Second Layers again', a
   await second.ended;
   await layer('backtag.example');
 
-  const tabs = async () => (await state(app.page)).layerWindows.map(({ url }) => url).sort();
+  // Another reader's page loads anew, and answers nothing meanwhile.
+  const tabs = async () => {
+    const { layerWindows } = await until(() => state(app.page).catch(() => undefined));
+    return layerWindows.map(({ url }) => url).sort();
+  };
   const hers = await tabs();
   assert.ok(hers.includes(MOON) && hers.includes(BREAD), hers.join());
   await call(app.page, 'sign-out').catch(() => {});
