@@ -133,6 +133,21 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('a low window leaves its room to the messages, until somebody asks for the figures', async () => {
+  const { page, answers } = alone;
+  answers['layer-request'] = () => ({ ok: true, registered: 12 });
+  await alone.push(someState({ dashboardRevision: 1 }));
+  await page.waitForSelector('#community-summary');
+  await page.setViewportSize({ width: 720, height: 450 });
+  assert.equal(await shown('#community-summary'), undefined);
+  const sheet = await page.locator('.sheet').boundingBox();
+  assert.ok(sheet && sheet.height > 300, `${sheet?.height} px`);
+  await page.click('.numbers-button');
+  assert.match((await shown('#community-summary')) ?? '', /12/);
+  await page.click('.numbers-button');
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());
