@@ -146,8 +146,8 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     state: () => app.call('state'),
     async html() {
       const url = new URL('/desktop/ui/index.html', shell?.origin);
-      const { body } = await serve({ url, method: 'GET', headers: {}, mainFrame: true, document: true });
-      return Buffer.from(body ?? '').toString();
+      const reply = await serve({ url, method: 'GET', headers: {}, mainFrame: true, document: true, shown: false });
+      return 'from' in reply ? '' : Buffer.from(reply.body ?? '').toString();
     },
     until: (find) => until(async () => find(await app.state())),
     quit() {

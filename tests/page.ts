@@ -107,6 +107,7 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
       headers: {},
       mainFrame: true,
       document: false,
+      shown: false,
     });
     await route.fulfill({ status, headers, body: Buffer.from(body) });
   });

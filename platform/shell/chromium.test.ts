@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -8,7 +10,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { isRecord } from '../../app/shared/is-record.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
-import type { AppRequest, Caller, Shell, ShellWindow } from './shell.ts';
+import type { AppRequest, Caller, Forwarding, Shell, ShellWindow } from './shell.ts';
 
 const dataDir = mkdtempSync(join(tmpdir(), 'shell-'));
 const pages: Record<string, string> = {
@@ -22,6 +24,7 @@ const pages: Record<string, string> = {
 
 let shell: Shell;
 const asked: AppRequest[] = [];
+let forward: (url: URL) => Forwarding;
 const calls: { channel: string; from: Caller; value: unknown }[] = [];
 
 const once = (window: ShellWindow, event: Parameters<ShellWindow['on']>[0]) =>
@@ -45,8 +48,11 @@ before(async () => {
     headless: true,
     debuggingPort: 0,
     preload: 'globalThis.ready = typeof shell.invoke;',
+    // Tests' servers stand on this machine.
+    mapping: { hosts: {}, authority: '', authorityPin: '' },
     serve(request) {
       asked.push(request);
+      if (request.url.origin === shell.mediaOrigin) return forward(request.url);
       const body = pages[request.url.pathname];
       const type = request.url.pathname.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8';
       return body === undefined ? { status: 404 } : { body, headers: { 'Content-Type': type } };
@@ -251,6 +257,41 @@ test('bytes reach the shell wherever they lie in a value, and a page draws pictu
   assert.deepEqual([png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)], ['PNG', 1024, 2048]);
   assert.equal(await window.toPng(jpeg, { ...limits, pixels: 4_499_999 }), undefined);
   assert.equal(await window.toPng(Buffer.from('no picture'), limits), undefined);
+  await window.close();
+});
+
+test('the browser itself fetches what a page only shows, from where the app leads it', async (t) => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>';
+  const heard: unknown[] = [];
+  const place = http.createServer(({ url, headers }, response) => {
+    heard.push([url, headers.authorization]);
+    response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'X-Refuse': String(url === '/no') }).end(svg);
+  });
+  await new Promise<void>((done) => place.listen(0, '127.0.0.1', done));
+  t.after(() => place.close().closeAllConnections());
+  const { port } = place.address() as AddressInfo;
+  forward = (url) => ({
+    from: `http://127.0.0.1:${port}${url.pathname}`,
+    headers: { Authorization: 'Bearer x' },
+    judge: (_, headers) => (headers['x-refuse'] === 'true' ? { status: 415 } : undefined),
+  });
+  pages['/pictures.html'] = `<!doctype html><script>
+    for (const name of ['yes', 'no']) {
+      const picture = new Image();
+      picture.onload = picture.onerror = () => shell.invoke('echo', [name, picture.naturalWidth]);
+      picture.src = shell.mediaOrigin + '/' + name;
+    }</script>`;
+  const window = await shell.open({ path: '/pictures.html' });
+  const sizeOf = (name: string) =>
+    until(() => calls.findLast(({ value }) => Array.isArray(value) && value[0] === name)?.value);
+  assert.deepEqual(
+    [await sizeOf('yes'), await sizeOf('no')],
+    [
+      ['yes', 7],
+      ['no', 0],
+    ],
+  );
+  assert.deepEqual(new Set(heard.map(String)), new Set(['/yes,Bearer x', '/no,Bearer x']));
   await window.close();
 });
 

@@ -150,7 +150,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
   ]);
   // Each document's own policy says who may use them. The browser takes its time for this, and nobody needs it yet.
-  void devtools.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }).catch(() => {});
+  const permissions = options.mapping ? [...PERMISSIONS, 'loopbackNetwork'] : PERMISSIONS;
+  void devtools.send('Browser.grantPermissions', { permissions, origin: ORIGIN }).catch(() => {});
   const [{ product }] = await Promise.race([ready, launched.failed]).catch((error) => {
     child.kill('SIGKILL');
     throw error;

@@ -1,6 +1,6 @@
 // Answers what the pages ask for. Nothing of it opens a port.
 import type { DevTools, Message } from './devtools-pipe.ts';
-import type { AppReply, AppRequest, ShellWindow } from './shell.ts';
+import type { AppReply, AppRequest, Forwarding, ShellOptions, ShellWindow } from './shell.ts';
 
 export interface ServedWindow {
   readonly window: ShellWindow;
@@ -16,7 +16,7 @@ export function servePages(
     windowOf(frame: string): ServedWindow | undefined;
     /** A new window's first document waits until its bridge is in place. */
     prepared(url: string): Promise<void> | undefined;
-    serve(request: AppRequest): AppReply | Promise<AppReply>;
+    serve: ShellOptions['serve'];
   },
 ): Promise<unknown> {
   devtools.on('Fetch.requestPaused', (params) => void answer(params).catch(() => {}));
@@ -25,7 +25,13 @@ export function servePages(
     { urlPattern: '*', resourceType: 'Document' },
   ];
 
-  async function answer({ requestId, request, frameId, resourceType }: Message): Promise<void> {
+  /** What the browser fetches by itself, until it has asked whether the page may have it. */
+  const forwarded = new Map<string, Forwarding>();
+
+  async function answer(paused: Message): Promise<void> {
+    const { requestId, request, frameId, resourceType } = paused;
+    const forwarding = forwarded.get(requestId);
+    if (forwarding) return judge(forwarding, paused);
     const refuse = () => devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (options.refuses(frameId)) return void (await refuse());
     const url = new URL(request.url);
@@ -45,17 +51,35 @@ export function servePages(
       ...(shown ? { window: shown.window } : {}),
       mainFrame: shown !== undefined,
       document: resourceType === 'Document',
+      shown: resourceType === 'Image' || resourceType === 'Media',
     });
-    const { status = 200, headers = {}, body = '' } = reply;
+    if (!('from' in reply)) return fulfill(requestId, reply);
+    forwarded.set(requestId, reply);
+    const headers = listed({ ...request.headers, ...reply.headers });
+    await devtools.send('Fetch.continueRequest', { requestId, url: reply.from, headers, interceptResponse: true });
+  }
+
+  async function judge(forwarding: Forwarding, { requestId, responseStatusCode, responseHeaders = [] }: Message) {
+    forwarded.delete(requestId);
+    const headers = responseHeaders.map(({ name, value }: Message) => [name.toLowerCase(), value]);
+    // Without a status, nobody answered.
+    const reply = responseStatusCode
+      ? forwarding.judge(responseStatusCode, Object.fromEntries(headers))
+      : { status: 503 };
+    if (reply) await fulfill(requestId, reply);
+    else await devtools.send('Fetch.continueResponse', { requestId });
+  }
+
+  async function fulfill(requestId: string, { status = 200, headers = {}, body = '' }: AppReply): Promise<void> {
     await devtools.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
-      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+      responseHeaders: listed(headers),
       body: Buffer.from(body).toString('base64'),
     });
   }
 
-  async function reactTo(request: AppRequest): Promise<AppReply> {
+  async function reactTo(request: AppRequest): Promise<AppReply | Forwarding> {
     try {
       return await options.serve(request);
     } catch {
@@ -65,6 +89,9 @@ export function servePages(
 
   return devtools.send('Fetch.enable', { patterns });
 }
+
+const listed = (headers: Readonly<Record<string, string>>) =>
+  Object.entries(headers).map(([name, value]) => ({ name, value }));
 
 const bodyOf = (entries: readonly { bytes?: string }[]) =>
   Buffer.concat(entries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')));

@@ -44,12 +44,25 @@ export interface AppRequest {
   readonly mainFrame: boolean;
   /** A page or frame itself, not something that a page loads. */
   readonly document: boolean;
+  /** A picture, film or sound that the page shows: its scripts don't get to read it. */
+  readonly shown: boolean;
 }
 
 export interface AppReply {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string | Uint8Array;
+}
+
+/**
+ * The browser fetches the answer from another place, and streams it: long ones hold up nobody. The page learns nothing
+ * of that place. Only for what is shown.
+ */
+export interface Forwarding {
+  readonly from: string;
+  readonly headers: Readonly<Record<string, string>>;
+  /** Sees how the answer begins, names in lower case. A reply takes its place. */
+  judge(status: number, headers: Readonly<Record<string, string>>): AppReply | undefined;
 }
 
 /** How Windows groups the app's windows, and how a pinned one starts it again. */
@@ -77,7 +90,7 @@ export interface ShellOptions {
   /** Runs in every document of ours before its scripts, as the text of a classic script. */
   readonly preload: string;
   /** Answers all addresses of the app's origin and of its media origin. */
-  serve(request: AppRequest): AppReply | Promise<AppReply>;
+  serve(request: AppRequest): AppReply | Forwarding | Promise<AppReply | Forwarding>;
 }
 
 export interface WindowOptions {

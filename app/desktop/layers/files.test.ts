@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { createTransfer, type HttpTransfer, type Transfer } from '../../../platform/network/client.ts';
 import { RecordedWindow } from '../../../platform/shell/recording.ts';
+import type { AppReply, Forwarding } from '../../../platform/shell/shell.ts';
 import { type ProductServer, startProductServer } from '../../../product-server/server.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { layLayer } from '../../../tests/layers.ts';
@@ -53,11 +54,15 @@ function open(transfer: Transfer = createTransfer(server.mapping)) {
   };
   const call = createCalls({ ...createUploads(parts), ...createAttachments(parts) } as never);
   const media = createMedia(config, transfer);
-  const read = (path: string, headers = {}, method = 'GET') =>
-    media({ url: new URL(path, 'https://media.example/'), method, headers, mainFrame: false, document: false });
+  /** As a page's script reads it, and not as a picture that only shows. */
+  const read = async (path: string, headers = {}, method = 'GET') => {
+    const url = new URL(path, 'https://media.example/');
+    return (await media({ url, method, headers, mainFrame: false, document: false, shown: false })) as AppReply;
+  };
   return {
     config,
     windows,
+    media,
     read,
     ask: async (name: 'upload' | 'upload-voice' | 'save-attachment', value: unknown, from: WindowKey = 'main') =>
       (await call(name, value, from)) as Reply,
@@ -128,6 +133,18 @@ test('media are asked for by their address alone, and nothing else comes that wa
     assert.equal((await read(path, {}, method)).status, status, `${method} ${path}`);
   }
   assert.deepEqual([sent.length, sent[0]?.headers], [1, {}], 'the token goes to the server that gave it');
+  // What only shows is streamed by the browser itself.
+  const { media, config: own } = open(transfer);
+  const shown = { url: new URL(`/${id}`, 'https://media.example/'), method: 'GET', headers: {}, shown: true } as const;
+  const { from, headers, judge } = (await media({ ...shown, mainFrame: false, document: false })) as Forwarding;
+  const address = new URL(`layers.php?file=${id}`, OFFICIAL_CHAT).href;
+  assert.deepEqual([from, headers], [address, { Authorization: `Bearer ${token}` }]);
+  const judged = (status: number, type: string) => judge(status, { 'content-type': type })?.status;
+  assert.deepEqual([judged(206, 'video/mp4'), judged(404, 'application/json')], [undefined, undefined]);
+  assert.deepEqual([judged(200, 'image/svg+xml'), judged(302, 'video/mp4')], [415, 503]);
+  own.accountToken = '';
+  assert.equal(judged(200, 'video/mp4'), 401);
+
   const gone = open(async () => Promise.reject(new Error('No network')));
   assert.equal((await gone.read(`/${id}`)).status, 503);
 });

@@ -1,9 +1,10 @@
 // Pictures, films and sounds for the app's pages, from the server's Second Layer.
-import { readWhole, succeeded, type Transfer } from '../../../platform/network/client.ts';
-import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
+import { readWhole, type Transfer } from '../../../platform/network/client.ts';
+import type { AppReply, AppRequest, Forwarding } from '../../../platform/shell/shell.ts';
+import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { askerOf } from './ask-layers.ts';
-import { readFile } from './stored-files.ts';
+import { askerOf, authorization } from './ask-layers.ts';
+import { fileAddress, readFile } from './stored-files.ts';
 
 const TYPES = new Set([
   'image/png',
@@ -34,21 +35,30 @@ function partOf(range = ''): string {
 
 export const createMedia =
   (config: AppSettings, transfer: Transfer) =>
-  async ({ url, method, headers }: AppRequest): Promise<AppReply> => {
+  async ({ url, method, headers, shown }: AppRequest): Promise<AppReply | Forwarding> => {
     const id = /^\/([0-9a-f]{32})$/.exec(url.href.slice(url.origin.length))?.[1];
     if (method !== 'GET' || !id) return { status: 400 };
     const asker = askerOf(config);
-    const range = Object.entries(headers).find(([name]) => name.toLowerCase() === 'range')?.[1];
-    try {
-      const answer = await readFile(transfer, asker, id, { range: partOf(range) });
-      if (answer.status >= 300 && answer.status < 400) throw new Error('Files are nowhere else');
-      if (succeeded(answer) && !TYPES.has(answer.headers['content-type'] ?? '')) {
-        answer.cancel();
-        return { status: 415 };
-      }
-      const { status, headers: said, body } = await readWhole(answer);
+    const judge = (status: number, { 'content-type': type = '' }: Readonly<Record<string, string>>) => {
       // Somebody else may be signed in by now.
       if (config.accountToken !== asker.accountToken) return { status: 401 };
+      // Files are nowhere else.
+      if (status >= 300 && status < 400) return { status: 503 };
+      return status < 300 && !TYPES.has(type) ? { status: 415 } : undefined;
+    };
+    try {
+      // Servers of their own may stand in a home's network, where the browser fetches nothing without asking.
+      if (shown && asker.serverUrl === OFFICIAL_CHAT) {
+        return { from: fileAddress(asker, id), headers: authorization(asker), judge };
+      }
+      const range = Object.entries(headers).find(([name]) => name.toLowerCase() === 'range')?.[1];
+      const answer = await readFile(transfer, asker, id, { range: partOf(range) });
+      const refusal = judge(answer.status, answer.headers);
+      if (refusal) {
+        answer.cancel();
+        return refusal;
+      }
+      const { status, headers: said, body } = await readWhole(answer);
       const kept = PASSED_ON.flatMap((name) => (said[name] === undefined ? [] : [[name, said[name]]]));
       return {
         status,

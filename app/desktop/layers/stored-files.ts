@@ -6,6 +6,9 @@ import { type Asker, authorization, layerEndpoint } from './ask-layers.ts';
 
 export const FILE_TIMEOUT = 120_000;
 
+export const fileAddress = (asker: Asker, id: string, needsAccount = false): string =>
+  `${layerEndpoint(asker, needsAccount)}?file=${id}`;
+
 export function readFile(
   transfer: Transfer,
   asker: Asker,
@@ -13,7 +16,7 @@ export function readFile(
   { needsAccount = false, range = '' } = {},
 ): Promise<HttpStream> {
   return transfer({
-    url: `${layerEndpoint(asker, needsAccount)}?file=${id}`,
+    url: fileAddress(asker, id, needsAccount),
     headers: { ...authorization(asker), ...(range ? { Range: range } : {}) },
     timeout: FILE_TIMEOUT,
     limit: UPLOAD_BYTES,

@@ -3,7 +3,7 @@ import { createFetch, createTransfer, type Fetch, type Transfer } from '../../..
 import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
-import type { AppReply, AppRequest, Shell } from '../../../platform/shell/shell.ts';
+import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
@@ -29,7 +29,7 @@ export interface Ground extends StartGiven, Prepared {
   /** The browser that shows the windows. One that died is followed by another. */
   startShell(): Promise<Shell>;
   /** Who answers from now on when pages ask for media. */
-  serveMedia(answer: (request: AppRequest) => Promise<AppReply>): void;
+  serveMedia(answer: ShellOptions['serve']): void;
   readonly settings: LoadedSettings;
   /** The settings record. The areas change it in place, and save. */
   readonly config: AppSettings;
@@ -60,7 +60,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
 
   let origin = '';
   let mediaOrigin = '';
-  let answerMedia: Parameters<Ground['serveMedia']>[0] = async () => ({ status: 404 });
+  let answerMedia: ShellOptions['serve'] = () => ({ status: 404 });
   const servePage = createPageServer(
     bundles.folder,
     () => mediaOrigin,
@@ -78,6 +78,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
       async serve(request) {
         if (request.url.origin !== mediaOrigin) return servePage(request);
         const reply = await answerMedia(request);
+        if ('from' in reply) return reply;
         // Scripts of our pages fetch media as well, and hear why they can't have one.
         return { ...reply, headers: { ...reply.headers, 'Access-Control-Allow-Origin': origin } };
       },
