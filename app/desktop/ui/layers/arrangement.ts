@@ -16,6 +16,13 @@ export interface Arrangement {
   save(next: LayerLayout | null): Promise<void>;
 }
 
+/** A button that moves with its module keeps the focus: one may go on pressing. */
+export async function pressed({ currentTarget }: Event, work: Promise<unknown>): Promise<void> {
+  const button = currentTarget as HTMLElement;
+  await work;
+  if (button.isConnected && document.hasFocus()) button.focus({ preventScroll: true });
+}
+
 /** Nobody's account would have it, or may. */
 export const staysHere = (state: AppState | undefined): boolean => !state?.account || state.anonymous;
 

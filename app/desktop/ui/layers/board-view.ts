@@ -7,6 +7,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { holdLine } from '../../../shared/page/kit/hold-line.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { pressed } from './arrangement.ts';
 import { type Contents, createContents } from './contents.ts';
 import { sayWhy } from './marks.ts';
 import { isOnBoard, MODULE_NAMES } from './modules.ts';
@@ -80,9 +81,9 @@ export function openBoard(around: Around): View {
     const all = shown();
     const place = all.indexOf(module);
     const button = (sign: string, label: string, next: () => LayerLayout | undefined) => {
-      const press = () => {
+      const press = (event: Event) => {
         const changed = next();
-        if (changed) void arrange(changed);
+        if (changed) void pressed(event, arrange(changed));
       };
       return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
         aria-pressed=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;

@@ -6,14 +6,14 @@ import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-cont
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { staysHere } from './arrangement.ts';
+import { pressed, staysHere } from './arrangement.ts';
 import { sayWhy } from './marks.ts';
 import { isOnBoard, MODULE_NAMES } from './modules.ts';
 import type { Around, View } from './views.ts';
 
 export function openSettings(around: Around): View {
   const { arrangement } = around;
-  const arrange = (next: LayerLayout | null | undefined) =>
+  const arrange = async (next: LayerLayout | null | undefined) =>
     next === undefined ? undefined : arrangement.save(next).catch((error) => [sayWhy(around, error), around.redraw()]);
 
   function row(module: LayerModule, place: number, all: readonly LayerModule[]) {
@@ -22,7 +22,7 @@ export function openSettings(around: Around): View {
     const on = !layout.hidden.includes(module);
     const move = (sign: string, label: string, to: LayerModule | undefined) =>
       html`<button type="button" class="btn icon small" title=${label} aria-label=${label} aria-disabled=${to === undefined}
-        @click=${() => arrange(moved(layout, module, to))}>${icon(sign)}</button>`;
+        @click=${(event: Event) => pressed(event, arrange(moved(layout, module, to)))}>${icon(sign)}</button>`;
     return html`<li><label class="check"><input type="checkbox" .checked=${on} @change=${() => arrange(hiding(layout, module, on))}><span>${name}</span></label>
       <small>${on ? t('✓ Angezeigt') : t('○ Ausgeblendet')}</small>
       ${move('up', t('{module} nach oben', { module: name }), all[place - 1])}
