@@ -20,7 +20,16 @@ export async function fileParts(path: string): Promise<FileParts | undefined> {
     async *read(length = size) {
       if (length === 0) return;
       const file = await open(path);
-      yield* file.createReadStream({ end: length - 1, highWaterMark: PART }) as AsyncIterable<Buffer>;
+      let read = 0;
+      for await (const part of file.createReadStream({
+        end: length - 1,
+        highWaterMark: PART,
+      }) as AsyncIterable<Buffer>) {
+        read += part.length;
+        yield part;
+      }
+      // Whoever announced more would wait for it.
+      if (read < length) throw new Error(`Somebody shortened ${path}`);
     },
   };
 }

@@ -238,9 +238,9 @@ test('a failed handler answers with its message, an unknown channel with none of
 
 test('bytes reach the shell wherever they lie in a value, and a page draws pictures anew without what else they held', async () => {
   pages['/bytes.html'] = `<!doctype html><script type="module">
-    const long = Uint8Array.from({ length: 2_500_000 }, (_, at) => at % 251);
+    const long = Uint8Array.from({ length: 600_000 }, (_, at) => at % 251);
     await shell.invoke('echo', { long: [long], short: long.subarray(3, 5), none: new Uint8Array(), text: 'ü' });
-    const canvas = new OffscreenCanvas(1500, 3000);
+    const canvas = new OffscreenCanvas(150, 300);
     canvas.getContext('2d').fillRect(0, 0, 9, 9);
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' });
     await shell.invoke('echo', { jpeg: new Uint8Array(await jpeg.arrayBuffer()) });
@@ -249,13 +249,13 @@ test('bytes reach the shell wherever they lie in a value, and a page draws pictu
   const sent = (name: string) => calls.findLast(({ value }) => isRecord(value) && name in value)?.value;
   const { long, ...rest } = (await until(() => sent('long'))) as { long: Uint8Array[] };
   assert.deepEqual(rest, { short: Buffer.from([3, 4]), none: Buffer.alloc(0), text: 'ü' });
-  assert.ok(Buffer.from(Uint8Array.from({ length: 2_500_000 }, (_, at) => at % 251)).equals(long[0] as Uint8Array));
+  assert.ok(Buffer.from(Uint8Array.from({ length: 600_000 }, (_, at) => at % 251)).equals(long[0] as Uint8Array));
 
   const { jpeg } = (await until(() => sent('jpeg'))) as { jpeg: Uint8Array };
-  const limits = { type: 'image/jpeg', longest: 2048, pixels: 4_500_000 };
+  const limits = { type: 'image/jpeg', longest: 200, pixels: 45_000 };
   const png = Buffer.from((await window.toPng(jpeg, limits)) ?? []);
-  assert.deepEqual([png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)], ['PNG', 1024, 2048]);
-  assert.equal(await window.toPng(jpeg, { ...limits, pixels: 4_499_999 }), undefined);
+  assert.deepEqual([png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)], ['PNG', 100, 200]);
+  assert.equal(await window.toPng(jpeg, { ...limits, pixels: 44_999 }), undefined);
   assert.equal(await window.toPng(Buffer.from('no picture'), limits), undefined);
   await window.close();
 });
