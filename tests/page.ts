@@ -39,6 +39,8 @@ const room = (id: string, scope: 'page' | 'site', url: string): ListedRoom => ({
   unread: 0,
 });
 
+const NO_LAYER = { profileRevision: 0, active: false, unread: 0, chat: null, pending: null };
+
 /** A guest on one page of a site, connected; only what the page reads. */
 export const someState = (change: Partial<AppState> = {}): AppState =>
   ({
@@ -79,6 +81,8 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     connectionText: 'Verbunden',
     workspace: { ...defaultWorkspace(), slots: ['websites', null], privateMode: 'hidden' },
     layerWindows: [],
+    layers: NO_LAYER,
+    embeddedLayer: NO_LAYER,
     globalChat: { open: false, messages: [], unread: 0, count: 0 },
     account: null,
     error: '',

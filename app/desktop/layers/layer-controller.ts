@@ -106,8 +106,9 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     if (config.chatDisabled && needsChats(action)) {
       throw new UserError('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.');
     }
-    if (action === 'open') return open(view, key, value);
-    const reply = await request({ ...value, action });
+    const { unseen, ...fields } = value;
+    if (action === 'open' && !unseen) return open(view, key, fields);
+    const reply = await request({ ...fields, action });
     if (changesPeople(action)) profileRevision++;
     // Whoever hides wants to be hidden when the answer is there.
     if (action === 'prefs') await presence.report();

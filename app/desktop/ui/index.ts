@@ -9,6 +9,7 @@ import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
+import { letPicturesTravel } from './layers/drop-media.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
 import { openWindow } from './main/window.ts';
@@ -37,6 +38,7 @@ async function boot(): Promise<void> {
   document.body.dataset.windowSurface = surface;
   measureScrollbar();
   closeByBackdrop();
+  letPicturesTravel();
   keepFocus();
   sounds.update(first);
   onState(sounds.update);

@@ -15,6 +15,7 @@ import { isEditing } from './editing.ts';
 import { loadFeature } from './features.ts';
 import { TivoraAppMessages } from './i18n/catalog.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
+import { dropMedia } from './layers/drop-media-api.ts';
 import { openAddWebsite } from './pages/add-website.ts';
 import { showTheme, toggleTheme } from './settings/theme.ts';
 
@@ -30,6 +31,7 @@ publish({
   TivoraAppI18n,
   TivoraSitePresentation: sitePresentation,
   TivoraLoadFeature: loadFeature,
+  TivoraDropMedia: dropMedia,
   TivoraDrafts: { ready, get, getFresh, set, remove, flush, show: showSavedDrafts, capture, committed },
   TivoraPrepareRestart: prepareRestart,
   TivoraSounds: { play: sounds.play, choices: sounds.choices },

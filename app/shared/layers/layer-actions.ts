@@ -96,7 +96,16 @@ type Share = { readonly kind: ShareKind; readonly id: string };
 
 export interface LayerActions extends BoardActions, WritingActions, MeetingActions {
   /** A page by its address, or a layer that somebody has opened before. */
-  open: { in: { readonly url?: string; readonly title?: string; readonly layer?: string }; out: OpenedLayer };
+  open: {
+    in: {
+      readonly url?: string;
+      readonly title?: string;
+      readonly layer?: string;
+      /** Only looked up: the window doesn't show it. */
+      readonly unseen?: true;
+    };
+    out: OpenedLayer;
+  };
   'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
   'layer-release': { in: { readonly layer: string }; out: object };
   presence: { in: PresenceReport; out: object };

@@ -27,6 +27,10 @@ export interface LayerTarget {
   comment?: string;
   commentsOffset?: number;
   media?: string;
+  /** Somebody wants to write here at once: a new post, or one that is changed, with a passage of the page. */
+  composePost?: boolean;
+  editPost?: string;
+  quote?: string;
   /** Why a shared link leads nowhere. */
   message?: string;
   /** A message came, not a wish of the user. */

@@ -1,5 +1,7 @@
 // The chat of a page: its name, its two rooms, what people write, and the composer.
+
 import { html, type TemplateResult } from 'lit-html';
+import { home } from '../../../shared/addresses/home.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
@@ -13,6 +15,7 @@ import { empty } from '../../../shared/page/kit/states.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { takePictures } from '../layers/chat-pictures.ts';
 import { openLayerPage } from '../layers/open-layer-page.ts';
 import { notices } from '../main/notices.ts';
 import { linksInList } from '../media-links.ts';
@@ -51,6 +54,12 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     ...linksInList,
     redraw,
   });
+  const selected = () => appState()?.selected ?? '';
+  const takesPictures = takePictures(
+    'message',
+    () => appState()?.rooms.find(({ id }) => id === selected())?.url ?? home.url,
+    selected,
+  );
   let entered = '';
 
   window.addEventListener('tivora-save-drafts', composer.save);
@@ -159,6 +168,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     },
     settle() {
       composer.settle();
+      takesPictures();
       list.settle();
     },
     write: composer.write,

@@ -1,5 +1,7 @@
 // "Alle Chats": one public chat that joins everybody, whatever page they look at.
+
 import { html, type TemplateResult } from 'lit-html';
+import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../../shared/chat/global-room.ts';
@@ -11,6 +13,7 @@ import { crew } from '../../../shared/page/kit/person.ts';
 import { empty } from '../../../shared/page/kit/states.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { takePictures } from '../layers/chat-pictures.ts';
 import { linksInList } from '../media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
@@ -48,6 +51,11 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     redraw,
   });
   composer.enter(GLOBAL_ROOM);
+  const takesPictures = takePictures(
+    'community-message',
+    () => home.url,
+    () => 'global',
+  );
 
   return {
     draw({ globalChat, connected, paused, chatDisabled }) {
@@ -79,6 +87,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     },
     settle() {
       composer.settle();
+      takesPictures();
       list.settle();
     },
     write: composer.write,

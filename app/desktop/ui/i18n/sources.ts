@@ -21,6 +21,7 @@ import sharedDialogues from './messages-shared-dialogues.json' with { type: 'jso
 import shell from './messages-shell.json' with { type: 'json' };
 import surfaces from './messages-surfaces.json' with { type: 'json' };
 import tabControls from './messages-tab-controls.json' with { type: 'json' };
+import writing from './messages-writing.json' with { type: 'json' };
 
 export const sources = {
   accountForms,
@@ -42,6 +43,7 @@ export const sources = {
   shell,
   surfaces,
   tabControls,
+  writing,
   runtime,
 };
 

@@ -1,5 +1,6 @@
 // The board of a Second Layer: its parts side by side, as the reader arranged them.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { hiding, moved, resized } from '../../../shared/layers/board-layouts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
@@ -8,9 +9,11 @@ import { holdLine } from '../../../shared/page/kit/hold-line.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { pressed } from './arrangement.ts';
+import { createChatModule } from './chat-module.ts';
 import { type Contents, createContents } from './contents.ts';
 import { sayWhy } from './marks.ts';
-import { isOnBoard, MODULE_NAMES } from './modules.ts';
+import { MODULE_NAMES } from './modules.ts';
+import { createPresenceModule } from './presence-module.ts';
 import { fitTiles, tile } from './tile.ts';
 import type { Around, View } from './views.ts';
 
@@ -29,7 +32,7 @@ export function openBoard(around: Around): View {
   /** In their order. */
   function shown(): LayerModule[] {
     const { order, hidden, focus } = layout();
-    return order.filter((module) => isOnBoard(module) && (focus ? module === focus : !hidden.includes(module)));
+    return order.filter((module) => (focus ? module === focus : !hidden.includes(module)));
   }
 
   function redraw(): void {
@@ -37,8 +40,12 @@ export function openBoard(around: Around): View {
     if (board) holdLine([...board.querySelectorAll('.inside'), board], around.redraw);
     else around.redraw();
   }
+  function openPart(module: LayerModule, changed: () => void): Contents {
+    if (module === 'chat') return createChatModule(around, changed);
+    return module === 'presence' ? createPresenceModule(around, changed) : createContents(module, around, changed);
+  }
   const listOf = (module: LayerModule): Contents => {
-    const list = lists.get(module) ?? createContents(module, around, () => signal.aborted || redraw());
+    const list = lists.get(module) ?? openPart(module, () => signal.aborted || redraw());
     lists.set(module, list);
     return list;
   };
@@ -131,7 +138,7 @@ export function openBoard(around: Around): View {
       dragged = undefined;
       if (next) void arrange(next);
     };
-    return html`<section class="module ${list.filled === false ? 'bare' : ''}" data-module=${module} aria-label=${tAny(MODULE_NAMES[module])}
+    return html`<section class="module ${list.filled === false ? 'bare' : ''}" data-module=${module} aria-label=${tAny(MODULE_NAMES[module])} ${ref(list.takesFiles)}
       ${tile(layout().sizes?.[module], (size) => arrangement.save(resized(layout(), module, size)))}
       @dragover=${over} @drop=${drop}><div class="inside">${head(module)}<div class="holds">${list.draw()}</div></div></section>`;
   }
@@ -139,7 +146,7 @@ export function openBoard(around: Around): View {
   return {
     draw() {
       const { hidden, focus } = layout();
-      const away = hidden.filter(isOnBoard).length;
+      const away = hidden.length;
       const manage =
         away && !focus
           ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${t(
@@ -155,6 +162,7 @@ export function openBoard(around: Around): View {
       const now = document.querySelector<HTMLElement>('.board') ?? undefined;
       if (now && now !== board) resize.observe(now);
       board = now;
+      for (const module of shown()) listOf(module).settle?.();
       if (!board) return;
       fit();
       const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);

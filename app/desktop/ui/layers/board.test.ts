@@ -75,7 +75,7 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   await frame.getByRole('button', { name: '2 neu' }).waitFor({ state: 'detached' });
 
   // From a post one comes back to its place on the board.
-  await frame.getByRole('button', { name: 'Beitrag 45' }).click();
+  await frame.getByRole('button', { name: 'Beitrag 45', exact: true }).click();
   await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
   await frame.waitForSelector(`[data-share-id="${id(45)}"] button:focus`);
   assert.ok(((await top(id(45))) ?? 0) > 0);
@@ -91,22 +91,22 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await until(async () => (await order())[0] === 'Bilder');
   await press('Bilder nach oben');
   await press('Videos ausblenden');
-  await until(async () => (await order()).length === 3);
+  await until(async () => (await order()).length === 5);
   await frame.getByLabel('Kachelansicht', { exact: true }).selectOption('videos');
   await until(async () => String(await order()) === 'Videos');
   await press('Zurück zu meiner Ansicht');
-  await until(async () => String(await order()) === 'Bilder,Beiträge & Themen,Bewertungen');
+  await until(async () => String(await order()) === 'Bilder,Beiträge & Themen,Bewertungen,Webseiten-Chat,Anwesenheit');
   assert.equal(layouts.length, 4);
 
   server.answers.layout = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
   await press('Bilder ausblenden');
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
-  assert.equal((await order()).length, 3);
+  assert.equal((await order()).length, 5);
 
   // A guest's stays on the device, whatever the server says.
   await open({ account: null, rendererPrefs: {} });
   await press('Bilder ausblenden');
-  await until(async () => (await order()).length === 3);
+  await until(async () => (await order()).length === 5);
   const { value } = saved as unknown as { value: string };
   assert.deepEqual(JSON.parse(value)[LAYER.id].hidden, ['images']);
 });

@@ -9,6 +9,7 @@ import { t } from '../i18n/runtime.ts';
 import { face, memberName } from '../people/avatars.ts';
 import { bookmarkWords, commentWords } from './marks.ts';
 import { medium, publicMedium } from './medium.ts';
+import { ratingOf } from './rating.ts';
 import { quotation, richText } from './rich-text.ts';
 
 export interface CardParts {
@@ -50,12 +51,13 @@ export function contentCard(item: LayerContent, { layer, open, bookmark }: CardP
     face: face({ user: author }, username, 's'),
     name: memberName({ user: author }, username),
     at: created * 1000,
+    about: ratingOf({ kind: 'user', target: author, title: username }, item.authorStars, 'compact'),
     more: edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : undefined,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
     body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
       first ? publicMedium(first, title, way) : nothing
     }`,
-    foot: html`<span>${commentWords(commentsCount)}</span><button type="button" aria-pressed=${actions.bookmark} @click=${() =>
+    foot: html`${ratingOf({ kind: 'content', target: item.id, title }, item.stars)}<span>${commentWords(commentsCount)}</span><button type="button" aria-pressed=${actions.bookmark} @click=${() =>
       bookmark(item)}>${bookmarkWords(actions)}</button>`,
   });
 }
@@ -75,6 +77,7 @@ export function galleryPiece(item: LayerContent, { open, bookmark }: CardParts):
     }
     <h3><button type="button" class="cut" dir="auto" title=${title} @click=${press}>${title}</button></h3>
     <div class="line"><span class="who" role="img" aria-label=${username} title=${username}>${face({ user: author }, username, 's')}</span>
+      ${ratingOf({ kind: 'content', target: item.id, title }, item.stars, 'compact')}
       <span class="rate" title=${commentWords(commentsCount)}>${icon('chat', 'xs')}<span aria-hidden="true">${count(commentsCount)}</span
         ><span class="sr">${commentWords(commentsCount)}</span></span>
       <button type="button" class="btn icon small" title=${mark} aria-label=${mark} aria-pressed=${actions.bookmark}

@@ -4,11 +4,16 @@ import type { LayerContent, LayerModule } from '../../../shared/layers/layer-con
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type Page } from '../../../shared/page/kit/paged-list.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
+import { dropTarget } from './drop-media.ts';
+import { openEditor } from './editor.ts';
 import { turnMark } from './marks.ts';
 import { CONTENTS } from './modules.ts';
+import { openRating } from './rating-dialog.ts';
 import { ratedAddress } from './rich-text.ts';
+import { openUpload } from './upload-dialog.ts';
 import type { Around } from './views.ts';
 
 type Sort = 'new' | 'activity';
@@ -26,8 +31,12 @@ export interface Contents {
   /** So many came above what the reader has seen. */
   readonly news: number;
   draw(): TemplateResult;
+  /** Files that are dropped on its part of the board are published there. */
+  takesFiles(element?: Element): void;
   refresh(): Promise<boolean>;
   seen(): void;
+  /** After drawing. */
+  settle?(): void;
 }
 
 export function createContents(module: LayerModule, around: Around, redraw: () => void): Contents {
@@ -45,7 +54,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     layer,
     open({ id }: LayerContent) {
       around.left.item = id;
-      around.navigate('detail', { type: 'layer', id: layer.id, item: id });
+      void around.navigate('detail', { type: 'layer', id: layer.id, item: id });
     },
     async bookmark(item: LayerContent) {
       const actions = await turnMark(around, item, 'bookmark');
@@ -72,12 +81,29 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     news = 0;
     void list.reload();
   };
-  const order = () => html`<div class="ctl"><span class="pick"><select aria-label=${t('Sortierung')} @change=${choose}>
+  const order = () => html`<span class="pick"><select aria-label=${t('Sortierung')} @change=${choose}>
       <option value="new" ?selected=${sort === 'new'}>${t('Neueste zuerst')}</option>
       <option value="activity" ?selected=${sort === 'activity'}>${t('Zuletzt aktiv')}</option>
-    </select>${icon('open', 's')}</span></div>`;
+    </select>${icon('open', 's')}</span>`;
+
+  async function upload(file?: File): Promise<void> {
+    if (!around.mayWrite() || !(await openUpload({ layer: layer.id }, file)) || around.signal.aborted) return;
+    around.say(t('Upload erfolgreich.'));
+    await list.refresh();
+  }
+  const isGallery = look === 'gallery';
+  const write = () => {
+    const rate = () => openRating({ kind: 'website', target: layer.id }, layer.title);
+    const begin = () => (isGallery ? upload() : type === 'review' ? rate() : openEditor(around));
+    return html`<button type="button" class="btn soft small" ?disabled=${appState()?.anonymous} @click=${begin}>${tAny(
+      kind.write,
+    )}</button>`;
+  };
 
   return {
+    takesFiles(element) {
+      if (element && isGallery) dropTarget(element as HTMLElement, upload, around);
+    },
     get filled() {
       if (list.loaded) filled = list.shown.items.length > 0;
       return filled;
@@ -98,7 +124,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     },
     draw() {
       const bare = list.loaded && !list.shown.items.length;
-      return html`${bare ? nothing : order()}${type === 'review' && !bare ? ratedAddress(layer.url) : nothing}
+      return html`<div class="ctl">${write()}${bare ? nothing : order()}</div>${type === 'review' && !bare ? ratedAddress(layer.url) : nothing}
         <div class=${look}>${list.draw()}</div>`;
     },
   };

@@ -14,6 +14,7 @@ import { highlightShared } from '../people/shared-focus.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
 import { commentRow } from './comments.ts';
 import { loadDiscussion, type Wanted } from './discussion.ts';
+import { openEditor } from './editor.ts';
 import { commentWords, sayWhy, turnMark } from './marks.ts';
 import { postArticle } from './post-article.ts';
 import type { Around, View } from './views.ts';
@@ -93,6 +94,8 @@ export function openDetail(around: Around): View {
     redraw();
   }
 
+  const edit = () => content && openEditor(around, { item: content });
+
   function comments({ comments: all, commentsMore, commentsCount }: Discussion): TemplateResult {
     const known = new Map(all.map((comment) => [comment.id, comment]));
     const row = (comment: LayerComment) => {
@@ -122,7 +125,7 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post">${postArticle(content, around, back(), turn)}${comments(content)}</div>`;
+        <div class="post">${postArticle(content, around, back(), turn, edit)}${comments(content)}</div>`;
     },
     settle() {
       form.settle();

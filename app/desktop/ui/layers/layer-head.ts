@@ -9,11 +9,13 @@ import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { ratingOf } from './rating.ts';
 
 export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;
 export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url, layer.title).restricted;
 
-export function layerHead({ layer }: OpenedLayer): TemplateResult {
+/** `write` begins a post about the page. */
+export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown): TemplateResult {
   const { name, fullAddress, restricted } = format(layer.url, layer.title);
   const host = URL.parse(layer.url)?.hostname ?? '';
   const toChat = wordsOf(t('▱ Hier zum Webseiten-Chat'));
@@ -23,11 +25,13 @@ export function layerHead({ layer }: OpenedLayer): TemplateResult {
     <div class="sub">
       <button type="button" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
         ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-share-service', fullAddress)}>${bareAddress(fullAddress)}</button>
+      ${restricted ? '' : ratingOf({ kind: 'website', target: layer.id, title: name }, stars, 'detailed')}
     </div>
     ${
       restricted
         ? ''
         : html`<div class="do">
+            <button type="button" class="btn main small" ?disabled=${!write} @click=${write}>${t('Beitrag zu dieser Seite schreiben')}</button>
             <span class="grow"></span>
             <button type="button" class="btn icon" title=${toChat} aria-label=${toChat}
               @click=${() => requestOrTell('switch-surface', { to: 'websites', scope: 'site' })}>${icon('chat')}</button>

@@ -16,16 +16,25 @@ interface ContentKind {
   readonly look: 'cards' | 'gallery';
   /** While nobody has published anything. */
   readonly nothing: Text;
+  /** Adds to it. */
+  readonly write: Text;
 }
 
 const MEDIA = 'Hier ist Platz für Bilder und Videos aus der Community.';
 
 export const CONTENTS: Readonly<Partial<Record<LayerModule, ContentKind>>> = {
-  posts: { type: 'post', look: 'cards', nothing: 'Was möchtest du mit anderen zu dieser Seite besprechen?' },
-  images: { type: 'image', look: 'gallery', nothing: MEDIA },
-  videos: { type: 'video', look: 'gallery', nothing: MEDIA },
-  reviews: { type: 'review', look: 'cards', nothing: 'Teile als Erste oder Erster deine Erfahrung.' },
+  posts: {
+    type: 'post',
+    look: 'cards',
+    nothing: 'Was möchtest du mit anderen zu dieser Seite besprechen?',
+    write: 'Beitrag schreiben',
+  },
+  images: { type: 'image', look: 'gallery', nothing: MEDIA, write: 'Hochladen' },
+  videos: { type: 'video', look: 'gallery', nothing: MEDIA, write: 'Hochladen' },
+  reviews: {
+    type: 'review',
+    look: 'cards',
+    nothing: 'Teile als Erste oder Erster deine Erfahrung.',
+    write: 'Sterne & Bewertung schreiben',
+  },
 };
-
-/** Those that a board has. */
-export const isOnBoard = (module: LayerModule): boolean => CONTENTS[module] !== undefined;

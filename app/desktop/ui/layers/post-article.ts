@@ -7,22 +7,25 @@ import { t } from '../i18n/runtime.ts';
 import { face, memberName } from '../people/avatars.ts';
 import { givenStars } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
+import { ratingOf } from './rating.ts';
 import { quotation, ratedAddress, richText } from './rich-text.ts';
 import type { Around } from './views.ts';
 
 export function postArticle(
   content: Discussion,
-  { layer: { layer }, navigate }: Around,
+  around: Around,
   back: TemplateResult,
   turn: (kind: keyof ContentMarks) => unknown,
+  edit: () => unknown,
 ): TemplateResult {
+  const { layer } = around.layer;
   const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
   const mark = (kind: keyof ContentMarks, sign: string, off: string, on: string) =>
     html`<button type="button" class="btn small quiet" aria-pressed=${actions[kind]} @click=${() => turn(kind)}>${icon(sign, 's')}${
       actions[kind] ? on : off
     }</button>`;
   const attached = (item: LayerContent) => {
-    const open = () => navigate('detail', { type: 'layer', id: layer.id, item: item.id });
+    const open = () => around.navigate('detail', { type: 'layer', id: layer.id, item: item.id });
     const [file] = item.files;
     return html`<div class="more-media">${file ? medium(file, item.title) : nothing}<button type="button" class="link" @click=${open}>${t(
       '{title} · Medienkommentare öffnen',
@@ -31,7 +34,7 @@ export function postArticle(
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
-    <header>${face({ user: author }, username)}<div><div class="by">${memberName({ user: author }, username)}</div>
+    <header>${face({ user: author }, username)}<div><div class="by">${memberName({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
       <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div></header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
@@ -39,7 +42,12 @@ export function postArticle(
     ${body ? richText(body) : nothing}
     ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title))}</div>` : nothing}
     ${attachments.map(attached)}
-    <footer>
+    <footer>${ratingOf({ kind: 'content', target: id, title }, content.stars)}
+      ${
+        content.canDelete && (type === 'post' || type === 'review')
+          ? html`<button type="button" class="btn small quiet" @click=${edit}>${t('Bearbeiten')}</button>`
+          : nothing
+      }
       ${mark('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
       ${mark('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
       ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}</footer>

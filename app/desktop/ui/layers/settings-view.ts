@@ -1,4 +1,4 @@
-// "Meine Ansicht": which parts the board has, and in which order.
+// "Meine Ansicht": which parts the board has, in which order, and what belongs to the account.
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
@@ -6,13 +6,15 @@ import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-cont
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
+import { createAccountSettings } from './account-settings.ts';
 import { pressed, staysHere } from './arrangement.ts';
 import { sayWhy } from './marks.ts';
-import { isOnBoard, MODULE_NAMES } from './modules.ts';
+import { MODULE_NAMES } from './modules.ts';
 import type { Around, View } from './views.ts';
 
 export function openSettings(around: Around): View {
   const { arrangement } = around;
+  const ofAccount = createAccountSettings(around);
   const arrange = async (next: LayerLayout | null | undefined) =>
     next === undefined ? undefined : arrangement.save(next).catch((error) => [sayWhy(around, error), around.redraw()]);
 
@@ -31,10 +33,16 @@ export function openSettings(around: Around): View {
 
   return {
     draw() {
-      const modules = arrangement.layout.order.filter(isOnBoard);
+      const modules = arrangement.layout.order;
       return html`<section class="my-view">
         <h2>${t('Module in diesem Second Layer')}</h2>
-        ${staysHere(appState()) ? html`<p class="note">${t('Deine Anordnung bleibt lokal auf diesem Gerät gespeichert.')}</p>` : ''}
+        <p class="note">${
+          staysHere(appState())
+            ? t('Deine Anordnung bleibt lokal auf diesem Gerät gespeichert.')
+            : t(
+                'Die Second-Layer-Anordnung und Kontohinweise werden mit deinem Konto synchronisiert. Fenstergrößen und App-Layout bleiben lokal auf diesem Gerät.',
+              )
+        }</p>
         <ul>${repeat(
           modules,
           (module) => module,
@@ -42,6 +50,7 @@ export function openSettings(around: Around): View {
         )}</ul>
         <div class="acts"><button type="button" class="btn line" @click=${() => around.navigate('board')}>${t('Zurück zur Übersicht')}</button>
           <button type="button" class="btn quiet out" @click=${() => arrange(null)}>${t('Standardanordnung wiederherstellen')}</button></div>
+        ${ofAccount()}
       </section>`;
     },
   };

@@ -15,6 +15,8 @@ import { openPeople } from '../people/profiles.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { followState, onState, takeState } from '../state.ts';
+import { letPicturesTravel } from './drop-media.ts';
+import { dropMedia } from './drop-media-api.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 import { createSurface } from './surface.ts';
 
@@ -46,6 +48,7 @@ export function startLayer(ownWindow: boolean): void {
   Object.assign(globalThis, {
     TivoraAppI18n,
     ...openPeople(),
+    TivoraDropMedia: dropMedia,
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush },
@@ -60,6 +63,7 @@ export function startLayer(ownWindow: boolean): void {
   keepDraftsSafe();
   measureScrollbar();
   closeByBackdrop();
+  letPicturesTravel();
   keepFocus();
   showTooltips();
   leadByArrows();

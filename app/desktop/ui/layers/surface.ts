@@ -15,13 +15,15 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { type Arrangement, createArrangement } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
+import { type ComposeTarget, compose } from './compose.ts';
 import type { LeftBoard } from './contents.ts';
+import { openEditor } from './editor.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { sayWhy } from './marks.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
 import { viewControls } from './view-controls.ts';
-import { VIEWS, type View, type ViewName } from './views.ts';
+import { type Around, VIEWS, type View, type ViewName } from './views.ts';
 
 export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   /** A new snapshot. */
@@ -49,13 +51,17 @@ export function createSurface(ownWindow: boolean): Surface {
   /** The revision that is shown. */
   let seen: unknown;
   let arrangement: Arrangement | undefined;
+  /** What the user came for last: a layer that is loaded anew opens no editor again. */
+  let wanted: ComposeTarget | undefined;
   let left: LeftBoard = { lists: new Map() };
-  let view: { readonly name: ViewName; readonly content: View; readonly ended: AbortController } | undefined;
+  let view:
+    | { readonly name: ViewName; readonly content: View; readonly around: Around; readonly ended: AbortController }
+    | undefined;
 
-  function say(text: string, tone?: 'bad'): void {
+  function say(text: string, tone?: 'bad', action?: TemplateResult): void {
     clearTimeout(hiding);
-    status = { text, tone };
-    if (text && !tone) hiding = setTimeout(say, READ, '');
+    status = { text, tone, ...(action ? { action } : {}) };
+    if (text && !tone && !action) hiding = setTimeout(say, READ, '');
     draw();
   }
 
@@ -75,6 +81,10 @@ export function createSurface(ownWindow: boolean): Surface {
       if (!isProtected(stage.layer)) show(stage.target?.item ? 'detail' : 'board', stage.target);
     }
     say('');
+    if (stage.is === 'open' && stage.target !== wanted) {
+      wanted = stage.target;
+      if (wanted?.composePost && view) void compose(view.around, wanted);
+    }
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
   }
 
@@ -95,9 +105,19 @@ export function createSurface(ownWindow: boolean): Surface {
     leave();
     const ended = new AbortController();
     const { layer } = stage;
-    const around = { layer, target, arrangement, left, signal: ended.signal, redraw: draw, navigate, mayWrite, say };
+    const around: Around = {
+      layer,
+      target,
+      arrangement,
+      left,
+      signal: ended.signal,
+      redraw: draw,
+      navigate,
+      mayWrite,
+      say,
+    };
     const content = VIEWS[name].open(around);
-    view = { name, content, ended };
+    view = { name, content, around, ended };
   }
 
   function mayWrite(): boolean {
@@ -140,7 +160,8 @@ export function createSurface(ownWindow: boolean): Surface {
     const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
     if (!view) return html`${layerHead(stage.layer)}${statusLine(status)}${empty({ sign: 'lock', text: closed })}`;
     const entries = ways();
-    return html`${layerHead(stage.layer)} ${readingNote(now)}
+    const { around } = view;
+    return html`${layerHead(stage.layer, now.anonymous ? undefined : () => openEditor(around))} ${readingNote(now)}
       ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
       <div class="said">${statusLine(status)}</div> ${view.content.draw()}`;
   }
@@ -172,6 +193,11 @@ export function createSurface(ownWindow: boolean): Surface {
     },
     revision: async (layer) => (await askLayers('layer-revision', { layer })).revision,
     busy: () => isEditingIn(document) || isPlaying(),
+  });
+
+  window.addEventListener('tivora-review-open', (event) => {
+    const { id } = (event as CustomEvent<{ readonly id: string }>).detail;
+    void navigate('detail', { type: 'layer', item: id });
   });
 
   // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { isOnBoard, MODULE_NAMES } from './modules.ts';
+import { MODULE_NAMES } from './modules.ts';
 
 export function viewControls(
   layout: LayerLayout,
@@ -18,7 +18,7 @@ export function viewControls(
   const saved = t('Zur gespeicherten Kachelansicht zurückkehren');
   return html`<label class="pick view-pick" title=${t('Kachelansicht')}><span class="t">${t('Anzeigen')}</span>${icon('view')}
       <select aria-label=${t('Kachelansicht')} @change=${choose}>
-        <option value="" .selected=${!focus}>${t('Meine Kachelansicht')}</option>${order.filter(isOnBoard).map(only)}
+        <option value="" .selected=${!focus}>${t('Meine Kachelansicht')}</option>${order.map(only)}
       </select>${icon('open', 's')}</label>
     <button type="button" class="std" title=${saved} @click=${toBoard}>${icon('reset', 's')}<span class="t">${t('Standard')}</span></button>
     ${focus ? html`<button type="button" class="own-view" @click=${() => on('')}>${t('Zurück zu meiner Ansicht')}</button>` : nothing}`;

@@ -1,11 +1,15 @@
 // What can stand below the head of a Second Layer. A view is a module of its own, and joins by its line in VIEWS.
+import type { TemplateResult } from 'lit-html';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Text } from '../i18n/sources.ts';
+import { openActivity } from './activity-view.ts';
 import type { Arrangement } from './arrangement.ts';
 import { openBoard } from './board-view.ts';
+import { openBookmarks } from './bookmarks-view.ts';
 import type { LeftBoard } from './contents.ts';
 import { openDetail } from './detail-view.ts';
+import { openSearch } from './search-view.ts';
 import { openSettings } from './settings-view.ts';
 
 /** What a view finds around it. It lives from the moment somebody turns to it until the signal ends. */
@@ -17,11 +21,11 @@ export interface Around {
   readonly arrangement: Arrangement;
   readonly left: LeftBoard;
   redraw(): void;
-  navigate(to: ViewName, target?: LayerTarget): void;
+  navigate(to: ViewName, target?: LayerTarget): Promise<void>;
   /** Asked before every write: who can't is told why. */
   mayWrite(): boolean;
-  /** On the line below the head. What isn't an error goes by itself. */
-  say(text: string, tone?: 'bad'): void;
+  /** On the line below the head. What isn't an error goes by itself, unless something can be done about it. */
+  say(text: string, tone?: 'bad', action?: TemplateResult): void;
 }
 
 export interface View {
@@ -40,10 +44,13 @@ export interface ViewKind {
   open(around: Around): View;
 }
 
-export type ViewName = 'board' | 'detail' | 'settings';
+export type ViewName = 'board' | 'detail' | 'search' | 'bookmarks' | 'activity' | 'settings';
 
 export const VIEWS: Readonly<Record<ViewName, ViewKind>> = {
   board: { for: 'anybody', open: openBoard },
   detail: { for: 'anybody', open: openDetail },
+  search: { label: 'Suche', for: 'anybody', open: openSearch },
+  bookmarks: { label: 'Lesezeichen', for: 'member', open: openBookmarks },
+  activity: { label: 'Aktivität', for: 'member', open: openActivity },
   settings: { label: 'Meine Ansicht', for: 'anybody', open: openSettings },
 };

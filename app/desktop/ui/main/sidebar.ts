@@ -10,6 +10,7 @@ import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
 import type { Frame } from '../frame/frame.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { searchAll } from '../layers/search-all.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';
@@ -58,6 +59,12 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
   return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
 }
 
+function search(event: Event): void {
+  event.preventDefault();
+  const words = (document.getElementById('search') as HTMLInputElement).value.trim();
+  if (words) searchAll(words);
+}
+
 export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw: () => void): TemplateResult {
   const { config, rooms, browsers } = state;
   const account = state.accountSessionExpired ? null : state.account;
@@ -72,8 +79,10 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     </div>
     <button type="button" id="visit-website" class="side-link"
       @click=${() => request('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
-    <form id="layer-search" class="find" role="search" @submit=${(event: Event) => event.preventDefault()}>
-      <input id="search" type="search" maxlength="200" placeholder=${t('Tabs filtern')} aria-label=${t('Tabs filtern')} @input=${redraw}>
+    <form id="layer-search" class="find" role="search" @submit=${search}>
+      <input id="search" type="search" maxlength="200" placeholder=${t('Second Layer durchsuchen')} aria-label=${t('Second Layer durchsuchen')}
+        title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
+      <button class="btn icon" title=${t('Öffentliche Second Layer durchsuchen')} aria-label=${t('Öffentliche Second Layer durchsuchen')}>${icon('search', 's')}</button>
     </form>
     <div class="caption">
       <span id="room-total">${openTabs(sum(browsers))} · ${activePages(pages)}</span>

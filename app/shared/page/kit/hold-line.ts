@@ -11,6 +11,8 @@ function linesIn(scroller: Element, rows: string): Line[] {
   const { top, bottom } = scroller.getBoundingClientRect();
   const lines: Line[] = [];
   for (const row of scroller.querySelectorAll(rows)) {
+    // A conversation inside keeps its own.
+    if (row.closest('[role="log"]')) continue;
     const place = row.getBoundingClientRect();
     if (place.height && place.bottom > top && place.top < bottom) lines.push({ row, top: place.top });
   }

@@ -24,6 +24,8 @@ export interface PagedListOptions<Item> {
   nothing(): TemplateResult;
   /** Until the first page is there. */
   waiting?(): string;
+  /** The words of the button that loads more. */
+  further?(): string;
   /** What stood there when the reader left, in place of the first page. */
   readonly before?: Page<Item> | undefined;
   redraw(): void;
@@ -111,7 +113,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   const further = () => {
     const press = ({ currentTarget }: Event) => next((currentTarget as Element).closest('.paged'));
     const button = html`<button type="button" class="btn line" aria-disabled=${busy} @click=${press}>${
-      problem ? t('Erneut versuchen') : t('Mehr laden')
+      problem ? t('Erneut versuchen') : (options.further?.() ?? t('Mehr laden'))
     }</button>`;
     return html`<div class="further">${problem ? statusLine({ text: problem, tone: 'bad' }) : ''}${button}</div>`;
   };

@@ -1,0 +1,57 @@
+// What a member hears of in Second Layers, and whom they have blocked.
+import { html, type TemplateResult } from 'lit-html';
+import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { staysHere } from './arrangement.ts';
+import { askLayers } from './ask-layers.ts';
+import { sayWhy } from './marks.ts';
+import type { Around } from './views.ts';
+
+const NOTICES = {
+  replies: 'Antworten auf meine Inhalte und gefolgte Diskussionen',
+  mentions: 'Erwähnungen',
+} as const satisfies Partial<Record<keyof LayerPreferences, string>>;
+
+/** Guests, and who reads anonymously, have none, and nothing is asked for them. */
+export function createAccountSettings(around: Around): () => TemplateResult | '' {
+  const { signal, redraw } = around;
+  let prefs = around.layer.prefs;
+  let blocked: readonly string[] | undefined;
+
+  async function act(work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (!signal.aborted) sayWhy(around, error);
+    }
+    if (!signal.aborted) redraw();
+  }
+  const load = async () => {
+    prefs ??= (await askLayers('prefs', { prefs: {} })).prefs;
+    blocked = (await askLayers('blocked', {})).users.map(({ username }) => username);
+  };
+  const choose = (key: keyof typeof NOTICES, value: boolean) => async () => {
+    prefs = (await askLayers('prefs', { prefs: { [key]: value } })).prefs;
+    around.say(t('Einstellung gespeichert.'));
+  };
+  const unblock = (username: string) => async () => {
+    await askLayers('block', { username, value: false });
+    await load();
+  };
+  if (!staysHere(appState())) void act(load);
+
+  const notice = (key: keyof typeof NOTICES) => {
+    const change = ({ target }: Event) => act(choose(key, (target as HTMLInputElement).checked));
+    return html`<li><label class="check"><input type="checkbox" .checked=${prefs?.[key] === true} @change=${change}><span>${tAny(NOTICES[key])}</span></label></li>`;
+  };
+  const user = (username: string) =>
+    html`<button type="button" class="btn line small" @click=${() => act(unblock(username))}>${t('{user} · Blockierung aufheben', { user: username })}</button>`;
+
+  return () =>
+    prefs && blocked
+      ? html`<h2>${t('Sichtbarkeit & Hinweise')}</h2><ul>${notice('replies')}${notice('mentions')}</ul>
+          <h2>${t('Blockierte Nutzer')}</h2>
+          ${blocked.length ? html`<div class="acts">${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+      : '';
+}

@@ -1,0 +1,25 @@
+// What the reader has kept, in all Second Layers.
+import { html } from 'lit-html';
+import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import { foundRow, openElsewhere } from './found-rows.ts';
+import type { Around, View } from './views.ts';
+
+export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Around): View {
+  const open = (item: LayerContent) =>
+    item.layer === layer.id
+      ? navigate('detail', { type: 'layer', id: layer.id, item: item.id })
+      : void openElsewhere(item);
+  const kept = createPagedList<LayerContent>({
+    load: (offset) => askLayers('bookmarks', offset ? { offset } : {}),
+    key: ({ id }) => id,
+    row: (item) => foundRow(item, (found) => void open(found)),
+    nothing: () => html`<p class="note">${t('Noch keine Inhalte.')}</p>`,
+    redraw,
+    signal,
+  });
+  queueMicrotask(kept.reload);
+  return { draw: () => html`<section class="finding"><h2>${t('Gespeicherte Inhalte')}</h2>${kept.draw()}</section>` };
+}

@@ -1,0 +1,117 @@
+// The website chat of the page, on the board of its Second Layer: the same rooms as beside it.
+import { html, nothing } from 'lit-html';
+import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { choices } from '../../../shared/page/kit/choices.ts';
+import { createComposer } from '../../../shared/page/kit/composer.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { createMessageList } from '../../../shared/page/kit/message-list.ts';
+import { mark } from '../../../shared/page/kit/place.ts';
+import { request } from '../bridge.ts';
+import { createChatDrafts } from '../chat/chat-drafts.ts';
+import { createGuests } from '../chat/guests.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { linksInList } from '../media-links.ts';
+import { appState } from '../state.ts';
+import type { Contents } from './contents.ts';
+import type { Around } from './views.ts';
+
+/** So much of the list has to be seen before it counts as read. */
+const IN_VIEW = 0.3;
+
+let guests: ReturnType<typeof createGuests> | undefined;
+let redrawShown = () => {};
+
+export function createChatModule({ say, signal }: Around, redraw: () => void): Contents {
+  // One for the page: it follows who is blocked for as long as that lives.
+  guests ??= createGuests(() => redrawShown());
+  redrawShown = redraw;
+  const known = guests;
+  const chat = () => appState()?.layers.chat ?? undefined;
+  let visible = false;
+  let observed: Element | undefined;
+
+  const show = async (scope?: 'page' | 'site') => {
+    const reply = await request('layer-chat', { visible, ...(scope ? { scope } : {}) }).catch(() => ({ ok: false }));
+    if (!reply.ok && !signal.aborted) say(t('Bitte erneut versuchen.'), 'bad');
+  };
+  const observer = new IntersectionObserver(
+    ([entry]) => {
+      const seen = (entry?.intersectionRatio ?? 0) >= IN_VIEW;
+      if (seen === visible || signal.aborted) return;
+      visible = seen;
+      void show();
+    },
+    { threshold: [0, IN_VIEW] },
+  );
+  signal.addEventListener('abort', () => observer.disconnect());
+
+  const list = createMessageList({
+    id: 'sl-live-messages',
+    label: () => t('Webseiten-Chat'),
+    ...known.inList,
+    ...linksInList,
+    redraw,
+    signal,
+  });
+  const composer = createComposer({
+    id: 'sl-message',
+    length: TEXT_LENGTH,
+    drafts: createChatDrafts(drafts, 'Webseiten-Chat', (room) => `layer-chat:${room}`),
+    async send(text) {
+      const reply = await request('send-layer-message', text).catch(() => undefined);
+      if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');
+      return reply?.ok === true;
+    },
+    redraw,
+    signal,
+  });
+
+  return {
+    filled: true,
+    news: 0,
+    seen() {},
+    takesFiles() {},
+    refresh: async () => true,
+    draw() {
+      const now = chat();
+      if (!now) return html`<p class="note">${t('Der Webseiten-Chat ist gerade nicht verbunden.')}</p>`;
+      const { scope, connected, messages } = now;
+      const room = now[scope];
+      composer.enter(room.id);
+      const names = { page: t('Unterseite'), site: t('Gesamtchat') };
+      return html`<div class="live-chat">
+        ${choices<'page' | 'site'>({
+          look: 'lines',
+          label: t('Webseiten-Chat'),
+          options: [
+            { value: 'page', label: names.page },
+            { value: 'site', label: names.site },
+          ],
+          chosen: scope,
+          choose: show,
+        })}
+        <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : t('offline')}</p>
+        ${list.draw({ place: room.id, messages, revision: known.revision })}
+        ${messages.length ? nothing : html`<p class="note">${t('Sag Hallo.')}</p>`}
+        ${composer.draw({
+          to: mark(room.host, 'to'),
+          host: room.host,
+          label: t('Webseiten-Nachricht'),
+          placeholder: t('Nachricht an den Webseiten-Chat'),
+          enabled: connected && !appState()?.anonymous,
+        })}
+        <p class="note">${t('Dieselbe Unterhaltung wie in deiner bisherigen App-Ansicht. Öffentlich und flüchtig; kein dauerhaftes Archiv.')}</p>
+      </div>`;
+    },
+    settle() {
+      composer.settle();
+      list.settle();
+      const element = document.getElementById('sl-live-messages') ?? undefined;
+      if (element === observed) return;
+      if (observed) observer.unobserve(observed);
+      observed = element;
+      if (element) observer.observe(element);
+    },
+  };
+}

@@ -1,0 +1,148 @@
+// A picture for a public chat. It is published in the page's Second Layer, and the message brings its link.
+//
+//   dropped ──Enter──▶ published ──▶ its link joins the words, and these are sent
+//                          │
+//                          └── another chat is shown, or no room is left: the link waits in the drafts
+import { html, nothing, render } from 'lit-html';
+import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { appState, onState } from '../state.ts';
+import { askLayers } from './ask-layers.ts';
+import { dropTarget, profileNow, shortName, tellFailure, uploadFile } from './drop-media.ts';
+
+/** Longer words leave no room for a link. */
+const WORDS = 1750;
+
+interface Picture {
+  readonly file: File;
+  /** The page whose chat it was dropped on. */
+  readonly url: string;
+  readonly link?: string;
+}
+
+/** By chat. They outlive the field, which comes and goes with its pane. */
+const pictures = new Map<string, Picture>();
+
+const linkTo = (file: string): string => {
+  const address = new URL('layers.php', appState()?.config.serverUrl);
+  address.search = String(new URLSearchParams({ file, media: 'image' }));
+  return address.href;
+};
+
+async function publish({ file, url }: Picture, check: () => void): Promise<string> {
+  // Only looked up: this window doesn't read there.
+  const { layer } = await askLayers('open', { url, title: new URL(url).hostname, unseen: true });
+  check();
+  const stored = await uploadFile(file, { layer: layer.id, title: shortName(file.name), body: '' });
+  return linkTo(stored.file);
+}
+
+/** `contextOf` names the chat that is shown now. */
+export function publicComposer(
+  form: HTMLFormElement,
+  input: HTMLInputElement | HTMLTextAreaElement,
+  urlOf: () => string,
+  contextOf: () => string = urlOf,
+): { dispose(): void } {
+  const ended = new AbortController();
+  const { signal } = ended;
+  const hint = document.createElement('div');
+  hint.className = 'picture-ready';
+  form.after(hint);
+  let busy = false;
+
+  const write = (text: string) => {
+    input.value = text;
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  function refresh(): void {
+    const context = contextOf();
+    const remove = () => {
+      pictures.delete(context);
+      refresh();
+    };
+    const ready = html`<span>${t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
+      <button type="button" class="btn small quiet" @click=${remove}>${t('Anhang entfernen')}</button>`;
+    render(pictures.has(context) ? ready : nothing, hint);
+  }
+
+  function take(file: File): void {
+    const context = contextOf();
+    if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
+    if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
+    pictures.set(context, { file, url: urlOf() });
+    if (!input.value.trim()) write(t('Bild: {file}', { file: file.name }));
+    refresh();
+  }
+
+  async function send(context: string, picture: Picture): Promise<void> {
+    if (input.value.length > WORDS) {
+      throw new UserError('Bitte für den Bildlink etwas Platz in der Nachricht lassen.');
+    }
+    const kept = `uploaded:${context}`;
+    let { link } = picture;
+    if (!link) {
+      link = await publish(picture, () => {
+        if (contextOf() === context) return;
+        throw new UserError('Der Chat wurde gewechselt. Das Bild bleibt im ursprünglichen Chat vorbereitet.');
+      });
+      pictures.set(context, { ...picture, link });
+      drafts.set(kept, { text: link, title: 'Veröffentlichtes Bild · Link noch nicht gesendet' });
+    }
+    if (contextOf() !== context) {
+      throw new UserError(
+        'Das Bild wurde im ursprünglichen Second Layer veröffentlicht. Sein Link liegt in deinen gesicherten Entwürfen.',
+      );
+    }
+    const text = `${input.value.trim()}\n${link}`;
+    if (text.length > TEXT_LENGTH) {
+      throw new UserError('Das Bild ist bereit. Bitte die Nachricht kürzen, damit sein Link hineinpasst.');
+    }
+    write(text);
+    pictures.delete(context);
+    drafts.remove(kept);
+    refresh();
+    form.requestSubmit();
+  }
+
+  // Before the chat's own sending.
+  form.addEventListener(
+    'submit',
+    (event) => {
+      const context = contextOf();
+      const picture = pictures.get(context);
+      if (!picture) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (busy) return;
+      busy = true;
+      send(context, picture)
+        .catch(tellFailure)
+        .finally(() => (busy = false));
+    },
+    { capture: true, signal },
+  );
+  dropTarget(form, take, { signal });
+
+  const dispose = () => {
+    ended.abort();
+    hint.remove();
+  };
+  onState(() => (form.isConnected ? refresh() : dispose()), signal);
+  refresh();
+  return { dispose };
+}
+
+/** For a composer that is drawn again and again: to be called after each drawing. */
+export function takePictures(field: string, urlOf: () => string, chatOf: () => string): () => void {
+  let known: HTMLFormElement | null | undefined;
+  return () => {
+    const input = document.getElementById(field) as HTMLTextAreaElement | null;
+    const form = input?.closest('form');
+    if (!input || !form || form === known) return;
+    known = form;
+    publicComposer(form, input, urlOf, () => `${profileNow()}|${chatOf()}`);
+  };
+}

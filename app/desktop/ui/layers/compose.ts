@@ -1,0 +1,26 @@
+// Somebody comes to a Second Layer to write there: after signing in for it, or to go on with a saved draft.
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { request } from '../bridge.ts';
+import { askLayers } from './ask-layers.ts';
+import { openEditor } from './editor.ts';
+import { sayWhy } from './marks.ts';
+import type { Around } from './views.ts';
+
+export interface ComposeTarget extends LayerTarget {
+  readonly composePost?: boolean;
+  /** The post that goes on, where it is no new one. */
+  readonly editPost?: string;
+  readonly quote?: string;
+}
+
+export async function compose(around: Around, { editPost, quote }: ComposeTarget): Promise<void> {
+  const { url } = around.layer.layer;
+  // Until the editor stands there, the wish is kept.
+  const shown = () => void request('confirm-first-post', { url }).catch(() => {});
+  try {
+    const item = editPost ? (await askLayers('get', { id: editPost })).content : undefined;
+    if (!around.signal.aborted) await openEditor(around, { ...(item ? { item } : {}), quote, shown });
+  } catch (error) {
+    if (!around.signal.aborted) sayWhy(around, error);
+  }
+}

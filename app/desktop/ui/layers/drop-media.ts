@@ -1,0 +1,144 @@
+// Files that are dropped on the page, and pictures of the app that are dragged from one place to another.
+//   dropTarget(element, async (file) => …, signal)
+//   await uploadFile(file, { layer, title })       again after a failure: the server stores it once
+import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
+import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { newId } from './post-draft.ts';
+
+/** The id of a stored picture. */
+const PICTURE = 'application/x-tivora-media';
+const PICTURE_TYPE = /^image\/(png|jpeg|webp|gif)$/;
+const NAME_LENGTH = 180;
+
+export const profileNow = (): string => appState()?.profileKey ?? '';
+
+/** One for each file and purpose, as long as the file is there. */
+const requests = new WeakMap<File, Map<string, string>>();
+
+function requestFor(file: File, purpose: string): string {
+  const known = requests.get(file) ?? new Map<string, string>();
+  requests.set(file, known);
+  const id = known.get(purpose) ?? newId();
+  known.set(purpose, id);
+  return id;
+}
+
+type Without<Request> = Request extends UploadRequest ? Omit<Request, 'requestId' | 'dropFile'> : never;
+type Options = Without<UploadRequest>;
+
+export async function uploadFile(file: File | undefined, options: Options) {
+  if (!file?.size || file.size > UPLOAD_BYTES) throw new UserError('Bitte eine Datei bis 25 MB wählen.');
+  const profile = profileNow();
+  const requestId = requestFor(file, `${profile}|${JSON.stringify(options)}`);
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (profileNow() !== profile) {
+    throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
+  }
+  const dropFile = { name: shortName(file.name), type: file.type, bytes };
+  const reply = await request('upload', { ...options, requestId, dropFile } as UploadRequest);
+  if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
+  if ('canceled' in reply) throw new UserError('Keine Datei ausgewählt.');
+  return reply;
+}
+
+/** Its ending tells what it is. */
+export function shortName(name: string): string {
+  if (name.length <= NAME_LENGTH) return name;
+  const ending = /\.[^.]{1,10}$/.exec(name)?.[0] ?? '';
+  return name.slice(0, NAME_LENGTH - ending.length).toWellFormed() + ending;
+}
+
+export function tellFailure(error: unknown): void {
+  if (!(error instanceof UserError)) reportError(error);
+  toast(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), { tone: 'bad' });
+}
+
+const brings = ({ dataTransfer }: DragEvent) =>
+  dataTransfer?.types.some((type) => type === 'Files' || type === PICTURE) === true;
+
+async function storedPicture(id: string): Promise<File> {
+  const unavailable = () => new UserError('Dieses Bild ist nicht verfügbar.');
+  const reply = await fetch(window.Tivora.mediaURL(id), { redirect: 'error' }).catch(() => undefined);
+  const type = reply?.headers.get('content-type') ?? '';
+  const ending = PICTURE_TYPE.exec(type)?.[1];
+  if (!reply?.ok || !reply.body || !ending) {
+    void reply?.body?.cancel();
+    throw unavailable();
+  }
+  const parts: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  // Leaving the loop ends the reading.
+  for await (const part of reply.body) {
+    size += part.length;
+    if (size > UPLOAD_BYTES) throw new UserError('Bilder dürfen höchstens 25 MB groß sein.');
+    parts.push(part);
+  }
+  return new File(parts, `Tivora-Bild.${ending}`, { type });
+}
+
+async function droppedFile({ dataTransfer }: DragEvent): Promise<File | undefined> {
+  const file = dataTransfer?.files[0];
+  if (file) return file;
+  const id = dataTransfer?.getData(PICTURE) ?? '';
+  return /^[0-9a-f]{32}$/.test(id) ? storedPicture(id) : undefined;
+}
+
+/** One file at a time; a second one that comes meanwhile is left out. */
+export function dropTarget(
+  element: HTMLElement,
+  take: (file: File) => unknown,
+  { signal }: { signal?: AbortSignal } = {},
+): void {
+  let busy = false;
+  const mark = (on: boolean) => element.classList.toggle('drop-here', on);
+  const over = (event: DragEvent) => {
+    if (!brings(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    mark(true);
+  };
+  async function drop(event: DragEvent): Promise<void> {
+    if (!brings(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    mark(false);
+    if (busy) return;
+    busy = true;
+    const profile = profileNow();
+    try {
+      const file = await droppedFile(event);
+      if (profileNow() !== profile) {
+        throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
+      }
+      if (file) await take(file);
+    } catch (error) {
+      tellFailure(error);
+    } finally {
+      busy = false;
+    }
+  }
+  const options = signal ? { signal } : {};
+  element.addEventListener('dragenter', over, options);
+  element.addEventListener('dragover', over, options);
+  element.addEventListener('drop', (event) => void drop(event), options);
+  element.addEventListener(
+    'dragleave',
+    ({ relatedTarget }) => element.contains(relatedTarget as Node | null) || mark(false),
+    options,
+  );
+}
+
+/** A picture that is dragged tells which one it is. */
+export function letPicturesTravel(): void {
+  document.addEventListener('dragstart', ({ target, dataTransfer }) => {
+    if (!(target instanceof HTMLImageElement)) return;
+    const id = /[0-9a-f]{32}/.exec(target.src)?.[0];
+    if (id && target.src === new URL(window.Tivora.mediaURL(id), location.href).href)
+      dataTransfer?.setData(PICTURE, id);
+  });
+}

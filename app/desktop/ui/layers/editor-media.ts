@@ -1,0 +1,150 @@
+// What belongs to a post beside its words: new files, which stay private until it is published, and pictures and films
+// that the layer has already.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import { dropTarget, shortName, uploadFile } from './drop-media.ts';
+import { openMediaPicker } from './media-picker.ts';
+import { type DraftFile, draftFileOf, newId, type PostDraft } from './post-draft.ts';
+import type { Around } from './views.ts';
+
+export interface AttachmentParts {
+  readonly around: Around;
+  draft(): PostDraft;
+  keep(change: Partial<PostDraft>): void;
+  /** Fails once somebody else is signed in, or another layer is shown. */
+  check(): void;
+  redraw(): void;
+  element(): HTMLElement;
+}
+
+export interface Attachments {
+  /** A file is on its way. */
+  readonly busy: boolean;
+  draw(locked: boolean): TemplateResult;
+  takeDrops(signal: AbortSignal): void;
+}
+
+export function createAttachments(parts: AttachmentParts): Attachments {
+  const { around, draft, keep, check, redraw } = parts;
+  let busy = false;
+  let status: { text: string; tone?: 'bad' } = { text: '' };
+
+  const say = (text: string, tone?: 'bad') => {
+    status = { text, ...(tone ? { tone } : {}) };
+    redraw();
+  };
+  const isFull = () => draft().attachments.length + draft().draftFiles.length >= MOST_MEDIA;
+
+  /** One thing at a time, and nothing once the post is on its way. */
+  async function alone(work: () => Promise<void>): Promise<void> {
+    if (busy || draft().submission) return;
+    busy = true;
+    parts.element().ariaBusy = 'true';
+    try {
+      check();
+      await work();
+    } catch (error) {
+      if (!(error instanceof UserError)) reportError(error);
+      say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+    } finally {
+      busy = false;
+      parts.element().ariaBusy = null;
+      redraw();
+    }
+  }
+
+  async function upload(file: File | undefined) {
+    const { layerId: layer, draftId } = draft();
+    const options = { layer, draftId, title: file ? shortName(file.name) : 'Anhang', body: '' };
+    if (file) return uploadFile(file, options);
+    const reply = await request('upload', { ...options, requestId: newId() });
+    if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
+    return reply;
+  }
+
+  const add = (file?: File) =>
+    alone(async () => {
+      if (isFull()) return say(t('Bitte höchstens acht Medien wählen.'), 'bad');
+      say(t('Datei wird vorbereitet …'));
+      const reply = await upload(file);
+      check();
+      if ('canceled' in reply) return say('');
+      const added = draftFileOf(reply);
+      if (!added || reply.draftId !== draft().draftId || reply.content) {
+        throw new UserError('Der private Anhang konnte nicht bestätigt werden.');
+      }
+      const others = draft().draftFiles.filter((each) => each.file !== added.file);
+      keep({ draftFiles: [...others, added] });
+      say(t('Privater Anhang bereit.'));
+    });
+
+  const remove = ({ file }: DraftFile) =>
+    alone(async () => {
+      await askLayers('draft-media-discard', { draftId: draft().draftId, files: [file] });
+      check();
+      keep({ draftFiles: draft().draftFiles.filter((each) => each.file !== file) });
+      say('');
+    });
+
+  function choose(): void {
+    if (busy || draft().submission) return;
+    openMediaPicker(around.layer.layer.id, {
+      chosen: draft().attachments,
+      room: MOST_MEDIA - draft().draftFiles.length,
+      take(attachments) {
+        check();
+        keep({ attachments });
+        say('');
+      },
+    });
+  }
+
+  const row = (file: DraftFile, locked: boolean) => {
+    const picture =
+      file.kind === 'image'
+        ? html`<img src=${window.Tivora.mediaURL(file.file)} alt="">`
+        : html`<span class="film">${icon('play')}</span>`;
+    const label = `${t('Entfernen')}: ${file.name}`;
+    return html`<li>${picture}<small><span class="cut" title=${file.name}>${file.name}</span><button type="button" class="btn icon small"
+      title=${t('Entfernen')} aria-label=${label} ?disabled=${locked || busy} @click=${() => remove(file)}>${icon('close', 's')}</button></small></li>`;
+  };
+
+  return {
+    get busy() {
+      return busy;
+    },
+    draw(locked) {
+      const { attachments, draftFiles } = draft();
+      const count = attachments.length + draftFiles.length;
+      const off = locked || busy;
+      const heading =
+        count === 0
+          ? t('Anhänge sind optional.')
+          : count === 1
+            ? t('1 Anhang ausgewählt')
+            : t('{count} Anhänge ausgewählt', { count });
+      return html`<section class="media" aria-label=${t('Anhänge')}>
+        <h3>${heading}</h3>
+        ${count || busy ? html`<ul class="picked">${draftFiles.map((file) => row(file, locked))}${busy ? html`<li><span class="wait"></span></li>` : nothing}</ul>` : nothing}
+        ${statusLine(status)}
+        <div class="more">
+          <button type="button" class="btn line" ?disabled=${off} @click=${choose}>${t('Vorhandene Medien auswählen')}</button>
+          <button type="button" class="btn line" ?disabled=${off} @click=${() => add()}>${t('Datei zum Entwurf hinzufügen')}</button>
+          ${
+            attachments.length
+              ? html`<button type="button" class="btn quiet" ?disabled=${off} @click=${() => [keep({ attachments: [] }), redraw()]}>${t('Galerieauswahl leeren')}</button>`
+              : nothing
+          }
+        </div>
+        <p class="note">${t('Neue Anhänge bleiben bis zur Veröffentlichung privat. JPG, PNG, WebP, GIF, MP4 oder WebM · bis 25 MB pro Datei.')}</p>
+      </section>`;
+    },
+    takeDrops: (signal) => dropTarget(parts.element(), add, { signal }),
+  };
+}

@@ -1,0 +1,232 @@
+// Writes a post, or changes one: nothing typed is lost, and whatever the line does, it appears once.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { Discussion } from '../../../shared/layers/layer-contents.ts';
+import { BODY_LENGTH, quoteIn } from '../../../shared/layers/submission.ts';
+import type { Published, Submission } from '../../../shared/layers/writing-actions.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { starField } from '../../../shared/page/kit/stars.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { drafts } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { appState } from '../state.ts';
+import { createAttachments } from './editor-media.ts';
+import { sayWhy } from './marks.ts';
+import { draftKey, isBlank, missingIn, newId, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
+import { isRefused, send, unconfirmed, wasOurs } from './publishing.ts';
+import { confirmPublished } from './receipt.ts';
+import type { Around } from './views.ts';
+
+const QUOTE_FIELD = 4000;
+const TITLE_FIELD = 200;
+
+export interface EditorOptions {
+  readonly item?: Discussion;
+  /** Of the page, chosen by whoever wants to write about it. */
+  readonly quote?: unknown;
+  shown?(): void;
+}
+
+let open = false;
+
+export async function openEditor(around: Around, options: EditorOptions = {}): Promise<void> {
+  if (open) return;
+  const { account, anonymous } = appState() ?? {};
+  if (!account && !anonymous && !options.item) {
+    return void requestOrTell('open-account', { intent: 'first-post', target: around.layer.layer.url });
+  }
+  if (!account || !around.mayWrite()) return;
+  open = true;
+  try {
+    await write(around, options, account.id);
+  } catch (error) {
+    if (!around.signal.aborted) sayWhy(around, error);
+  } finally {
+    open = false;
+  }
+}
+
+async function write(around: Around, { item, quote: given, shown }: EditorOptions, owner: string): Promise<void> {
+  const subject = { layer: around.layer.layer, item };
+  const key = draftKey(subject);
+  const isReview = item?.type === 'review';
+  const passage = (!isReview && typeof given === 'string' && quoteIn(given)) || '';
+
+  function check(): void {
+    const now = appState();
+    if (!around.signal.aborted && now?.account?.id === owner && !now.anonymous) return;
+    throw new UserError(
+      'Das Konto oder die Zielseite wurde gewechselt. Dein Entwurf bleibt für die ursprüngliche Seite erhalten.',
+    );
+  }
+
+  const stored = await drafts.getFresh(key);
+  check();
+  let draft = takeUp(stored, subject, passage);
+  let published: Published | undefined;
+
+  function keep(change: Partial<PostDraft>): void {
+    // What comes after the last word would bring the draft back.
+    if (published) return;
+    draft = { ...draft, ...change };
+    if (isBlank(draft)) drafts.remove(key);
+    else drafts.set(key, draft);
+  }
+
+  /** Stored before it leaves: after a crash the very same request goes out again. */
+  async function freeze(): Promise<Submission> {
+    const submission = submissionOf(draft, item);
+    keep({ submission });
+    dialog.redraw();
+    await drafts.flush();
+    check();
+    return submission;
+  }
+
+  async function publish(): Promise<Published> {
+    const first = draft.submission === null;
+    const submission = draft.submission ?? (await freeze());
+    let repeated = false;
+    try {
+      const reply = await send(submission);
+      repeated = reply.repeated === true;
+      if (!repeated || (await wasOurs(reply, submission, first))) return reply;
+    } catch (error) {
+      // Known to the server before they were sent, these words can't be what it has published.
+      const free = (first && repeated) || isRefused(error);
+      if (!free) throw UserError.of(unconfirmed(submission, error));
+      keep({ submission: null });
+      throw error;
+    }
+    keep({ draftId: newId(), submission: null });
+    return publish();
+  }
+
+  const media = createAttachments({
+    around,
+    draft: () => draft,
+    keep,
+    check,
+    redraw: () => dialog.redraw(),
+    element: () => dialog.element,
+  });
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    meanwhile: t('Bitte warten …'),
+    gone: () => dialog.signal.aborted,
+    async send() {
+      check();
+      if (media.busy) throw new UserError('Bitte warte, bis der Anhang bereit ist.');
+      const missing = draft.submission ? undefined : missingIn(draft);
+      if (missing) return { ok: false, field: missing, error: complaint(missing, isReview) };
+      published = await publish();
+      drafts.remove(key);
+      void drafts.flush();
+      return { ok: true };
+    },
+    done: () => dialog.close(),
+  });
+
+  const type = ({ target }: Event) => {
+    const { name, value } = target as HTMLInputElement;
+    keep({ [name]: name === 'rating' ? Number(value) : value });
+  };
+  const first = draft;
+  const host = URL.parse(first.url)?.hostname ?? '';
+  const hasPending = first.submission !== null;
+  const dialog = openDialog({
+    above: t('Öffentlich im Second Layer'),
+    heading: item ? t('Beitrag bearbeiten') : t('Beitrag schreiben'),
+    intro: () =>
+      html`<span class="placed" ${placed(host)}>${mark(host, 'l here')}</span><p class="cut" title=${first.url}>${first.url}</p>`,
+    className: 'in-place post-editor',
+    submit: sending.submit,
+    body: () => {
+      const locked = draft.submission !== null;
+      return html`<p class="note">${
+        hasPending && locked
+          ? t(
+              'Der letzte Sendevorgang wurde nicht bestätigt. Bei der erneuten Prüfung kann nur derselbe Beitrag erscheinen.',
+            )
+          : t(
+              'Gib einen Titel oder einen Text ein. Wenn der Titel leer bleibt, verwendet Tivora den Anfang deines Textes.',
+            )
+      }</p>
+      <div class="words-of-post" @input=${type}>
+        ${isReview ? starField({ name: 'rating', label: t('Sterne'), value: first.rating, names: STARS, disabled: locked }) : nothing}
+        <div class="joined">
+          <label class="part"><span>${t('Titel')}</span><input name="title" dir="auto" maxlength=${TITLE_FIELD} autocomplete="off"
+            ?autofocus=${!hasPending} ?disabled=${locked} .value=${first.title}></label>
+          <label class="part text"><span>${t('Beitrag')}</span><textarea name="text" dir="auto" rows="5" maxlength=${BODY_LENGTH}
+            ?disabled=${locked} .value=${first.text}></textarea></label>
+          ${isReview ? nothing : quoteField(locked)}
+        </div>
+      </div>
+      ${media.draw(locked)}`;
+    },
+    foot: ({ close }) => {
+      const waits = sending.busy || media.busy;
+      return html`<button class="btn main" ?disabled=${waits}>${
+        draft.submission && !sending.busy
+          ? t('Veröffentlichung bestätigen')
+          : item
+            ? t('Änderungen speichern')
+            : t('Veröffentlichen')
+      }</button>
+      <button type="button" class="btn quiet out" ?disabled=${waits} @click=${close}>${t('Schließen · Entwurf behalten')}</button>
+      ${statusLine(sending.status)}`;
+    },
+  });
+
+  function quoteField(locked: boolean): TemplateResult {
+    const field = () => dialog.element.querySelector<HTMLTextAreaElement>('[name=quote]');
+    const take = () => {
+      const there = field();
+      if (!there) return;
+      there.value = passage;
+      there.ariaInvalid = null;
+      keep({ quote: passage });
+      dialog.redraw();
+      there.focus();
+    };
+    const other = passage && passage !== draft.quote;
+    return html`<details class="part" ?open=${Boolean(first.quote || passage)}>
+      <summary>${icon('open', 's')}${t('Textstelle zitieren')}</summary>
+      <textarea name="quote" class="quoted" dir="auto" rows="3" maxlength=${QUOTE_FIELD} aria-label=${t('Zitat')}
+        ?disabled=${locked} .value=${first.quote ?? ''}></textarea>
+      ${other ? html`<button type="button" class="btn small soft" ?disabled=${locked} @click=${take}>${t('Neu markierte Textstelle übernehmen')}</button>` : nothing}
+      <p class="note">${t('Optional · Bis zu 500 Zeichen aus der oben genannten Webseite. Ergänze deine eigene Frage, Erfahrung oder einen Beleg im Beitrag.')}</p>
+    </details>`;
+  }
+
+  prepare(dialog);
+  media.takeDrops(dialog.signal);
+  if (passage) keep({});
+  shown?.();
+  around.signal.addEventListener('abort', dialog.close, { once: true, signal: dialog.signal });
+  await new Promise<void>((closed) => dialog.signal.addEventListener('abort', () => closed(), { once: true }));
+  void drafts.flush();
+  if (published && !around.signal.aborted) await confirmPublished(around, published.id, item !== undefined);
+}
+
+const STARS = ['★', '★★', '★★★', '★★★★', '★★★★★'];
+
+const complaint = (field: 'text' | 'quote', isReview: boolean): string =>
+  field === 'quote'
+    ? t('Bitte gib eine gültige Textstelle mit höchstens 500 Zeichen ein.')
+    : isReview
+      ? t('Beschreibe deine Erfahrung mit dieser Seite.')
+      : t('Gib einen Titel oder einen Beitragstext ein.');
+
+/** Only its buttons close it, and it keeps its words itself. */
+function prepare({ element }: OpenDialog): void {
+  element.dataset.explicitClose = 'true';
+  element.dataset.editor = '';
+  element.dataset.ownDraft = '';
+  element.addEventListener('cancel', (event) => element.ariaBusy === 'true' && event.preventDefault());
+}

@@ -1,0 +1,23 @@
+// What was found or kept in Second Layers, as rows: where it stands, and how it begins.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+
+const SIGNS = { post: 'posts', review: 'star', image: 'image', video: 'play' } as const;
+
+export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): TemplateResult {
+  const { layerTitle, title, body, type, comment, created } = hit;
+  const words = body.replace(/\s+/g, ' ').trim();
+  return html`<button type="button" class="found" @click=${() => open(hit)}>
+    ${icon(comment ? 'chat' : SIGNS[type], 's')}
+    <span class="where" dir="auto"><span>${layerTitle} · </span><b>${title}</b></span>${timeTag(created * 1000)}
+    ${words && words !== title ? html`<span class="said" dir="auto">${words}</span>` : nothing}
+  </button>`;
+}
+
+/** As a tab of the main window, wherever it was asked for. */
+export const openElsewhere = ({ id, layer }: Pick<LayerContent, 'id' | 'layer'>): Promise<unknown> =>
+  requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);

@@ -1,0 +1,58 @@
+// Chooses among the pictures and films that a Second Layer has already.
+import { html, type TemplateResult } from 'lit-html';
+import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
+import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+
+export interface MediaChoice {
+  readonly chosen: readonly string[];
+  /** So many may be chosen. */
+  readonly room: number;
+  take(chosen: readonly string[]): void;
+}
+
+export function openMediaPicker(layer: string, { chosen, room, take }: MediaChoice): void {
+  // What isn't listed keeps its place.
+  const picked = new Set(chosen);
+  const ended = new AbortController();
+  const turn = (id: string) => (picked.has(id) ? picked.delete(id) : picked.add(id));
+
+  const row = ({ id, title, files: [file] }: LayerContent): TemplateResult => html`<label class="pickable">
+    <input type="checkbox" .checked=${picked.has(id)} @change=${() => turn(id)}>
+    ${file?.kind === 'image' ? html`<img src=${window.Tivora.mediaURL(file.id)} alt="" loading="lazy">` : html`<span class="film">${icon('play')}</span>`}
+    <span class="cut" dir="auto">${title}</span></label>`;
+
+  let form: OpenForm | undefined;
+  const listOf = (type: 'image' | 'video'): PagedList<LayerContent> =>
+    createPagedList<LayerContent>({
+      load: (offset) => askLayers('list', { layer, type, offset }),
+      key: ({ id }) => id,
+      row,
+      nothing: () => html`<p class="note">${t('Noch keine Medien.')}</p>`,
+      redraw: () => form?.redraw(),
+      signal: ended.signal,
+    });
+  const lists = { image: listOf('image'), video: listOf('video') };
+
+  form = openForm({
+    heading: t('Medien aus diesem Second Layer'),
+    className: 'media-picker',
+    send: t('Speichern'),
+    fields: () => html`<section><h3>${t('Bilder')}</h3>${lists.image.draw()}</section>
+      <section><h3>${t('Videos')}</h3>${lists.video.draw()}</section>`,
+    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    async submit() {
+      if (picked.size > Math.min(room, MOST_MEDIA)) throw new UserError('Bitte höchstens acht Medien wählen.');
+      take([...picked]);
+      return { ok: true };
+    },
+  });
+  form.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  void lists.image.reload();
+  void lists.video.reload();
+}

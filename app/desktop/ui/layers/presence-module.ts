@@ -1,0 +1,79 @@
+// Who is at this page now: on the website itself, and in its Second Layer.
+import { html, type TemplateResult } from 'lit-html';
+import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { live } from '../../../shared/page/live.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { face, memberName } from '../people/avatars.ts';
+import { appState } from '../state.ts';
+import { askLayers } from './ask-layers.ts';
+import type { Contents } from './contents.ts';
+import type { Around } from './views.ts';
+
+type People = MeetingActions['people']['out']['people'];
+
+const EVERY = 5000;
+
+export function createPresenceModule({ layer: { layer }, signal }: Around, redraw: () => void): Contents {
+  let people: People | undefined;
+  let problem = '';
+  /** Guests and who reads anonymously ask for nobody. */
+  const mayAsk = () => Boolean(appState()?.account) && !appState()?.anonymous;
+
+  const who = live<People>({
+    load: async () => (await askLayers('people', { layer: layer.id })).people,
+    owner: () => appState()?.account?.id,
+    signal,
+    draw(next) {
+      problem = '';
+      if (JSON.stringify(next) === JSON.stringify(people)) return;
+      people = next;
+      redraw();
+    },
+    failed({ message }: Error) {
+      // Whoever was there stays.
+      if (people) return;
+      problem = tAny(message);
+      redraw();
+    },
+  });
+  const look = () => {
+    if (mayAsk() && !document.hidden && !who.busy) void who.refresh();
+  };
+  queueMicrotask(look);
+  const timer = setInterval(look, EVERY);
+  signal.addEventListener('abort', () => clearInterval(timer));
+
+  function place(all: People, where: People[number]['place'], heading: string): TemplateResult {
+    const there = all.filter((each) => each.place === where);
+    return html`<h3>${heading} · ${there.length}</h3>${
+      there.length
+        ? html`<ul class="present">${there.map(({ user, username }) => html`<li>${face({ user }, username, 's')}${memberName({ user }, username)}</li>`)}</ul>`
+        : html`<p class="note">${t('Gerade keine sichtbaren Mitglieder.')}</p>`
+    }`;
+  }
+
+  return {
+    filled: true,
+    news: 0,
+    seen() {},
+    takesFiles() {},
+    // It looks by itself.
+    refresh: async () => true,
+    draw() {
+      const state = appState();
+      if (state?.anonymous) {
+        return html`<p class="note">${t('Du liest anonym. Deine Anwesenheit bleibt verborgen.')}</p>`;
+      }
+      if (!state?.account) {
+        return html`<p class="note">${t('Melde dich an, um die anwesenden Mitglieder zu sehen.')}</p>
+          <button type="button" class="btn soft small" @click=${requireAccount}>${t('Anmelden')}</button>`;
+      }
+      if (!people) return problem ? failed(problem, look) : loading();
+      return html`${place(people, 'website', t('Auf der Webseite'))}${place(people, 'layer', t('Im Second Layer'))}
+        <p class="note">${t('Sichtbare Tivora-Nutzer. Dies ist keine Besucherzählung der Originalwebseite.')}</p>
+        <p class="note"><span class="dot on"></span> ${t('Live · alle 5 Sekunden. Deine Teilnahme stellst du oben in der App unter Sichtbarkeit ein.')}</p>`;
+    },
+  };
+}

@@ -1,0 +1,51 @@
+// Sends a post until it is certain that it was published, once, and whole.
+import { isServerId } from '../../../shared/chat/chat-protocol.ts';
+import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+
+/** They tell nothing about the request itself: signed out, too slow, too many at once. */
+const UNCLEAR = [401, 408, 429];
+
+/** The server looks for a repeated request first. So a refusal proves that none of them was carried out. */
+export const isRefused = (error: unknown): boolean => {
+  const status = error instanceof UserError ? error.status : undefined;
+  return status !== undefined && status >= 400 && status < 500 && !UNCLEAR.includes(status);
+};
+
+export async function send(submission: Submission): Promise<Published> {
+  const reply =
+    'id' in submission
+      ? await askLayers('edit', submission as WritingActions['edit']['in'])
+      : await askLayers('publish', submission as WritingActions['publish']['in']);
+  if (!isServerId(reply.id)) throw new UserError('Die Veröffentlichung konnte noch nicht bestätigt werden.');
+  return reply;
+}
+
+/**
+ * The server knows the request already. Two windows may have written on the same draft, and the other one published
+ * first: then these words are still to be sent. `first`: they had never been on their way before.
+ */
+export async function wasOurs({ id }: Published, submission: Submission, first: boolean): Promise<boolean> {
+  const { title, body, quote = '' } = submission;
+  try {
+    const { content } = await askLayers('get', { id });
+    if (content.title === title && content.body === body && (content.quote ?? '') === quote) return true;
+    // What was changed since is newer than these words.
+    return !first && content.edited > 0;
+  } catch (error) {
+    // Deleted since, it stays away.
+    if (error instanceof UserError && error.status === 404) return !first;
+    throw error;
+  }
+}
+
+export const unconfirmed = (submission: Submission, error: unknown): string => {
+  const what =
+    'id' in submission
+      ? t('Die Änderungen wurden noch nicht bestätigt.')
+      : t('Die Veröffentlichung wurde noch nicht bestätigt.');
+  const why = error instanceof Error ? error.message : '';
+  return `${what} ${t('Prüfe denselben Sendevorgang erneut.')} ${why}`.trim();
+};

@@ -1,0 +1,115 @@
+// What people think of something, criterion by criterion, and one's own stars. For a page, a few words may come with
+// them.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
+import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
+import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { starField, stars } from '../../../shared/page/kit/stars.ts';
+import { loading } from '../../../shared/page/kit/states.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { committed } from '../drafts/drafts.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState, onState } from '../state.ts';
+import { askLayers } from './ask-layers.ts';
+import { type Rated, ratingWords, repaint } from './rating.ts';
+
+type Known = MeetingActions['rating-get']['out'];
+
+const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t('Ausgezeichnet')];
+
+/** Whoever follows these events reloads what they show. */
+const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+
+const open = new Set<OpenForm>();
+let reader: string | undefined;
+const readerOf = () => `${appState()?.account?.id ?? 'guest'} ${appState()?.anonymous === true}`;
+/** Somebody else's stars are none of theirs. */
+function closeForOthers(): void {
+  const now = readerOf();
+  if (reader !== undefined && reader !== now) for (const form of open) form.close();
+  reader = now;
+}
+let following = false;
+
+function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: Known) {
+  const name = tAny(label);
+  const others = people
+    ? t('{average} / 5 aus {count} Bewertungen', { average: count(average), count: count(people) })
+    : t('Noch nicht bewertet');
+  const value = rating.mine[key];
+  return html`<div class="criterion"><b>${name}</b>${starField({ name: key, label: name, value, names: levels(), disabled: !canRate })}
+    <small>${tAny(help)} · ${others}</small>
+    <label class="none"><input type="radio" name=${key} value="0" ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
+}
+
+function words({ review, canRate }: Known, close: () => void): TemplateResult {
+  const toReview = () => {
+    close();
+    tell('tivora-review-open', { id: review?.id });
+  };
+  return html`<section class="more-than-stars"><h3>${t('Mehr als Sterne')}</h3>
+    <p class="note">${t('Ergänze deine Bewertung mit Worten. Dein Text erscheint mit deinem Benutzernamen im Second Layer und kann dort kommentiert werden.')}</p>
+    <label class="field"><span>${t('Überschrift (optional)')}</span><input class="input" name="title" maxlength=${SUBJECT_LENGTH} dir="auto"
+      ?disabled=${!canRate} .defaultValue=${review?.title ?? ''}></label>
+    <label class="field"><span>${t('Deine Erfahrung (optional)')}</span><textarea class="input" name="body" rows="5" maxlength=${BODY_LENGTH} dir="auto"
+      ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
+    ${review ? html`<button type="button" class="btn line small" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
+  </section>`;
+}
+
+export async function openRating({ kind, target }: Rated, title: string): Promise<void> {
+  if (!following) onState(closeForOthers);
+  following = true;
+  reader = readerOf();
+  let known: Known | undefined;
+
+  async function commit(values: Readonly<Record<string, number>>, review?: { title: string; body: string }) {
+    const saved = await askLayers('rating-set', { kind, target, values, ...(review ? { review } : {}) });
+    repaint({ kind, target }, saved.rating);
+    committed(form.element);
+    tell('tivora-rating-saved', { kind, target, reviewId: saved.review?.id ?? null });
+    return { ok: true };
+  }
+  const form = openForm({
+    className: kind === 'website' ? 'in-place rating-form with-words' : 'rating-form',
+    heading: title,
+    intro: () =>
+      known ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}</p>` : nothing,
+    send: t('Bewertung speichern'),
+    fields({ close }) {
+      if (!known) return loading(t('Lade Bewertung …'));
+      const all = known;
+      const ask = () => void (all.canRate || requireAccount());
+      return html`<p class="note">${t('Deine persönliche Erfahrung zählt. Jede Person zählt einmal; Änderungen ersetzen deine bisherige Bewertung. Nicht beurteilte Kriterien bleiben unberücksichtigt.')}</p>
+        ${all.canRate ? nothing : html`<p class="note">${t('Zum Bewerten anmelden und den anonymen Lesemodus ausschalten. Eigene Beiträge und das eigene Profil sind ausgeschlossen.')}</p>`}
+        <div class="judged" @click=${ask}><p class="note">${levels()
+          .map((name, index) => `${index + 1} ${name}`)
+          .join(' · ')}</p>${all.rating.dimensions.map((each) => criterion(each, all))}</div>
+        ${kind === 'website' ? words(all, close) : nothing}`;
+    },
+    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+    async submit(data) {
+      if (!known?.canRate) return { ok: false, error: requireAccount() ? t('Bitte erneut versuchen.') : '' };
+      const given = known.rating.dimensions.map(({ key }) => [key, Number(data.get(key))] as const);
+      const values = Object.fromEntries(given.filter(([, value]) => value > 0));
+      if (!Object.keys(values).length) {
+        return { ok: false, error: t('Wähle mindestens ein Kriterium oder ziehe deine Bewertung zurück.') };
+      }
+      const review =
+        kind === 'website' ? { title: String(data.get('title')), body: String(data.get('body')) } : undefined;
+      return commit(values, review);
+    },
+  });
+  if (kind === 'website') form.element.dataset.editor = '';
+  open.add(form);
+  form.signal.addEventListener('abort', () => open.delete(form));
+  try {
+    known = await askLayers('rating-get', { kind, target });
+    form.redraw();
+  } catch (error) {
+    form.say(tAny((error as Error).message), 'bad');
+  }
+}

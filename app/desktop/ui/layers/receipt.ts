@@ -1,0 +1,25 @@
+// A post is out: its author sees it, and can hand on its link.
+import { html } from 'lit-html';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import { sayWhy } from './marks.ts';
+import type { Around } from './views.ts';
+
+export async function confirmPublished(around: Around, id: string, changed: boolean): Promise<void> {
+  const text = changed ? t('Änderungen gespeichert.') : t('Beitrag veröffentlicht.');
+  const tell = (label: string) =>
+    around.say(text, undefined, html`<button type="button" class="btn soft small" @click=${copy}>${label}</button>`);
+  async function copy(): Promise<void> {
+    try {
+      const { url } = await askLayers('public-share-link', { kind: 'content', id });
+      const reply = await request('copy-share-link', { url, title: '', includeTitle: false });
+      if (reply.ok) tell(t('Beitragslink kopiert'));
+      else around.say(reply.error || t('Bitte erneut versuchen.'), 'bad');
+    } catch (error) {
+      sayWhy(around, error);
+    }
+  }
+  await around.navigate('detail', { type: 'layer', id: around.layer.layer.id, item: id });
+  tell(t('Beitragslink kopieren'));
+}

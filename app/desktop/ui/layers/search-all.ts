@@ -1,0 +1,46 @@
+// Looks for words in all Second Layers, from wherever the user is.
+import { html, nothing } from 'lit-html';
+import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import { foundRow, openElsewhere } from './found-rows.ts';
+
+const QUERY_LENGTH = 200;
+
+export function searchAll(words: string): void {
+  let hits: PagedList<SearchHit> | undefined;
+  function search(query: string): void {
+    if (!query) return;
+    hits = createPagedList<SearchHit>({
+      load: (offset) => askLayers('search', { query, type: 'all', sort: 'new', offset }),
+      key: ({ id, comment }) => comment ?? id,
+      row: (hit) => foundRow(hit, open),
+      nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,
+      further: () => t('Weitere Treffer'),
+      redraw: dialog.redraw,
+      signal: dialog.signal,
+    });
+    void hits.reload();
+  }
+  function open(hit: SearchHit): void {
+    dialog.close();
+    void openElsewhere(hit);
+  }
+  function submit(event: SubmitEvent): void {
+    event.preventDefault();
+    search(String(new FormData(event.target as HTMLFormElement).get('query')).trim());
+  }
+  const dialog = openDialog({
+    className: 'search-all',
+    heading: t('Second Layer durchsuchen'),
+    intro: () => html`<form role="search" @submit=${submit}>
+        <input class="input" name="query" type="search" required autofocus maxlength=${QUERY_LENGTH} dir="auto"
+          aria-label=${t('Alle Second Layer durchsuchen')} .defaultValue=${words}>
+        <button class="btn main">${t('Suchen')}</button></form>
+      <p class="note">${t('Beiträge, Themen, Bewertungen und Kommentare. Webseiten-Chats sind nicht Teil dieser Suche.')}</p>`,
+    body: () => hits?.draw() ?? nothing,
+  });
+  search(words.trim());
+}

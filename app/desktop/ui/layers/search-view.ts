@@ -1,0 +1,101 @@
+// Looks for words in this Second Layer, or in all of them.
+import { html, nothing } from 'lit-html';
+import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+import { foundRow, openElsewhere } from './found-rows.ts';
+import type { Around, View } from './views.ts';
+
+type Wanted = MeetingActions['search']['in'];
+
+const DAY = 86_400;
+const TYPES = {
+  all: 'Alle Inhalte',
+  post: 'Beiträge',
+  comment: 'Kommentare',
+  review: 'Bewertungen',
+  image: 'Bilder',
+  video: 'Videos',
+} as const;
+const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
+
+/** The time is that of the press: further pages belong to the same question. */
+export function wantedIn(form: FormData, layer: string, now: number = Date.now()): Omit<Wanted, 'offset'> {
+  const days = Number(form.get('period'));
+  return {
+    query: String(form.get('query')),
+    type: form.get('type') as Wanted['type'],
+    sort: form.get('sort') as Wanted['sort'],
+    since: days ? Math.floor(now / 1000) - days * DAY : 0,
+    ...(form.get('area') === 'current' ? { layer } : {}),
+  };
+}
+
+export function openSearch({ layer: { layer }, signal, redraw, navigate }: Around): View {
+  let hits: PagedList<SearchHit> | undefined;
+  let fresh = true;
+
+  function open(hit: SearchHit): void {
+    const { id, comment } = hit;
+    if (hit.layer !== layer.id) void openElsewhere(hit);
+    else void navigate('detail', { type: 'layer', id: layer.id, item: id, ...(comment ? { comment } : {}) });
+  }
+  function search(event: SubmitEvent): void {
+    event.preventDefault();
+    const wanted = wantedIn(new FormData(event.target as HTMLFormElement), layer.id);
+    if (!wanted.query.trim()) return;
+    hits = createPagedList<SearchHit>({
+      load: (offset) => askLayers('search', { ...wanted, offset }),
+      key: ({ id, comment }) => comment ?? id,
+      row: (hit) => foundRow(hit, open),
+      further: () => t('Weitere Treffer'),
+      nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,
+      redraw,
+      signal,
+    });
+    void hits.reload();
+  }
+
+  const choice = (name: string, label: string, options: readonly (readonly [string, string])[]) =>
+    html`<label class="pick"><span class="sr">${label}</span><select name=${name} aria-label=${label}>${options.map(
+      ([value, text]) => html`<option value=${value}>${text}</option>`,
+    )}</select>${icon('open', 's')}</label>`;
+
+  return {
+    draw: () => html`<section class="finding">
+      <form role="search" @submit=${search}>
+        <div class="line"><input class="input" name="query" type="search" required maxlength="200" dir="auto"
+          placeholder=${t('Beiträge, Kommentare, Bewertungen und Medien durchsuchen')} aria-label=${t('Second Layer durchsuchen')}>
+          <button class="btn main">${t('Suchen')}</button></div>
+        <div class="choices">
+          ${choice('area', t('Bereich'), [
+            ['current', t('Dieser Second Layer')],
+            ['all', t('Alle Second Layer')],
+          ])}
+          ${choice(
+            'type',
+            t('Inhaltstyp'),
+            Object.entries(TYPES).map(([value, text]) => [value, t(text)]),
+          )}
+          ${choice(
+            'period',
+            t('Zeitraum'),
+            Object.entries(PERIODS).map(([value, text]) => [value, t(text)]),
+          )}
+          ${choice('sort', t('Sortierung'), [
+            ['new', t('Neueste zuerst')],
+            ['activity', t('Zuletzt aktiv')],
+          ])}
+        </div>
+        <p class="note">${t('Webseiten-Chats behalten die letzten 300 Nachrichten und sind nicht durchsuchbar. Persönliche Chats und Gruppen durchsuchst du rechts.')}</p>
+      </form>
+      ${hits ? html`<h2>${t('Suchergebnisse')}</h2>${hits.draw()}` : nothing}
+    </section>`,
+    settle() {
+      if (fresh && document.hasFocus()) document.querySelector<HTMLElement>('.finding [name=query]')?.focus();
+      fresh = false;
+    },
+  };
+}

@@ -1,0 +1,65 @@
+// Publishes a picture or a film in a Second Layer's gallery, or brings a file into a conversation.
+import { html, nothing } from 'lit-html';
+import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
+import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { listen, request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { uploadFile } from './drop-media.ts';
+import { newId } from './post-draft.ts';
+
+type Place = { readonly layer: string } | { readonly conversation: string };
+
+/** Without a file, the user is asked for one. Gives nothing when the dialogue was closed. */
+export function openUpload(place: Place, file?: File): Promise<UploadedFile | undefined> {
+  const isPublic = 'layer' in place;
+  const { promise, resolve } = Promise.withResolvers<UploadedFile | undefined>();
+  let percent: number | undefined;
+
+  const progress = () => {
+    if (percent === undefined) return nothing;
+    const text =
+      percent < 100 ? t('{percent} % hochgeladen', { percent }) : t('Übertragen · wird auf dem Server geprüft …');
+    return html`<progress max="100" .value=${percent} aria-label=${text}></progress><p class="note" role="status">${text}</p>`;
+  };
+  const words = () => html`<label class="field"><span>${t('Titel')}</span>
+      <input class="input" name="title" dir="auto" required maxlength=${TITLE_LENGTH} .value=${file?.name.slice(0, TITLE_LENGTH) ?? ''}></label>
+    <label class="field"><span>${t('Beschreibung')}</span>
+      <textarea class="input" name="body" dir="auto" rows="3" maxlength=${CAPTION_LENGTH}></textarea></label>
+    <p class="note">${t('JPG, PNG, WebP, GIF, MP4 oder WebM · bis 25 MB. Nur eigene oder freigegebene Medien veröffentlichen.')}</p>
+    <p class="note">${t('Dieses Bild oder Video wird als eigener Eintrag in der öffentlichen Galerie veröffentlicht.')}</p>`;
+
+  const form = openForm({
+    heading: isPublic ? t('Bild oder Video veröffentlichen') : t('Anhang hinzufügen'),
+    className: 'upload',
+    send: t('Datei wählen & hochladen'),
+    fields: () =>
+      html`${
+        isPublic
+          ? words()
+          : html`<p class="note">${t('Bilder, Videos, Audio, PDF, TXT, DOCX, XLSX oder PPTX · bis 25 MB je Datei.')}</p>`
+      }${progress()}`,
+    async submit(data) {
+      const options = { ...place, title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
+      try {
+        const reply = file
+          ? await uploadFile(file, options)
+          : await request('upload', { ...options, requestId: newId() });
+        if (!reply.ok) return reply;
+        if ('canceled' in reply) return { ok: false, error: t('Keine Datei ausgewählt.') };
+        resolve(reply);
+        return { ok: true };
+      } finally {
+        percent = undefined;
+      }
+    },
+  });
+  form.element.dataset.editor = '';
+  const show = (now: number) => {
+    percent = now;
+    form.redraw();
+  };
+  listen('upload-progress', show, form.signal);
+  form.signal.addEventListener('abort', () => resolve(undefined), { once: true });
+  return promise;
+}
