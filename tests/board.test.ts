@@ -88,7 +88,7 @@ test('a page’s board is read, arranged, discussed and watched', async (t) => {
   // By keyboard alone.
   await layer().getByRole('button', { name: 'Bewertungen ausblenden' }).press('Enter');
   await layer().getByText('1 ausgeblendete Module verwalten').waitFor();
-  await layer().getByRole('button', { name: 'Um 3:12 Uhr beginnt der Kernschatten' }).press('Enter');
+  await layer().getByRole('button', { name: 'Um 3:12 Uhr beginnt der Kernschatten', exact: true }).press('Enter');
   await layer().getByRole('button', { name: 'Kommentar schreiben' }).press('Enter');
   await app.page.keyboard.type('Ich bringe Tee mit, @Tomek!');
   await app.page.keyboard.press('Tab');

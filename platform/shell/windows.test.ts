@@ -147,9 +147,13 @@ test('the system asks for a file, and where to keep one', async (t) => {
     else {
       hand('key', 'ctrl+a');
       hand('type', '--delay', '20', path);
-      // The button that accepts stands in the corner.
+      // The button that accepts stands in the corner. A first press may only close the list of suggestions.
       const [, width, height] = /Geometry: (\d+)x(\d+)/.exec(hand('getwindowgeometry', id)) ?? [];
-      hand('mousemove', '--window', id, `${Number(width) - 50}`, `${Number(height) - 27}`, 'click', '1');
+      const press = () =>
+        hand('mousemove', '--window', id, `${Number(width) - 50}`, `${Number(height) - 27}`, 'click', '1');
+      press();
+      const again = setInterval(press, 500);
+      await dialog.finally(() => clearInterval(again));
     }
     return dialog;
   }

@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
 
 let alone: AlonePage;
 before(async () => {
@@ -143,7 +144,7 @@ test('a low window leaves its room to the messages, until somebody asks for the 
   const sheet = await page.locator('.sheet').boundingBox();
   assert.ok(sheet && sheet.height > 300, `${sheet?.height} px`);
   await page.click('.numbers-button');
-  assert.match((await shown('#community-summary')) ?? '', /12/);
+  await until(async () => (await shown('#community-summary'))?.includes('12'));
   await page.click('.numbers-button');
   await page.setViewportSize({ width: 1440, height: 900 });
 });
