@@ -12,6 +12,8 @@ import { TivoraAppI18n } from './i18n/runtime.ts';
 import { letPicturesTravel } from './layers/drop-media.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
+import { ratings } from './layers/rating.ts';
+import { searchAll } from './layers/search-all.ts';
 import { openWindow } from './main/window.ts';
 import { mediaLinks } from './media-links.ts';
 import { previewStatus } from './pages/preview-status.ts';
@@ -57,7 +59,8 @@ async function boot(): Promise<void> {
       ...openPeople(),
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
-      TivoraLayers: { openPage: openLayerPage },
+      TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },
+      TivoraRatings: ratings,
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
       TivoraCommunity: dashboard.published,

@@ -14,6 +14,7 @@ import { type Contents, createContents } from './contents.ts';
 import { sayWhy } from './marks.ts';
 import { MODULE_NAMES } from './modules.ts';
 import { createPresenceModule } from './presence-module.ts';
+import { refreshRating } from './rating.ts';
 import { fitTiles, tile } from './tile.ts';
 import type { Around, View } from './views.ts';
 
@@ -179,6 +180,7 @@ export function openBoard(around: Around): View {
         all = (await listOf(module).refresh()) && all;
       }
       noticeSeen();
+      void refreshRating('website', around.layer.layer.id).catch(() => {});
       return all;
     },
   };

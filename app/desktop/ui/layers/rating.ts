@@ -1,7 +1,7 @@
 // Stars beside what they are about, wherever it stands on the page. A press opens them: what others think in detail,
 // and one's own.
 //   ratingOf({ kind: 'content', target: id, title }, stars, 'compact')
-import { html, nothing } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
@@ -98,3 +98,21 @@ export function repaint(what: Rated, summary: RatingSummary): void {
 export async function refreshRating(kind: RatedKind, target: string): Promise<void> {
   repaint({ kind, target }, (await askLayers('rating-get', { kind, target })).rating);
 }
+
+interface WidgetOptions {
+  readonly compact?: boolean;
+  readonly detailed?: boolean;
+  readonly title?: string;
+}
+
+/** What other scripts find as `TivoraRatings`. */
+export const ratings = {
+  widget(kind: RatedKind, target: string, summary?: RatingSummary, options: WidgetOptions = {}): HTMLElement {
+    const element = document.createElement('span');
+    const look = options.compact ? 'compact' : options.detailed ? 'detailed' : 'full';
+    render(ratingOf({ kind, target, title: options.title ?? '' }, summary, look), element);
+    return element;
+  },
+  open: (kind: RatedKind, target: string, title: string) => openRating({ kind, target }, title),
+  refresh: refreshRating,
+};

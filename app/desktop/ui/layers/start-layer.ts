@@ -18,6 +18,7 @@ import { followState, onState, takeState } from '../state.ts';
 import { letPicturesTravel } from './drop-media.ts';
 import { dropMedia } from './drop-media-api.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
+import { ratings } from './rating.ts';
 import { createSurface } from './surface.ts';
 
 /** Draws whatever comes from now on. */
@@ -49,6 +50,7 @@ export function startLayer(ownWindow: boolean): void {
     TivoraAppI18n,
     ...openPeople(),
     TivoraDropMedia: dropMedia,
+    TivoraRatings: ratings,
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush },
