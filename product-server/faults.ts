@@ -8,13 +8,17 @@ export type Fault =
   | { readonly kind: 'redirect'; readonly to: string }
   | { readonly kind: 'big'; readonly bytes: number }
   /** The answer breaks off in its middle. */
-  | { readonly kind: 'cut' };
+  | { readonly kind: 'cut' }
+  /** All is done as asked, and nobody hears of it. */
+  | { readonly kind: 'lost' };
 
 /** True when the fault was the whole answer. */
 export async function misbehave(fault: Fault, response: ServerResponse): Promise<boolean> {
   switch (fault.kind) {
     case 'slow':
       await new Promise((done) => setTimeout(done, fault.milliseconds));
+      return false;
+    case 'lost':
       return false;
     case 'status':
       response.writeHead(fault.status, { 'Content-Type': 'text/html' }).end(fault.body ?? '<h1>Error</h1>');

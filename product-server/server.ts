@@ -94,7 +94,8 @@ export async function startProductServer(options: {
     };
     const feed = feeds[url.pathname];
     const reply = site ? site(request) : endpoint ? await endpoint.answer(request) : feed ? { body: feed } : NOT_FOUND;
-    await send(incoming, response, reply);
+    if (fault?.kind === 'lost') response.destroy();
+    else await send(incoming, response, reply);
   }
 
   // Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have.
