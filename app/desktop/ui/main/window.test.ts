@@ -165,6 +165,26 @@ test('a dialogue closes by a click beside it, but not by a press that began insi
   assert.equal(await open(), undefined);
 });
 
+test('a double click opens a dialogue and leaves it open, or closes it and presses nothing behind it', async () => {
+  const { page } = alone;
+  const open = () => page.evaluate(() => document.querySelector('dialog:modal')?.id);
+  await page.dblclick('#add');
+  assert.equal(await open(), 'add-dialog');
+  const box = await page.locator('#add-dialog .x').boundingBox();
+  assert.ok(box);
+  await page.evaluate(({ x, y }) => {
+    const behind = document.createElement('button');
+    behind.id = 'behind';
+    behind.style.cssText = `position: fixed; left: ${x}px; top: ${y}px; width: 40px; height: 40px; z-index: 9`;
+    behind.onclick = () => behind.remove();
+    document.body.append(behind);
+  }, box);
+  await page.dblclick('#add-dialog .x');
+  assert.equal(await open(), undefined);
+  await page.click('#behind');
+  assert.equal(await page.locator('#behind').count(), 0);
+});
+
 test('a message outlives the dialogue that it was said in', async () => {
   const { page } = alone;
   await page.click('#pair');

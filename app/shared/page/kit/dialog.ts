@@ -4,6 +4,7 @@
 // In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { dropSecondClick } from './first-click.ts';
 import { icon } from './icon.ts';
 
 export interface OpenDialog {
@@ -44,6 +45,7 @@ export function openDialog({ above, heading, intro, className, into, body, foot,
   if (known) render(nothing, element);
   const end = () => {
     ended.abort();
+    dropSecondClick();
     if (!known) element.remove();
   };
   const dialog: OpenDialog = {
@@ -71,6 +73,7 @@ export function openDialog({ above, heading, intro, className, into, body, foot,
   dialog.redraw();
   if (!known) document.body.append(element);
   element.showModal();
+  dropSecondClick();
   // By itself, the focus may go to the middle as a whole, because that scrolls.
   const controls = [
     ...element.querySelectorAll<HTMLElement>('[autofocus], :is(.body, footer) :enabled, .body summary'),
