@@ -155,6 +155,21 @@ test('two windows on one draft lose no words, and publish the same ones once', a
   }
 });
 
+test('what another window wrote on the draft meanwhile stays when one goes on here', async () => {
+  await openBoard();
+  await write();
+  await frame.getByLabel('Titel').fill('Mondfinsternis');
+  await until(() => draft()?.title);
+  vault.set(KEY, { ...draft(), text: 'Aus dem anderen Fenster' });
+  const text = frame.locator('textarea[name=text]');
+  await text.click();
+  await until(async () => (await text.inputValue()) !== '');
+  await text.press('End');
+  await alone.page.keyboard.type(', und von hier');
+  await until(() => draft()?.text === 'Aus dem anderen Fenster, und von hier');
+  assert.equal(draft()?.title, 'Mondfinsternis');
+});
+
 test('who signed in to write, or goes on with a draft, finds the editor open, once', async () => {
   const confirmed: unknown[] = [];
   const answer = alone.answers['layer-surface'];

@@ -204,6 +204,26 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     </details>`;
   }
 
+  /** Another window may have gone on with the draft: its words are the newer ones, and mustn't be written over. */
+  async function catchUp(): Promise<void> {
+    const before = draft;
+    const newer = await drafts.getFresh(key);
+    if (draft !== before || !newer || published || sending.busy || media.busy || dialog.signal.aborted) return;
+    draft = takeUp(newer, subject);
+    const fields = dialog.element.querySelector('form')?.elements;
+    for (const name of ['title', 'text', 'quote', 'rating'] as const) {
+      const field = fields?.namedItem(name) as HTMLInputElement | RadioNodeList | null;
+      const value = String(draft[name] ?? '');
+      // Setting the same words would move the cursor.
+      if (field && field.value !== value) field.value = value;
+    }
+    dialog.redraw();
+  }
+  // Both come before the first key.
+  for (const event of ['pointerenter', 'focusin']) {
+    dialog.element.addEventListener(event, () => void catchUp(), { signal: dialog.signal });
+  }
+
   prepare(dialog);
   media.takeDrops(dialog.signal);
   if (passage) keep({});
