@@ -65,6 +65,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   following = true;
   reader = readerOf();
   let known: Known | undefined;
+  let failed = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: { title: string; body: string }) {
     const saved = await askLayers('rating-set', { kind, target, values, ...(review ? { review } : {}) });
@@ -80,7 +81,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       known ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}</p>` : nothing,
     send: t('Bewertung speichern'),
     fields({ close }) {
-      if (!known) return loading(t('Lade Bewertung …'));
+      if (!known) return failed ? nothing : loading(t('Lade Bewertung …'));
       const all = known;
       const ask = () => void (all.canRate || requireAccount());
       return html`<p class="note">${t('Deine persönliche Erfahrung zählt. Jede Person zählt einmal; Änderungen ersetzen deine bisherige Bewertung. Nicht beurteilte Kriterien bleiben unberücksichtigt.')}</p>
@@ -110,6 +111,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     known = await askLayers('rating-get', { kind, target });
     form.redraw();
   } catch (error) {
+    failed = true;
     form.say(tAny((error as Error).message), 'bad');
   }
 }
