@@ -1,4 +1,5 @@
 // Somebody comes to a Second Layer to write there: after signing in for it, or to go on with a saved draft.
+import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from './ask-layers.ts';
@@ -14,11 +15,14 @@ export interface ComposeTarget extends LayerTarget {
 }
 
 export async function compose(around: Around, { editPost, quote }: ComposeTarget): Promise<void> {
-  const { url } = around.layer.layer;
+  const { id, url } = around.layer.layer;
   // Until the editor stands there, the wish is kept.
   const shown = () => void request('confirm-first-post', { url }).catch(() => {});
   try {
     const item = editPost ? (await askLayers('get', { id: editPost })).content : undefined;
+    if (item && (item.layer !== id || !item.canDelete)) {
+      throw new UserError('Der Beitrag ist für dieses Konto nicht mehr bearbeitbar.');
+    }
     if (!around.signal.aborted) await openEditor(around, { ...(item ? { item } : {}), quote, shown });
   } catch (error) {
     if (!around.signal.aborted) sayWhy(around, error);
