@@ -209,6 +209,27 @@ async function barriersIn(): Promise<void> {
   });
 }
 
+test('whatever room the pane has, everything in its head can be pressed', async () => {
+  const { workspace } = at();
+  await open({ workspace: { ...workspace, slots: ['layer', 'websites'] } });
+  for (const [width, height] of [
+    [1440, 900],
+    [1000, 700],
+    [1000, 650],
+  ] as const) {
+    await alone.page.setViewportSize({ width, height });
+    const covered = await frame.locator('.layer-head button:visible').evaluateAll((buttons) =>
+      buttons.flatMap((button) => {
+        const { left, right, top, bottom } = button.getBoundingClientRect();
+        const ends = [left + 4, right - 4].map((x) => document.elementFromPoint(x, (top + bottom) / 2));
+        return ends.every((found) => button.contains(found)) ? [] : [button.ariaLabel ?? button.textContent];
+      }),
+    );
+    assert.deepEqual(covered, [], `${width} × ${height}`);
+  }
+  await alone.page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('people are asked for together, and a picture that is shown never loads again', async () => {
   const batches: number[] = [];
   server.answers.avatars = ({ targets }) => {
