@@ -209,6 +209,20 @@ async function barriersIn(): Promise<void> {
   });
 }
 
+test('a double click keeps a post, and doesn’t let go of it again', async () => {
+  server.items.push(post(1));
+  await open();
+  alone.asked.length = 0;
+  await frame.getByText('Merken', { exact: true }).dblclick();
+  const turned = alone.asked
+    .map(([, asked]) => (asked as { value?: { action?: string; value?: boolean } } | undefined)?.value)
+    .filter((value) => value?.action === 'edge');
+  assert.deepEqual(
+    turned.map((edge) => edge?.value),
+    [true],
+  );
+});
+
 test('whatever room the pane has, everything in its head can be pressed', async () => {
   const { workspace } = at();
   await open({ workspace: { ...workspace, slots: ['layer', 'websites'] } });

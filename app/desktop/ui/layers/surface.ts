@@ -3,6 +3,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
@@ -31,6 +32,8 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   showBoard(): void;
 }
 
+/** A double click turns a bookmark on, and not off again. */
+const marks = firstClickOnly('[aria-pressed]');
 /** What isn't an error has been read by then. */
 const READ = 6000;
 
@@ -177,7 +180,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const { stage } = opening;
     if (ownWindow && stage.is === 'open') document.title = `App Tivora · ${nameOf(stage.layer)}`;
     render(
-      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet">${stage.is === 'closed' ? '' : content(state)}</main>`,
+      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet" @click=${marks}>${stage.is === 'closed' ? '' : content(state)}</main>`,
       root,
     );
     view?.content.settle?.();
