@@ -5,6 +5,7 @@ import { settled } from '../../../tests/waiting.ts';
 import { chatsFor } from '../../shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { ChatMessage } from '../../shared/chat/chat-protocol.ts';
+import { LAYER_ACTIONS } from '../../shared/layers/layer-actions.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -164,6 +165,20 @@ test('what can’t go is refused in its order, and nothing reaches the server', 
   config.chatDisabled = true;
   assert.equal((await say('')).error, 'Webseiten-Chats sind ausgeschaltet.');
   assert.deepEqual([...controller.roomIDs()], []);
+});
+
+test('only public addresses leave, whatever is asked', async () => {
+  const { asked, request } = open();
+  const secret = 'https://mondlicht.example/finsternis?utm_source=mail&token=geheim';
+  for (const url of ['http://fritz.box/geheim', 'https://mail.google.com/mail/u/0/geheim', secret]) {
+    for (const action of Object.keys(LAYER_ACTIONS)) {
+      for (const unseen of [undefined, true]) await request({ action, url, unseen }, 'embedded');
+    }
+  }
+  await settled();
+  assert.doesNotMatch(JSON.stringify(asked), /geheim/);
+  await request({ action: 'open', url: `${MOON}?utm_source=mail`, unseen: true });
+  assert.equal(asked.at(-1)?.url, MOON);
 });
 
 test('a busy server is asked three times for what may be asked again, and a change of account ends it', async () => {

@@ -80,9 +80,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
   async function open(view: View, key: WindowKey, wanted: Readonly<Record<string, unknown>>): Promise<LayerReply> {
     const own = ++view.generation;
     const { url } = wanted;
-    const page = url === undefined ? undefined : layerFor(url);
-    if (page === null) throw new UserError('Bitte eine öffentliche Webseite wählen.');
-    const reply = await request({ ...wanted, action: 'open', ...(page ? { url: page.url } : {}) });
+    const reply = await request({ ...openly(wanted), action: 'open' });
     if (views.find(key) !== view || view.generation !== own) return reply;
     const layer = isRecord(reply.layer) ? reply.layer : {};
     const known = layerFor(layer.url);
@@ -108,7 +106,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     }
     const { unseen, ...fields } = value;
     if (action === 'open' && !unseen) return open(view, key, fields);
-    const reply = await request({ ...fields, action });
+    const reply = await request({ ...openly(fields), action });
     if (changesPeople(action)) profileRevision++;
     // Whoever hides wants to be hidden when the answer is there.
     if (action === 'prefs') await presence.report();
@@ -223,6 +221,14 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
       await requests.last({ action: 'presence', device, website: [], layer: [] }).catch(() => {});
     },
   };
+}
+
+/** No other address leaves, whatever is asked. */
+function openly(fields: Readonly<Record<string, unknown>>): Readonly<Record<string, unknown>> {
+  if (fields.url === undefined) return fields;
+  const page = layerFor(fields.url);
+  if (!page) throw new UserError('Bitte eine öffentliche Webseite wählen.');
+  return { ...fields, url: page.url };
 }
 
 function* pagesOf({ rooms }: Chat): Generator<string> {
