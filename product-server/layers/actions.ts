@@ -19,6 +19,7 @@ import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
+import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
 import { createBoard } from './board.ts';
@@ -52,6 +53,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...boardAnswers(ground, board),
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
+    ...conversationAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       async run({ url, title, layer = '' }, { member, anonymous }) {

@@ -1,5 +1,6 @@
 // What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
 import type { ShareKind } from '../addresses/share-target.ts';
+import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
 import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
@@ -94,7 +95,7 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions extends BoardActions, WritingActions, MeetingActions {
+export interface LayerActions extends BoardActions, WritingActions, MeetingActions, ConversationActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -125,6 +126,7 @@ export const LAYER_ACTIONS = {
   ...BOARD_ACTIONS,
   ...WRITING_ACTIONS,
   ...MEETING_ACTIONS,
+  ...CONVERSATION_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

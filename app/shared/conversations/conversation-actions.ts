@@ -1,0 +1,81 @@
+// What can be asked about private and group conversations.
+import type { Traits } from '../server-actions.ts';
+import type {
+  Conversation,
+  ConversationHead,
+  ConversationMember,
+  ConversationMessage,
+  MessageHit,
+} from './conversations.ts';
+
+export type ConversationOperation =
+  /** Of the invited. */
+  | { readonly operation: 'accept' | 'decline' }
+  /** Of every member. */
+  | { readonly operation: 'leave' }
+  | { readonly operation: 'mute'; readonly value: boolean }
+  /** Of who leads the group. */
+  | { readonly operation: 'invite' | 'remove' | 'transfer'; readonly username: string }
+  | { readonly operation: 'rename'; readonly name: string };
+
+export interface MessagePage {
+  /** Oldest first. Absent while nothing has changed. */
+  readonly items?: readonly ConversationMessage[];
+  /** There are older ones. */
+  readonly more?: boolean;
+  /** Of the page around an anchor: how many messages are newer than it. */
+  readonly offset?: number;
+  readonly notModified?: true;
+  /** Another one after every change among the newest. */
+  readonly headRevision: string;
+  readonly conversation: ConversationHead;
+  readonly members: readonly ConversationMember[];
+}
+
+export interface ConversationActions {
+  /** All of the reader's, the latest activity first. */
+  conversations: { in: object; out: { readonly items: readonly Conversation[] } };
+  /** Two people have one private conversation, whoever begins it. */
+  'conversation-create': {
+    in: { readonly type: 'dm'; readonly username: string } | { readonly type: 'group'; readonly name: string };
+    out: { readonly id: string };
+  };
+  'conversation-manage': { in: { readonly conversation: string } & ConversationOperation; out: object };
+  /** The newest page, or what one of the fields says. */
+  messages: {
+    in: {
+      readonly conversation: string;
+      /** The newest page, unless it is still the one of this revision. */
+      readonly headRevision?: string;
+      /** How many of the newest to pass over. */
+      readonly offset?: number;
+      /** The page around this message. */
+      readonly anchor?: string;
+    };
+    out: MessagePage;
+  };
+  'message-send': {
+    in: { readonly conversation: string; readonly body: string; readonly files: readonly string[] };
+    out: object;
+  };
+  /** For everybody, with its files. */
+  'message-delete': { in: { readonly conversation: string; readonly id: string }; out: object };
+  /** Up to the newest message that this sign-in was given. */
+  'conversation-read': { in: { readonly conversation: string }; out: object };
+  /** Any part of a text, whatever its case: the newest first, 50 a page. */
+  'message-search': {
+    in: { readonly query: string; readonly offset: number };
+    out: { readonly items: readonly MessageHit[]; readonly more: boolean };
+  };
+}
+
+export const CONVERSATION_ACTIONS = {
+  conversations: { for: 'member', again: true },
+  'conversation-create': { for: 'member' },
+  'conversation-manage': { for: 'member' },
+  messages: { for: 'member', again: true },
+  'message-send': { for: 'member' },
+  'message-delete': { for: 'member' },
+  'conversation-read': { for: 'member' },
+  'message-search': { for: 'member', again: true },
+} satisfies Traits<ConversationActions>;

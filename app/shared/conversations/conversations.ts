@@ -1,0 +1,63 @@
+// Private and group conversations as their members get them. Times are Unix seconds, lengths UTF-16 code units.
+import type { Organization } from '../chat/chat-protocol.ts';
+import type { MediaFile, PublicPresence } from '../layers/layer-contents.ts';
+
+export const MESSAGE_LENGTH = 10_000;
+export const MOST_FILES = 8;
+export const GROUP_NAME_LENGTH = 100;
+/** Messages on a page. */
+export const MESSAGE_PAGE = 50;
+
+export interface ConversationMember {
+  readonly user: string;
+  readonly username: string;
+  readonly organization?: Organization;
+  /** Invited people have yet to accept. */
+  readonly status: 'active' | 'invited';
+  /** As far as they let others see it. */
+  readonly presence?: PublicPresence;
+}
+
+export interface ConversationHead {
+  readonly id: string;
+  readonly type: 'dm' | 'group';
+  /** Of a group; of a private one, what to call it once nobody else is there. */
+  readonly name: string;
+  /** The reader wants no notices from it. */
+  readonly muted: boolean;
+  /** The account that leads a group; empty in private ones. */
+  readonly owner: string;
+}
+
+export interface Conversation extends ConversationHead {
+  readonly members: readonly ConversationMember[];
+  /** The reader's own. */
+  readonly status: 'active' | 'invited';
+  readonly unread: number;
+  /** When something was last said there, or else when it began. */
+  readonly activity: number;
+}
+
+export interface ConversationMessage {
+  readonly id: string;
+  readonly conversation: string;
+  /** One more than that of the message before. */
+  readonly sequence: number;
+  /** Empty once it is deleted, as are name and text. */
+  readonly author: string;
+  readonly username: string;
+  readonly organization?: Organization;
+  readonly created: number;
+  readonly body: string;
+  readonly files: readonly MediaFile[];
+  /** Keeps its place, so that pages don't slip. */
+  readonly deleted: boolean;
+  readonly canDelete: boolean;
+}
+
+export interface MessageHit {
+  readonly conversation: string;
+  readonly id: string;
+  readonly username: string;
+  readonly body: string;
+}
