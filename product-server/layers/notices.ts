@@ -1,4 +1,4 @@
-// Tells people what others wrote to them: answers, and where they were named. One notice for each person and text.
+// Tells people what others wrote to them, and want from them. One notice for each person and text.
 import { randomBytes } from 'node:crypto';
 import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
@@ -6,6 +6,8 @@ import type { Ground } from '../endpoint.ts';
 import type { Preferences } from './preferences.ts';
 
 const PAGE = 50;
+/** Older ones go. */
+const MOST = 500;
 
 export interface Written {
   readonly content: string;
@@ -17,8 +19,22 @@ export interface Written {
   readonly text: string;
 }
 
+/** What stands in no Second Layer. */
+export interface News {
+  readonly account: string;
+  readonly kind: 'messages' | 'invitations' | 'friends' | 'profileReplies';
+  /** Who caused it. */
+  readonly actor: string;
+  readonly conversation?: string;
+  /** The message or comment: when that goes, `withdraw` takes the notice along. */
+  readonly about?: string;
+}
+
 export interface Notices {
   tell(written: Written): void;
+  /** Whoever wants no such news isn't told. */
+  add(news: News): void;
+  withdraw(about: string): void;
   of(account: string, offset: number): { items: ActivityNotification[]; more: boolean; unread: number };
   read(account: string, id: string): void;
 }
@@ -33,16 +49,37 @@ export function openNotices(
     UNION SELECT account FROM layer_marks WHERE content = ?1 AND kind = 'follow'`);
   const muted = database.prepare("SELECT 1 FROM layer_marks WHERE account = ? AND content = ? AND kind = 'muted'");
   const insert = database.prepare(
-    `INSERT OR IGNORE INTO layer_notices (id, account, kind, actor, content, comment, created) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT OR IGNORE INTO notices (id, account, kind, actor, content, conversation, about, created)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   );
+  const tidy = database.prepare(
+    `DELETE FROM notices WHERE account = ?1 AND number <=
+      (SELECT number FROM notices WHERE account = ?1 ORDER BY number DESC LIMIT 1 OFFSET ${MOST})`,
+  );
+  const withdraw = database.prepare("DELETE FROM notices WHERE about = ? AND about <> ''");
   const list = database.prepare(
-    `SELECT notice.*, layer, username FROM layer_notices AS notice JOIN layer_contents AS item ON item.id = content
-      JOIN accounts ON accounts.id = actor WHERE account = ? ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?`,
+    `SELECT notice.*, layer, username, talk.type AS conversationType FROM notices AS notice
+      JOIN accounts ON accounts.id = actor LEFT JOIN layer_contents AS item ON item.id = content
+      LEFT JOIN conversations AS talk ON talk.id = conversation
+      WHERE account = ? ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?`,
   );
-  const unread = database.prepare('SELECT count(*) AS count FROM layer_notices WHERE account = ? AND seen = 0');
-  const read = database.prepare('UPDATE layer_notices SET seen = 1 WHERE account = ? AND id = ?');
+  const unread = database.prepare('SELECT count(*) AS count FROM notices WHERE account = ? AND seen = 0');
+  const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
+
+  function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
+    const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
+    const id = randomBytes(16).toString('hex');
+    insert.run(id, account, kind, actor, content, conversation, about, clock.now());
+    tidy.run(account);
+  }
 
   return {
+    add(news) {
+      const { kind } = news;
+      const isWanted = kind === 'messages' || kind === 'invitations' ? preferences.of(news.account)[kind] : true;
+      if (isWanted) add(news);
+    },
+    withdraw: (about) => void withdraw.run(about),
     tell({ content, comment = '', parent = null, author, text }) {
       const wants = (account: string, kind: 'mentions' | 'replies') =>
         account !== author &&
@@ -52,7 +89,7 @@ export function openNotices(
       const tell = (rows: readonly Readonly<Record<string, unknown>>[], kind: 'mentions' | 'replies') => {
         for (const account of rows.map((row) => String(row.account ?? row.id))) {
           if (!wants(account, kind)) continue;
-          insert.run(randomBytes(16).toString('hex'), account, kind, author, content, comment, clock.now());
+          add({ account, kind, actor: author, content, about: comment });
         }
       };
       // Who is named in an answer is told of that alone.
@@ -74,10 +111,10 @@ export function openNotices(
           actor: String(row.actor),
           username: String(row.username),
           created: Math.floor(Number(row.created) / 1000),
-          conversation: '',
-          conversationType: '',
-          layer: String(row.layer),
-          content: String(row.content),
+          conversation: String(row.conversation ?? ''),
+          conversationType: String(row.conversationType ?? ''),
+          layer: String(row.layer ?? ''),
+          content: String(row.content ?? ''),
         })),
         more: rows.length > PAGE,
         unread: Number(unread.get(account)?.count),

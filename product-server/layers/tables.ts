@@ -1,11 +1,14 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
+import { growConversations } from '../conversations/tables.ts';
 import { growTables } from '../tables.ts';
 
 /** SQLite's own `lower` knows no umlauts. */
 export const small = (text: unknown): string => String(text ?? '').toLowerCase();
 
 export function growLayers(database: DatabaseSync): void {
+  // Files and notices belong to them, too.
+  growConversations(database);
   database.function('small', { deterministic: true }, small);
   growTables(database, 'layers', STEPS);
 }
@@ -156,5 +159,30 @@ const STEPS: readonly string[] = [
   CREATE INDEX layer_notices_on ON layer_notices (content);
   CREATE TRIGGER layer_notices_gone AFTER UPDATE OF author ON layer_comments WHEN new.author IS NULL BEGIN
     DELETE FROM layer_notices WHERE comment = new.id;
+  END;`,
+
+  // Notices also tell of what stands in no Second Layer.
+  `DROP TRIGGER layer_notices_gone;
+  CREATE TABLE notices (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, kind TEXT NOT NULL,
+    actor TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    content TEXT REFERENCES layer_contents ON DELETE CASCADE,
+    conversation TEXT REFERENCES conversations ON DELETE CASCADE,
+    -- The comment or message that it tells of. Empty where the item itself speaks of somebody.
+    about TEXT NOT NULL DEFAULT '', created INTEGER NOT NULL, seen INTEGER NOT NULL DEFAULT 0,
+    -- One for each person and text.
+    UNIQUE (account, content, about)
+  );
+  INSERT INTO notices (number, id, account, kind, actor, content, about, created, seen)
+    SELECT number, id, account, kind, actor, content, comment, created, seen FROM layer_notices;
+  DROP TABLE layer_notices;
+  CREATE INDEX notices_new ON notices (account, number);
+  CREATE INDEX notices_by ON notices (actor);
+  CREATE INDEX notices_on ON notices (content);
+  CREATE INDEX notices_in ON notices (conversation, account) WHERE conversation IS NOT NULL;
+  CREATE INDEX notices_about ON notices (about) WHERE about <> '';
+  CREATE TRIGGER notices_gone AFTER UPDATE OF author ON layer_comments WHEN new.author IS NULL BEGIN
+    DELETE FROM notices WHERE about = new.id AND about <> '';
   END;`,
 ];

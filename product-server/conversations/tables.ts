@@ -1,0 +1,45 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { growTables } from '../tables.ts';
+
+const STEPS = [
+  `CREATE TABLE conversations (
+    id TEXT PRIMARY KEY, type TEXT NOT NULL, name TEXT NOT NULL DEFAULT '', owner TEXT REFERENCES accounts,
+    -- The two of a private one: they have no second.
+    pair TEXT UNIQUE,
+    last INTEGER NOT NULL DEFAULT 0, activity INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX conversations_by ON conversations (owner);
+
+  CREATE TABLE conversation_members (
+    number INTEGER PRIMARY KEY,
+    conversation TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    -- Active, invited, or still to hear of a private one in which nobody has said anything.
+    status TEXT NOT NULL, muted INTEGER NOT NULL DEFAULT 0,
+    -- The last message that this member has read.
+    read INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (account, conversation)
+  );
+  CREATE INDEX conversation_members_in ON conversation_members (conversation);
+
+  CREATE TABLE conversation_messages (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    conversation TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE, sequence INTEGER NOT NULL,
+    -- Nobody once it is deleted: the message keeps its place, without text and files.
+    author TEXT REFERENCES accounts, body TEXT NOT NULL,
+    -- The same in small letters, to be searched.
+    words TEXT NOT NULL, created INTEGER NOT NULL
+  );
+  CREATE UNIQUE INDEX conversation_messages_in ON conversation_messages (conversation, sequence, author);
+  CREATE INDEX conversation_messages_of ON conversation_messages (author);
+
+  -- The newest message that each sign-in was shown: what came later isn't read.
+  CREATE TABLE conversation_given (
+    sign_in TEXT NOT NULL REFERENCES account_sign_ins ON DELETE CASCADE,
+    conversation TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    sequence INTEGER NOT NULL, PRIMARY KEY (sign_in, conversation)
+  ) WITHOUT ROWID;
+  CREATE INDEX conversation_given_in ON conversation_given (conversation);`,
+];
+
+export const growConversations = (database: DatabaseSync): void => growTables(database, 'conversations', STEPS);
