@@ -11,6 +11,7 @@ import type {
 import type { AppState } from './app-state.ts';
 import type { UploadedFile } from './layers/board-actions.ts';
 import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
+import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
 import type { PaneKind } from './workspace/workspace.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
@@ -86,7 +87,8 @@ export interface Requests {
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
 
   // The embedded website view
-  'site-view': { in: unknown; out: unknown };
+  /** Everything that happens to the view afterwards comes as `site-view-state`. */
+  'site-view': { in: SiteViewCommand; out: SiteViewReply };
   'site-view-start': { in: undefined; out: Reply<{ readonly url: string; readonly mode: 'website' }> };
 
   // Accounts
@@ -298,7 +300,7 @@ export interface Events {
   sound: { readonly id: string; readonly preview: boolean; readonly kind: string };
   'layer-target': unknown;
   'upload-progress': number;
-  'site-view-state': unknown;
+  'site-view-state': SiteViewState;
   'open-account': { readonly intent: 'first-post' } | undefined;
   /** Somebody wants to see it: it comes in front, also when it was minimised. */
   'show-pane': PaneKind;

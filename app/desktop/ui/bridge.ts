@@ -10,7 +10,7 @@ interface Bridge {
   onLayerTarget(listener: (value: unknown) => void): () => void;
   onUploadProgress(listener: (value: number) => void): () => void;
   /** Absent in the web app, which has no website view. */
-  onSiteBrowserState?(listener: (value: unknown) => void): () => void;
+  onSiteBrowserState?(listener: (value: Events['site-view-state']) => void): () => void;
   onOpenAccount(listener: (value: Events['open-account']) => void): () => void;
   /** Absent in the web app. */
   onShowPane?(listener: (value: Events['show-pane']) => void): () => void;

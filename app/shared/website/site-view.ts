@@ -1,0 +1,71 @@
+// The website view of the main window: what its page may ask of it, and what it tells of itself.
+import type { PageCheckFailure } from './page-check-result.ts';
+
+/** Which side of the stage our own panes cover. */
+export type SiteCover = 'none' | 'left' | 'right' | 'both';
+
+export interface SiteBounds {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Each part is remembered: what a command leaves out stays as it was. */
+export interface SiteLayout {
+  /** The stage, in the page's CSS pixels. */
+  readonly bounds: SiteBounds;
+  readonly cover: SiteCover;
+  /** The share of the stage's width that belongs to the left side, 0.1 to 0.9. */
+  readonly splitRatio: number;
+  /** The divider between the sides, in CSS pixels. */
+  readonly splitGap: number;
+  /** Something of ours lies over the view: it isn't drawn meanwhile. */
+  readonly occluded: boolean;
+}
+
+export type SiteAction = 'open' | 'layout' | 'reload' | 'back' | 'forward' | 'close';
+
+export type SiteViewCommand = Partial<SiteLayout> &
+  (
+    | { readonly action: 'open'; readonly url: string }
+    | { readonly action: Exclude<SiteAction, 'open'>; readonly url?: undefined }
+  );
+
+export interface SiteViewState {
+  /** Whether there can be a view at all. */
+  readonly native: boolean;
+  readonly open: boolean;
+  readonly url: string;
+  readonly title: string;
+  readonly loading: boolean;
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+  /** Of the last failure, empty without one. */
+  readonly error: string;
+  readonly occluded: boolean;
+  /** Grows with every "open"; 0 without a view. */
+  readonly pageLoadId: number;
+  readonly pageLoadStatus: 'idle' | 'loading' | 'ready' | 'failed';
+  readonly desktopMode?: boolean;
+}
+
+export type SiteViewReply =
+  | { readonly ok: true; readonly native: true; readonly state: SiteViewState }
+  | { readonly ok: false; readonly native?: boolean; readonly error: string }
+  /** Of an "open" whose address isn't a public page, or that came too late. */
+  | PageCheckFailure;
+
+export const NO_SITE_VIEW: SiteViewState = {
+  native: false,
+  open: false,
+  url: '',
+  title: '',
+  loading: false,
+  canGoBack: false,
+  canGoForward: false,
+  error: '',
+  occluded: false,
+  pageLoadId: 0,
+  pageLoadStatus: 'idle',
+};
