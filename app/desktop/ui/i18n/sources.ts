@@ -16,6 +16,7 @@ import nativeDialogues from './messages-native-dialogues.json' with { type: 'jso
 import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
 import ratings from './messages-ratings.json' with { type: 'json' };
+import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
 import sharedDialogues from './messages-shared-dialogues.json' with { type: 'json' };
 import shell from './messages-shell.json' with { type: 'json' };
@@ -38,6 +39,7 @@ export const sources = {
   productServer,
   profileFeedback,
   ratings,
+  savedPages,
   secondLayer,
   sharedDialogues,
   shell,

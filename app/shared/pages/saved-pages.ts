@@ -1,0 +1,211 @@
+// The websites that somebody keeps, and in which folder each of them lies. Nothing here changes what it is given.
+import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import { home } from '../addresses/home.ts';
+import { isRecord } from '../is-record.ts';
+import { remember } from '../remember.ts';
+import { UserError } from '../user-error.ts';
+import type { AccountFavorite } from './account-favourites.ts';
+
+export interface SavedFolder {
+  readonly id: string;
+  readonly name: string;
+}
+
+export interface SavedPage {
+  readonly url: string;
+  readonly title: string;
+  readonly folder: string;
+  /** It stays without a favourite or an open page behind it. */
+  readonly manual: boolean;
+}
+
+export interface SavedPagesDocument<Item = SavedPage> {
+  readonly schema: 1;
+  /** The two fixed ones first. */
+  readonly folders: readonly SavedFolder[];
+  readonly items: readonly Item[];
+  /** Addresses that stay away, whatever favourite or page has them. The newest last. */
+  readonly removed: readonly string[];
+}
+
+/** What stands behind a saved page elsewhere: in the account, in the settings profile, among the pages of this device. */
+interface Behind {
+  readonly favorites: readonly AccountFavorite[];
+  readonly localFavorites: readonly string[];
+  readonly manualIds: readonly string[];
+}
+
+export interface SavedPageView extends SavedPage, Behind {}
+export type SavedPagesView = SavedPagesDocument<SavedPageView>;
+
+/** A favourite, or a page that was added by hand. */
+export interface SavedPageSource extends Partial<Behind> {
+  /** As it is shown. */
+  readonly url: string;
+  readonly title?: string;
+  /** As it was saved. */
+  readonly originalUrl?: string;
+  readonly originalTitle?: string;
+  readonly id?: string;
+  readonly manual?: boolean;
+}
+
+export const FAVORITES_FOLDER = 'favorites';
+export const MANUAL_FOLDER = 'manual';
+const FIXED: readonly SavedFolder[] = [
+  { id: FAVORITES_FOLDER, name: 'Favoriten' },
+  { id: MANUAL_FOLDER, name: 'Manuell hinzugefügt' },
+];
+const MOST_FOLDERS = 50;
+const NAME_LENGTH = 60;
+const TITLE_LENGTH = 200;
+const ID = /^[a-z0-9_-]{1,64}$/;
+const OWN_NETWORK = /^(?:localhost|127\.|0\.|10\.|192\.168\.|169\.254\.)/;
+
+const savable = (host: string) => host.includes('.') && !OWN_NETWORK.test(host);
+
+/** All its forms become one, and that one stays what it is. Empty for what can't be saved. */
+const normalAddress = remember((address: string): string => {
+  const url = URL.parse(address);
+  if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password || !savable(url.hostname)) return '';
+  // First the scheme: a port may be the usual one of the new scheme.
+  url.protocol = 'https:';
+  url.hostname = url.hostname.replace(/^(?:www\.)+(?=[^.]+\.)/, '');
+  url.hash = '';
+  return savable(url.hostname) ? url.href : '';
+});
+
+const url = (value: unknown): string => (typeof value === 'string' ? normalAddress(value) : '');
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+const hostOf = (address: string): string => new URL(address).hostname;
+
+/** The home page has had several addresses. */
+const addressOf = (record: Readonly<Record<string, unknown>>): string =>
+  url(home.favoriteAddress({ id: textOf(record.id), url: textOf(record.url), title: textOf(record.title) }));
+
+function foldersIn(value: unknown): SavedFolder[] {
+  const folders = [...FIXED];
+  const taken = new Set(folders.map(({ id }) => id));
+  for (const entry of listOf(value)) {
+    if (folders.length >= MOST_FOLDERS) break;
+    const { id, name } = isRecord(entry) ? entry : {};
+    const named = textOf(name).trim();
+    if (typeof id !== 'string' || !ID.test(id) || taken.has(id) || !named || named.length > NAME_LENGTH) continue;
+    taken.add(id);
+    folders.push({ id, name: named });
+  }
+  return folders;
+}
+
+function normalize(value: unknown): SavedPagesDocument {
+  const given = isRecord(value) ? value : {};
+  const folders = foldersIn(given.folders);
+  const known = new Set(folders.map(({ id }) => id));
+  const items = new Map<string, SavedPage>();
+  for (const entry of listOf(given.items).filter(isRecord)) {
+    const address = addressOf(entry);
+    if (!address || items.has(address)) continue;
+    const { title, manual, folder } = entry;
+    items.set(address, {
+      url: address,
+      title: typeof title === 'string' ? title.slice(0, TITLE_LENGTH) : hostOf(address),
+      folder: known.has(textOf(folder)) ? textOf(folder) : manual ? MANUAL_FOLDER : FAVORITES_FOLDER,
+      manual: manual === true,
+    });
+  }
+  const removed = new Set(listOf(given.removed).map((address) => addressOf({ url: address })));
+  removed.delete('');
+  return { schema: 1, folders, items: [...items.values()], removed: [...removed] };
+}
+
+type Live = Omit<SavedPageView, 'folder'>;
+
+/** What several sources have at one address is one entry. */
+function liveEntries(sources: readonly SavedPageSource[], removed: ReadonlySet<string>): Map<string, Live> {
+  const live = new Map<string, Live>();
+  for (const source of sources) {
+    const { originalUrl, originalTitle, ...shown } = source;
+    const own = url(source.url);
+    const saved = originalUrl === undefined ? shown : { id: source.id, url: originalUrl, title: originalTitle };
+    const address = addressOf(saved) === home.url ? home.url : own;
+    if (!address || removed.has(address) || removed.has(own)) continue;
+    const before = live.get(address);
+    live.set(address, {
+      url: address,
+      title: before?.title ?? (source.title || hostOf(address)),
+      manual: before?.manual === true || source.manual === true,
+      favorites: [...(before?.favorites ?? []), ...(source.favorites ?? [])],
+      localFavorites: [...(before?.localFavorites ?? []), ...(source.localFavorites ?? [])],
+      manualIds: [...(before?.manualIds ?? []), ...(source.manualIds ?? [])],
+    });
+  }
+  return live;
+}
+
+function merge(document: unknown, sources: readonly SavedPageSource[] = []): SavedPagesView {
+  const kept = normalize(document);
+  const removed = new Set(kept.removed);
+  const live = liveEntries(sources, removed);
+  const items: SavedPageView[] = [];
+  for (const item of kept.items) {
+    const behind = live.get(item.url);
+    if (removed.has(item.url) || !(behind || item.manual)) continue;
+    live.delete(item.url);
+    const nothing = { favorites: [], localFavorites: [], manualIds: [] };
+    items.push({ ...item, ...(behind ?? nothing), manual: item.manual || behind?.manual === true });
+  }
+  for (const entry of live.values()) {
+    items.push({ ...entry, folder: entry.manual ? MANUAL_FOLDER : FAVORITES_FOLDER });
+  }
+  return { ...kept, items: items.sort(home.first) };
+}
+
+function remove(document: unknown, address: unknown): SavedPagesDocument {
+  const kept = normalize(document);
+  const gone = url(address);
+  if (!gone) return kept;
+  const removed = kept.removed.includes(gone) ? kept.removed : [...kept.removed, gone];
+  return { ...kept, items: kept.items.filter((item) => item.url !== gone), removed };
+}
+
+export interface SavedPagesModel {
+  /** The normal address, or the empty text for what can't be saved. */
+  readonly url: typeof url;
+  readonly normalize: typeof normalize;
+  readonly merge: typeof merge;
+  readonly remove: typeof remove;
+  move(document: unknown, address: unknown, folder: unknown): SavedPagesDocument;
+  addFolder(document: unknown, name: unknown, id: unknown): SavedPagesDocument;
+}
+
+/** Failures say it in the language of the page. */
+export function createSavedPagesModel(t: (text: Text) => string = (text) => text): SavedPagesModel {
+  return Object.freeze({
+    url,
+    normalize,
+    merge,
+    remove,
+
+    move(document, address, folder) {
+      const kept = normalize(document);
+      const wanted = url(address);
+      const into = kept.folders.find(({ id }) => id === folder)?.id;
+      if (into === undefined || !kept.items.some((item) => item.url === wanted)) {
+        throw UserError.of(t('Die Webseite oder der Ordner ist nicht mehr vorhanden.'));
+      }
+      return { ...kept, items: kept.items.map((item) => (item.url === wanted ? { ...item, folder: into } : item)) };
+    },
+
+    addFolder(document, name, id) {
+      const kept = normalize(document);
+      const folder = { id: textOf(id), name: textOf(name).trim() };
+      const same = ({ name: other }: SavedFolder) => other.toLocaleLowerCase() === folder.name.toLocaleLowerCase();
+      const folders = foldersIn([...kept.folders, folder]);
+      if (folders.length === kept.folders.length || kept.folders.some(same)) {
+        throw UserError.of(t('Bitte einen eindeutigen Ordnernamen mit bis zu 60 Zeichen wählen.'));
+      }
+      return { ...kept, folders };
+    },
+  } satisfies SavedPagesModel);
+}
