@@ -17,8 +17,12 @@ import {
 import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared/conversations/conversation-actions.ts';
 import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/conversations/conversations.ts';
 import type { Answers } from '../actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
+import type { Ground } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
+import { createListing } from './listing.ts';
+import { createMemberships } from './membership.ts';
+import { createMessages } from './messages.ts';
+import type { ConversationRights } from './rights.ts';
 
 const offset = pipe(number(), integer(), minValue(0));
 const name = pipe(
@@ -35,21 +39,41 @@ const operation = variant('operation', [
   object({ conversation: id, operation: literal('rename'), name }),
 ]);
 
-const later = (): never => {
-  throw new Refused('Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.', 503);
-};
-
-export function conversationAnswers(_ground: Ground): Answers<ConversationActions, typeof CONVERSATION_ACTIONS> {
+export function conversationAnswers(
+  ground: Ground,
+  rights: ConversationRights,
+): Answers<ConversationActions, typeof CONVERSATION_ACTIONS> {
+  const memberships = createMemberships(ground, rights);
+  const messages = createMessages(ground, rights);
+  const listing = createListing(ground, rights);
+  ground.accounts.whenRemoved((account) => {
+    memberships.forget(account);
+    return () => {};
+  });
   return {
-    conversations: { takes: object({}), run: later },
+    conversations: {
+      takes: object({}),
+      run: async (_, { member }) => ({ items: await listing.all(member.id) }),
+    },
     'conversation-create': {
       takes: variant('type', [
         object({ type: literal('dm'), username: string() }),
         object({ type: literal('group'), name }),
       ]),
-      run: later,
+      run: (wish, { member }) => ({
+        id:
+          wish.type === 'dm'
+            ? memberships.withPerson(member.id, wish.username)
+            : memberships.group(member.id, wish.name),
+      }),
     },
-    'conversation-manage': { takes: operation, run: later },
+    'conversation-manage': {
+      takes: operation,
+      run({ conversation, ...wish }, { member }) {
+        memberships.manage(member.id, conversation, wish);
+        return {};
+      },
+    },
     messages: {
       takes: object({
         conversation: id,
@@ -57,14 +81,32 @@ export function conversationAnswers(_ground: Ground): Answers<ConversationAction
         offset: exactOptional(offset),
         anchor: exactOptional(id),
       }),
-      run: later,
+      run: (wanted, { member, token }) => messages.page(wanted, member, token),
     },
     'message-send': {
       takes: object({ conversation: id, body: text, files: pipe(array(id), maxLength(MOST_FILES)) }),
-      run: later,
+      run(message, { member }) {
+        messages.send(message, member);
+        return {};
+      },
     },
-    'message-delete': { takes: object({ conversation: id, id }), run: later },
-    'conversation-read': { takes: object({ conversation: id }), run: later },
-    'message-search': { takes: object({ query: pipe(string(), maxLength(200)), offset }), run: later },
+    'message-delete': {
+      takes: object({ conversation: id, id }),
+      run({ conversation, id }, { member }) {
+        messages.remove(conversation, id, member);
+        return {};
+      },
+    },
+    'conversation-read': {
+      takes: object({ conversation: id }),
+      run({ conversation }, { member, token }) {
+        messages.read(conversation, member, token);
+        return {};
+      },
+    },
+    'message-search': {
+      takes: object({ query: pipe(string(), maxLength(200)), offset }),
+      run: ({ query, offset }, { member }) => listing.search(member.id, query, offset),
+    },
   };
 }

@@ -19,7 +19,9 @@ import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
+import { EVERYONE } from '../conversations/consent.ts';
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
+import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
 import { createBoard } from './board.ts';
@@ -42,6 +44,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   const { pages, contents, preferences, presence, keepsakes, files, notices } = ground.layers;
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
+  const rights = createRights(ground, EVERYONE);
 
   function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
     if (kind === 'content') return { ...pages.find(contents.find(id).layer), item: id };
@@ -53,7 +56,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...boardAnswers(ground, board),
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
-    ...conversationAnswers(ground),
+    ...conversationAnswers(ground, rights),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       async run({ url, title, layer = '' }, { member, anonymous }) {
@@ -154,7 +157,7 @@ export const openLayers: OpenEndpoint = (ground) => {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
       const { member } = callerIn(headers, ground.memberOf);
-      if (method === 'GET') return await sendFile(files, request, member);
+      if (method === 'GET') return await sendFile(files, request, member, rights);
       if (!member) throw new Refused(SIGNED_OUT, 401);
       return { body: { ok: true, ...(await upload(request, member)) } };
     },

@@ -2,6 +2,7 @@
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Rows } from '../reader.ts';
+import { mediaFileIn } from './files.ts';
 import { marksIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 
@@ -87,17 +88,11 @@ const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
     username: String(row.username),
     created: seconds(row.created),
     edited: seconds(row.edited),
-    files: JSON.parse(String(row.files)).map(fileIn),
+    files: JSON.parse(String(row.files)).map(mediaFileIn),
     commentsCount: Number(row.commentsCount),
     actions: marksIn(JSON.parse(String(row.marks))),
     canDelete: row.author === reader?.id,
   }));
-
-const fileIn = ({ width, height, ...file }: { mime: string; width: number | null; height: number | null }) => ({
-  ...file,
-  kind: file.mime.split('/')[0],
-  ...(width === null ? {} : { width, height }),
-});
 
 const commentIn = (row: Rows[number], reader: Member | undefined): LayerComment => ({
   id: String(row.id),

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { MediaFile } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
 
 export interface StoredFile {
@@ -12,6 +13,9 @@ export interface StoredFile {
   readonly draft: string | null;
   /** What it was published with. */
   readonly content: string | null;
+  /** Where it may be sent, and the message that it came with. */
+  readonly conversation: string | null;
+  readonly message: string | null;
   readonly mime: string;
   readonly name: string;
   readonly size: number;
@@ -19,7 +23,8 @@ export interface StoredFile {
   readonly height: number | null;
 }
 
-export interface NewFile extends StoredFile {
+export interface NewFile extends Omit<StoredFile, 'conversation' | 'message'> {
+  readonly conversation?: string | null;
   /** Uploads that come twice are known by it. */
   readonly request: string | null;
 }
@@ -41,12 +46,12 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   const place = join(folder, 'files');
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const insert = database.prepare(
-    `INSERT INTO layer_files (id, owner, request, draft, content, mime, name, size, width, height, created)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO layer_files (id, owner, request, draft, content, conversation, mime, name, size, width, height, created)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const byId = database.prepare('SELECT * FROM layer_files WHERE id = ?');
   const byRequest = database.prepare('SELECT * FROM layer_files WHERE owner = ? AND request = ?');
-  const forget = database.prepare('DELETE FROM layer_files WHERE content IS NULL AND created < ?');
+  const forget = database.prepare('DELETE FROM layer_files WHERE content IS NULL AND message IS NULL AND created < ?');
   const begin = database.prepare('INSERT INTO layer_stray_files VALUES (?)');
   const strays = database.prepare('SELECT id FROM layer_stray_files');
   const cleared = database.prepare('DELETE FROM layer_stray_files WHERE id = ?');
@@ -74,8 +79,8 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
         if (writing.delete(id)) await clear(id);
       }
     },
-    add({ id, owner, request, draft, content, mime, name, size, width, height }) {
-      insert.run(id, owner, request, draft, content, mime, name, size, width, height, clock.now());
+    add({ id, owner, request, draft, content, conversation = null, mime, name, size, width, height }) {
+      insert.run(id, owner, request, draft, content, conversation, mime, name, size, width, height, clock.now());
       writing.delete(id);
     },
     find: (id) => byId.get(id) as unknown as StoredFile | undefined,
@@ -86,4 +91,12 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       for (const { id } of strays.all()) if (!writing.has(String(id))) await clear(String(id));
     },
   };
+}
+
+/** As its readers get it. */
+export function mediaFileIn(row: object): MediaFile {
+  const { id, mime, name, size, width, height } = row as StoredFile;
+  const kind = /^(image|video|audio)\//.exec(mime)?.[1] ?? 'document';
+  const measures = width === null || height === null ? {} : { width, height };
+  return { id, mime, kind: kind as MediaFile['kind'], name, size, ...measures };
 }

@@ -1,13 +1,19 @@
 // Hands out stored files, whole or in parts, so that a film can be played from anywhere in it.
+import type { ConversationRights } from '../conversations/rights.ts';
 import { type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import type { Files } from './files.ts';
 import { maySeeFile } from './rights.ts';
 
 const gone = () => new Refused('Diese Datei ist nicht verfügbar.', 404);
 
-export async function sendFile(files: Files, { url, headers }: Request, member: Member | undefined): Promise<Reply> {
+export async function sendFile(
+  files: Files,
+  { url, headers }: Request,
+  member: Member | undefined,
+  talks: ConversationRights,
+): Promise<Reply> {
   const stored = files.find(url.searchParams.get('file') ?? '');
-  if (!stored || !maySeeFile(stored, member)) throw gone();
+  if (!stored || !maySeeFile(stored, member, talks)) throw gone();
   const { id, size, mime } = stored;
   const part = partOf(headers.range, size);
   if (part === 'outside') {

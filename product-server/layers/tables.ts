@@ -185,4 +185,12 @@ const STEPS: readonly string[] = [
   CREATE TRIGGER notices_gone AFTER UPDATE OF author ON layer_comments WHEN new.author IS NULL BEGIN
     DELETE FROM notices WHERE about = new.id AND about <> '';
   END;`,
+
+  // Private until they are sent, and then for who is in the conversation.
+  `ALTER TABLE layer_files ADD COLUMN conversation TEXT REFERENCES conversations ON DELETE CASCADE;
+  ALTER TABLE layer_files ADD COLUMN message TEXT REFERENCES conversation_messages (id) ON DELETE CASCADE;
+  CREATE INDEX layer_files_at ON layer_files (conversation) WHERE conversation IS NOT NULL;
+  CREATE INDEX layer_files_with ON layer_files (message) WHERE message IS NOT NULL;
+  DROP INDEX layer_files_private;
+  CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL;`,
 ];

@@ -80,7 +80,13 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
   };
 }
 
-const answerOf = ({ id, mime, name, content, draft }: Omit<StoredFile, 'size'>): UploadedFile => ({
+const answerOf = ({
+  id,
+  mime,
+  name,
+  content,
+  draft,
+}: Pick<StoredFile, 'id' | 'mime' | 'name' | 'content' | 'draft'>): UploadedFile => ({
   file: id,
   mime,
   name,

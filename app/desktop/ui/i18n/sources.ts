@@ -6,6 +6,7 @@ import accountForms from './messages-account-forms.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
 import board from './messages-board.json' with { type: 'json' };
 import controls from './messages-controls.json' with { type: 'json' };
+import conversations from './messages-conversations.json' with { type: 'json' };
 import dialogues from './messages-dialogues.json' with { type: 'json' };
 import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
 import extraXp from './messages-extra-xp.json' with { type: 'json' };
@@ -29,6 +30,7 @@ export const sources = {
   accountRequests,
   board,
   controls,
+  conversations,
   dialogues,
   extraDialogs,
   extraXp,

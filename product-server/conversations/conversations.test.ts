@@ -1,0 +1,114 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { MessagePage } from '../../app/shared/conversations/conversation-actions.ts';
+import type { Conversation } from '../../app/shared/conversations/conversations.ts';
+import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { openLayers } from '../layers/actions.ts';
+
+async function openTalks() {
+  const server = openAlone<keyof LayerActions>(openLayers);
+  async function person(username: string) {
+    const { id } = await layAccount(server, username);
+    const { token } = server.accounts.signIn(id);
+    const ask = (action: keyof LayerActions, fields: object = {}) => server.ask(action, fields, token);
+    return {
+      id,
+      username,
+      ask,
+      all: async () => (await ask('conversations')).items as readonly Conversation[],
+      page: async (conversation: string, more: object = {}) =>
+        (await ask('messages', { conversation, ...more })) as unknown as MessagePage & { status: number },
+      say: async (conversation: string, body: string) =>
+        (await ask('message-send', { conversation, body, files: [] })).status,
+      manage: async (conversation: string, operation: string, more: object = {}) =>
+        (await ask('conversation-manage', { conversation, operation, ...more })).status,
+    };
+  }
+  return { server, mira: await person('Mira'), jonas: await person('Jonas'), lea: await person('Lea') };
+}
+
+test('two people have one private conversation, and the other hears of it with its first message', async () => {
+  const { server, mira, jonas, lea } = await openTalks();
+  const { id } = await mira.ask('conversation-create', { type: 'dm', username: 'jonas' });
+  const conversation = String(id);
+  assert.deepEqual([(await mira.all()).length, (await jonas.all()).length], [1, 0]);
+  assert.equal((await jonas.page(conversation)).status, 404);
+  assert.equal(await mira.say(conversation, ' Hallo '), 200);
+  const [seen] = await jonas.all();
+  assert.deepEqual([seen?.id, seen?.unread], [conversation, 1]);
+  assert.equal((await jonas.ask('conversation-create', { type: 'dm', username: 'Mira' })).id, conversation);
+  assert.equal((await lea.page(conversation)).status, 404);
+
+  const page = await jonas.page(conversation);
+  assert.deepEqual(
+    page.items?.map(({ body }) => body),
+    [' Hallo '],
+  );
+  assert.equal((await jonas.page(conversation, { headRevision: page.headRevision })).notModified, true);
+  // This one comes after what Jonas was given.
+  await mira.say(conversation, 'Noch etwas');
+  await jonas.ask('conversation-read', { conversation });
+  assert.equal((await jonas.all())[0]?.unread, 1);
+  assert.equal((await jonas.ask('notifications')).unread, 1);
+
+  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  assert.equal(await mira.say(conversation, 'Bist du da?'), 403);
+  assert.equal((await mira.page(conversation)).items?.length, 2);
+  server.accounts.remove(mira.id);
+  assert.equal((await jonas.all())[0]?.name, 'Gelöschtes Konto');
+  assert.deepEqual(
+    (await jonas.page(conversation)).items?.map(({ deleted, body }) => [deleted, body]),
+    [
+      [true, ''],
+      [true, ''],
+    ],
+  );
+});
+
+test('a group belongs to who is in it', async () => {
+  const { server, mira, jonas, lea } = await openTalks();
+  const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
+  await mira.say(group, 'Willkommen');
+  for (const [act, status] of [
+    [() => jonas.manage(group, 'accept'), 404],
+    [() => mira.manage(group, 'invite', { username: 'Jonas' }), 200],
+    [() => jonas.page(group).then((page) => page.status), 403],
+    [() => jonas.say(group, 'Hallo'), 403],
+    [() => mira.manage(group, 'transfer', { username: 'Jonas' }), 409],
+    [() => jonas.manage(group, 'accept'), 200],
+    [() => jonas.page(group).then((page) => page.status), 200],
+    [() => jonas.manage(group, 'rename', { name: 'Band' }), 403],
+    [() => jonas.manage(group, 'invite', { username: 'Lea' }), 403],
+    [() => mira.manage(group, 'invite', { username: 'Lea' }), 200],
+    [() => lea.manage(group, 'accept'), 200],
+    [() => mira.manage(group, 'leave'), 200],
+    // The longest member leads now.
+    [() => jonas.manage(group, 'rename', { name: 'Band' }), 200],
+    [() => jonas.manage(group, 'remove', { username: 'Lea' }), 200],
+    [() => lea.page(group).then((page) => page.status), 404],
+    [() => mira.say(group, 'Noch da?'), 404],
+  ] as const) {
+    assert.equal(await act(), status, String(act));
+  }
+  assert.equal((await lea.ask('notifications')).unread, 0);
+  server.accounts.remove(jonas.id);
+  assert.equal(server.database.prepare('SELECT count(*) AS count FROM conversations').get()?.count, 0);
+});
+
+test('who is blocked falls silent in groups, without count, notice or trace in a search', async () => {
+  const { server, mira, jonas } = await openTalks();
+  const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
+  await mira.manage(group, 'invite', { username: 'Jonas' });
+  await jonas.manage(group, 'accept');
+  const found = async () =>
+    ((await jonas.ask('message-search', { query: 'ÜBER', offset: 0 })).items as object[]).length;
+  await mira.say(group, 'Darüber reden wir');
+  assert.equal(await found(), 1);
+  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  await mira.say(group, 'Darüber auch');
+  assert.equal(await found(), 0);
+  assert.equal((await jonas.all())[0]?.unread, 0);
+  assert.ok((await jonas.page(group)).items?.every(({ deleted, body }) => deleted && !body));
+});

@@ -1,0 +1,53 @@
+// What each member has of conversations, and what was said in them.
+import type { Conversation, MessageHit } from '../../app/shared/conversations/conversations.ts';
+import type { Ground } from '../endpoint.ts';
+import { small } from '../layers/tables.ts';
+import { createPeopleIn, MEMBERS } from './people-in.ts';
+import type { ConversationRights } from './rights.ts';
+
+const HITS = 50;
+/** Of a found message: the list shows no more. */
+const HIT_LENGTH = 200;
+
+/** Words that the reader hears: not what somebody blocked says in a group. */
+const HEARD = "(type = 'dm' OR author NOT IN (SELECT value FROM json_each(?2)))";
+
+const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
+    SELECT count(*) FROM conversation_messages AS message
+      WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${HEARD}
+  ) AS unread
+  FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
+  WHERE account = ?1 AND status <> 'waiting' ORDER BY activity DESC, talk.id`;
+const MEMBERS_OF_ALL = `${MEMBERS} WHERE conversation IN (SELECT conversation FROM conversation_members WHERE account = ?)
+  ORDER BY number`;
+
+const FOUND = `SELECT message.id, message.conversation, username, substr(body, 1, ${HIT_LENGTH}) AS body
+  FROM conversation_members AS mine JOIN conversations ON conversations.id = mine.conversation
+  JOIN conversation_messages AS message ON message.conversation = mine.conversation
+  JOIN accounts ON accounts.id = author
+  WHERE mine.account = ?1 AND mine.status = 'active' AND ${HEARD} AND instr(words, ?3) > 0
+  ORDER BY message.number DESC LIMIT ${HITS + 1} OFFSET ?4`;
+
+export function createListing(ground: Ground, rights: ConversationRights) {
+  const { read, search } = ground;
+  const { membersIn, headOf } = createPeopleIn(ground);
+  const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
+  return {
+    async all(account: string): Promise<Conversation[]> {
+      const [rows, people] = await Promise.all([read(ALL, account, silenced(account)), read(MEMBERS_OF_ALL, account)]);
+      const members = Map.groupBy(people, ({ conversation }) => conversation);
+      return rows.map((row) => ({
+        ...headOf(row),
+        members: membersIn(members.get(row.id ?? null) ?? [], account),
+        status: row.status === 'invited' ? 'invited' : 'active',
+        unread: Number(row.unread),
+        activity: Math.floor(Number(row.activity) / 1000),
+      }));
+    },
+    async search(account: string, query: string, offset: number) {
+      const words = small(query.trim());
+      const rows = words ? await search(FOUND, account, silenced(account), words, offset) : [];
+      return { items: rows.slice(0, HITS) as unknown as MessageHit[], more: rows.length > HITS };
+    },
+  };
+}

@@ -1,0 +1,156 @@
+// Who is in which conversation: how they begin, fill and empty.
+import { randomBytes } from 'node:crypto';
+import type { ConversationOperation } from '../../app/shared/conversations/conversation-actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { type ConversationRights, type Place, pairOf } from './rights.ts';
+
+const MOST_MEMBERS = 100;
+
+export interface Memberships {
+  /** The same one, whoever of the two asks, and however often. */
+  withPerson(account: string, username: string): string;
+  group(account: string, name: string): string;
+  manage(account: string, conversation: string, wish: ConversationOperation): void;
+  /** The account is about to go, and its words with it. */
+  forget(account: string): void;
+}
+
+const newId = () => randomBytes(16).toString('hex');
+const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
+
+export function createMemberships(
+  { database, clock, layers: { notices } }: Pick<Ground, 'database' | 'clock' | 'layers'>,
+  rights: ConversationRights,
+): Memberships {
+  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
+  const byPair = database.prepare('SELECT id FROM conversations WHERE pair = ?');
+  const begin = database.prepare(
+    'INSERT INTO conversations (id, type, name, owner, pair, activity) VALUES (?, ?, ?, ?, ?, ?)',
+  );
+  const join = database.prepare('INSERT INTO conversation_members (conversation, account, status) VALUES (?, ?, ?)');
+  const show = database.prepare(
+    "UPDATE conversation_members SET status = 'active' WHERE conversation = ? AND account = ? AND status = 'waiting'",
+  );
+  /** The newest member stands last; what was said before isn't news. */
+  const accept = database.prepare(
+    `UPDATE conversation_members SET status = 'active', read = ?,
+      number = (SELECT max(number) + 1 FROM conversation_members) WHERE conversation = ? AND account = ?`,
+  );
+  const mute = database.prepare('UPDATE conversation_members SET muted = ? WHERE conversation = ? AND account = ?');
+  const statusOf = database.prepare('SELECT status FROM conversation_members WHERE conversation = ? AND account = ?');
+  const count = database.prepare('SELECT count(*) AS count FROM conversation_members WHERE conversation = ?');
+  const rename = database.prepare('UPDATE conversations SET name = ? WHERE id = ?');
+  const lead = database.prepare('UPDATE conversations SET owner = ? WHERE id = ?');
+  const leave = database.prepare('DELETE FROM conversation_members WHERE conversation = ? AND account = ?');
+  const forgetNews = database.prepare('DELETE FROM notices WHERE conversation = ? AND account = ?');
+  const seeNews = database.prepare('UPDATE notices SET seen = 1 WHERE conversation = ? AND account = ?');
+  const longest = database.prepare(
+    "SELECT account FROM conversation_members WHERE conversation = ? AND status = 'active' ORDER BY number LIMIT 1",
+  );
+  const end = database.prepare('DELETE FROM conversations WHERE id = ?');
+  const all = database.prepare(
+    'SELECT id, owner, type FROM conversations JOIN conversation_members ON id = conversation WHERE account = ?',
+  );
+  const unpair = database.prepare('UPDATE conversations SET pair = NULL WHERE id = ?');
+  const silence = database.prepare(
+    "UPDATE conversation_messages SET author = NULL, body = '', words = '' WHERE author = ?",
+  );
+
+  function find(username: string): string {
+    const row = byName.get(username);
+    if (!row) throw noAccount();
+    return String(row.id);
+  }
+  function remove({ id, owner }: Pick<Place, 'id' | 'owner'>, account: string): void {
+    leave.run(id, account);
+    forgetNews.run(id, account);
+    const next = longest.get(id)?.account;
+    if (next === undefined) end.run(id);
+    else if (owner === account) lead.run(String(next), id);
+  }
+  function invite(id: string, by: string, account: string): void {
+    if (statusOf.get(id, account)) return;
+    if (!rights.canInvite(by, account)) throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
+    if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
+    join.run(id, account, 'invited');
+    notices.add({ account, kind: 'invitations', actor: by, conversation: id });
+  }
+  /** What only who leads the group may do. */
+  function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
+    if (type !== 'group' || owner !== account) throw new Refused('Das kann nur die Gruppenleitung.', 403);
+    if (wish.operation === 'rename') return void rename.run(wish.name.trim(), id);
+    if (!('username' in wish)) return;
+    const other = find(wish.username);
+    const status = wish.operation === 'invite' ? 'active' : statusOf.get(id, other)?.status;
+    const isThere = wish.operation === 'remove' ? status !== undefined : status === 'active';
+    if (!isThere || (other === account && wish.operation !== 'invite')) {
+      throw new Refused('Diese Person ist kein Mitglied.', 409);
+    }
+    if (wish.operation === 'invite') invite(id, account, other);
+    else if (wish.operation === 'remove') remove({ id, owner }, other);
+    else lead.run(other, id);
+  }
+
+  return {
+    withPerson(account, username) {
+      const other = find(username);
+      if (other === account) throw noAccount();
+      if (!rights.canMessage(account, other)) {
+        throw new Refused('Diese Person nimmt gerade keine privaten Nachrichten an.', 403);
+      }
+      const pair = pairOf(account, other);
+      return allOrNone(database, () => {
+        const before = byPair.get(pair);
+        const id = before ? String(before.id) : newId();
+        if (!before) {
+          begin.run(id, 'dm', '', null, pair, clock.now());
+          for (const one of [account, other]) join.run(id, one, 'waiting');
+        }
+        show.run(id, account);
+        return id;
+      });
+    },
+    group(account, name) {
+      const id = newId();
+      allOrNone(database, () => {
+        begin.run(id, 'group', name.trim(), account, null, clock.now());
+        join.run(id, account, 'active');
+      });
+      return id;
+    },
+    manage(account, conversation, wish) {
+      const place = rights.member(conversation, account);
+      const { id, type, last, status } = place;
+      allOrNone(database, () => {
+        switch (wish.operation) {
+          case 'accept':
+            if (status !== 'invited') return;
+            accept.run(last, id, account);
+            seeNews.run(id, account);
+            return;
+          case 'decline':
+            if (status !== 'invited') throw new Refused('Du bist schon Mitglied.', 409);
+            return remove(place, account);
+          case 'leave':
+            rights.active(conversation, account);
+            if (type !== 'group') throw new Refused('Nur Gruppen lassen sich verlassen.', 409);
+            return remove(place, account);
+          case 'mute':
+            rights.active(conversation, account);
+            return void mute.run(Number(wish.value), id, account);
+          default:
+            return led(place, account, wish);
+        }
+      });
+    },
+    forget(account) {
+      silence.run(account);
+      for (const row of all.all(account)) {
+        const [id, owner] = [String(row.id), row.owner === null ? null : String(row.owner)];
+        unpair.run(id);
+        remove({ id, owner }, account);
+      }
+    },
+  };
+}

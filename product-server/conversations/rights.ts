@@ -1,0 +1,75 @@
+// Who may see, write and lead what in conversations: whoever hands something out asks here.
+import { type Ground, Refused } from '../endpoint.ts';
+import type { StoredFile } from '../layers/files.ts';
+import type { Consent } from './consent.ts';
+
+/** A conversation, and what one of its members is in it. */
+export interface Place {
+  readonly id: string;
+  readonly type: 'dm' | 'group';
+  readonly name: string;
+  readonly owner: string | null;
+  /** The newest message. */
+  readonly last: number;
+  readonly status: 'active' | 'invited';
+  readonly muted: boolean;
+}
+
+export interface ConversationRights {
+  /** What isn't the account's answers like what doesn't exist. */
+  member(conversation: string, account: string): Place;
+  /** Who is only invited sees who is there, and nothing of what they say. */
+  active(conversation: string, account: string): Place;
+  /** Also of whoever wrote to them before. */
+  canMessage(from: string, to: string): boolean;
+  canInvite(from: string, to: string): boolean;
+  /** Whose words in groups are hidden from this reader. */
+  silenced(reader: string): ReadonlySet<string>;
+  maySeeFile(file: StoredFile, reader: string | undefined): boolean;
+}
+
+/** Two people have one private conversation. */
+export const pairOf = (one: string, other: string): string => [one, other].toSorted().join(' ');
+
+export function createRights(
+  { database, blocks }: Pick<Ground, 'database' | 'blocks'>,
+  consent: Consent,
+): ConversationRights {
+  const find = database.prepare(
+    `SELECT id, type, name, owner, last, status, muted FROM conversation_members JOIN conversations ON id = conversation
+      WHERE account = ? AND conversation = ? AND status <> 'waiting'`,
+  );
+  const talked = database.prepare('SELECT 1 FROM conversations WHERE pair = ? AND last > 0');
+  const authorOf = database.prepare('SELECT author FROM conversation_messages WHERE id = ?');
+
+  function look(conversation: string, account: string): Place | undefined {
+    const row = find.get(account, conversation);
+    return row && ({ ...row, muted: row.muted === 1 } as unknown as Place);
+  }
+  const isBlocked = (one: string, other: string) => blocks.between(`u:${one}`, `u:${other}`);
+
+  const rights: ConversationRights = {
+    member(conversation, account) {
+      const place = look(conversation, account);
+      if (!place) throw new Refused('Diese Unterhaltung ist nicht verfügbar.', 404);
+      return place;
+    },
+    active(conversation, account) {
+      const place = rights.member(conversation, account);
+      if (place.status !== 'active') throw new Refused('Nimm zuerst die Einladung an.', 403);
+      return place;
+    },
+    canMessage: (from, to) =>
+      from !== to && !isBlocked(from, to) && (consent.mayWrite(from, to) || talked.get(pairOf(from, to)) !== undefined),
+    canInvite: (from, to) => !isBlocked(from, to) && consent.mayInvite(from, to),
+    silenced: (reader) => new Set(blocks.of(`u:${reader}`).map((person) => person.slice(2))),
+    maySeeFile({ owner, conversation, message }, reader) {
+      const place = conversation && reader ? look(conversation, reader) : undefined;
+      if (!reader || place?.status !== 'active') return false;
+      if (message === null) return owner === reader;
+      const author = String(authorOf.get(message)?.author);
+      return place.type === 'dm' || !rights.silenced(reader).has(author);
+    },
+  };
+  return rights;
+}
