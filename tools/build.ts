@@ -9,12 +9,14 @@ const SOURCE = 'app/desktop/ui';
 const KIT = 'app/shared/page/kit';
 /** Each page is a document, its script and its style sheet, all of one name. */
 const PAGES = ['index', 'layer-window', 'layer-embed'];
+/** Script and style sheet alone, for a page that wants them. */
+const PARTS = ['latency-chart'];
 
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');
   rmSync(target, { recursive: true, force: true });
   const { metafile } = await build({
-    entryPoints: PAGES.flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
+    entryPoints: [...PAGES, ...PARTS].flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
     inject: ['app/extensions/older-browsers.ts'],
     outdir: folder,
     outbase: SOURCE,
