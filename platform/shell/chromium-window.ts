@@ -6,6 +6,7 @@ import type { NativeWindow } from './native-window.ts';
 import type { PageLink } from './page-link.ts';
 import { toPng } from './pictures.ts';
 import type { NewFile, Off, PictureLimits, Rect, ShellWindow, WindowEvent, WindowState } from './shell.ts';
+import type { ViewOptions, WebView } from './view.ts';
 import { type PlaceParts, WindowPlace } from './window-place.ts';
 
 /** Giving one permission takes the others away: they are always given together. */
@@ -112,6 +113,10 @@ export class ChromiumWindow implements ShellWindow {
 
   toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined> {
     return toPng(this.#page, picture, limits);
+  }
+
+  view(_options: ViewOptions): WebView {
+    throw new Error('No website can be shown yet');
   }
 
   setBadge(png: Uint8Array | undefined, text: string): void {

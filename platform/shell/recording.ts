@@ -1,6 +1,7 @@
 // Windows that exist only in memory: tests fire their events, make their pages' requests and read what was sent.
 import { writeFileSync } from 'node:fs';
 import { Events } from './events.ts';
+import { RecordedView } from './recorded-view.ts';
 import type {
   Caller,
   NewFile,
@@ -15,12 +16,14 @@ import type {
   WindowOptions,
   WindowState,
 } from './shell.ts';
+import type { ViewOptions } from './view.ts';
 
 export class RecordedWindow implements ShellWindow {
   readonly id: number;
   readonly path: string;
   readonly sent: { channel: string; payload: unknown }[] = [];
   readonly loaded: string[];
+  readonly views: RecordedView[] = [];
   copied = '';
   badge: { png: Uint8Array | undefined; text: string } | undefined;
   readonly #events = new Events<WindowEvent>();
@@ -90,6 +93,11 @@ export class RecordedWindow implements ShellWindow {
   }
   async toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined> {
     return this.drawPng(picture, limits);
+  }
+  view(options: ViewOptions): RecordedView {
+    const view = new RecordedView(options);
+    this.views.push(view);
+    return view;
   }
   setBadge(png: Uint8Array | undefined, text: string): void {
     this.badge = { png, text };

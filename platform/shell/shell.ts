@@ -3,6 +3,7 @@
 
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { Browser } from './launch.ts';
+import type { ViewOptions, WebView } from './view.ts';
 
 /** Ends a subscription. */
 export type Off = () => void;
@@ -176,6 +177,8 @@ export interface ShellWindow {
   toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined>;
   /** A small picture on its button in the task bar, told in words as well. Only Windows has room for one. */
   setBadge(png: Uint8Array | undefined, text: string): void;
+  /** Shows a website inside the window, above its page. One at a time; it goes with the page. */
+  view(options: ViewOptions): WebView;
   /** Closes without asking. */
   close(): Promise<void>;
   /** The user wants to close: false keeps the window. */

@@ -7,6 +7,7 @@ const ORDER = [
   'updates',
   'second-layer',
   'windows',
+  'website',
   'timers',
   'tray',
   'chat',

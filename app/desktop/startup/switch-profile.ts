@@ -7,6 +7,7 @@ import type { App } from './app.ts';
  */
 export function switchProfile(app: App): void {
   app.browsers.profileChanged();
+  app.website.profileChanged();
   app.profiles.switch();
   app.workspace.windows.giveUp();
   app.layers.windows.giveUp();

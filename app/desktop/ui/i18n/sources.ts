@@ -21,6 +21,7 @@ import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
 import sharedDialogues from './messages-shared-dialogues.json' with { type: 'json' };
 import shell from './messages-shell.json' with { type: 'json' };
+import siteView from './messages-site-view.json' with { type: 'json' };
 import surfaces from './messages-surfaces.json' with { type: 'json' };
 import tabControls from './messages-tab-controls.json' with { type: 'json' };
 import writing from './messages-writing.json' with { type: 'json' };
@@ -45,6 +46,7 @@ export const sources = {
   secondLayer,
   sharedDialogues,
   shell,
+  siteView,
   surfaces,
   tabControls,
   writing,

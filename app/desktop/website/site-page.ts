@@ -1,0 +1,166 @@
+// One live website view: its page loads, where its pages may lead, and what it tells of them.
+import { Aborted, type ViewEvent, type ViewNavigation, type WebView } from '../../../platform/shell/view.ts';
+import { normalizePublicDesktopURL } from '../../shared/addresses/public-challenge-url.ts';
+import { assertNever } from '../../shared/assert-never.ts';
+import type { SiteViewState } from '../../shared/website/site-view.ts';
+import { isThisMachine, sanitizeSiteURL } from './site-address.ts';
+
+/** A navigation that somebody broke off. */
+const ABORTED = -3;
+const ENDED = 'Die Webseitenansicht wurde beendet. Bitte erneut laden.';
+
+export interface SitePageParts {
+  state(): SiteViewState;
+  push(patch?: Partial<SiteViewState>): void;
+  layout(): void;
+  hide(): void;
+  /** The view is gone; why, where its reader has to hear of it. */
+  ended(error?: string): void;
+  nextPageLoad(): number;
+  /** Tells the number or name that the browser gives a failure. */
+  loadFailed(code: number | string): string;
+}
+
+export interface SitePage {
+  /** Its live address, else the one that was asked for. */
+  readonly url: string;
+  readonly prepared: boolean;
+  open(url: string): void;
+  mayNavigate(navigation: ViewNavigation): boolean;
+  heard(event: ViewEvent): void;
+  end(): void;
+}
+
+export function createSitePage(view: () => WebView, parts: SitePageParts): SitePage {
+  const { push, layout } = parts;
+  let requested = '';
+  let live = true;
+  let prepared = false;
+  /** Loads that we began, and those among them that a person asked for. */
+  let loadId = 0;
+  let pageLoadId = 0;
+  let desktopRedirects = 0;
+  /** Navigations, whoever began them. */
+  let navigationId = 0;
+  let navigationURL = '';
+  let failedNavigation = -1;
+  let successfulLoad = -1;
+
+  async function start(url: string, asked = true): Promise<void> {
+    const load = ++loadId;
+    const isCurrent = () => live && load === loadId;
+    requested = url;
+    if (asked) {
+      desktopRedirects = 0;
+      pageLoadId = parts.nextPageLoad();
+    }
+    layout();
+    push({ url, loading: true, error: '', pageLoadId, pageLoadStatus: 'loading' });
+    try {
+      await view().load(url);
+      if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;
+      const arrived = sanitizeSiteURL(view().state.url);
+      if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
+      push({ url: arrived, loading: false, error: '', pageLoadStatus: 'ready' });
+    } catch (error) {
+      if (!isCurrent()) return;
+      const elsewhere = navigationURL !== '' && navigationURL !== url;
+      if (error instanceof Aborted || successfulLoad === load || elsewhere) {
+        push({ pageLoadId, pageLoadStatus: 'failed' });
+      } else {
+        const text = parts.state().error || 'Die Webseite konnte nicht geladen werden.';
+        push({ loading: false, pageLoadStatus: 'failed', error: text });
+      }
+    }
+  }
+
+  /** Sites send small screens to pages of their own. They are asked once for the other one. */
+  function wantsDesktop(url: string, redirect: boolean): boolean {
+    const projected = normalizePublicDesktopURL(url);
+    const desktop = projected === url ? undefined : sanitizeSiteURL(projected);
+    if (!desktop) return false;
+    if (!redirect && view().state.url === desktop) push();
+    else if (desktopRedirects++ === 0) void start(desktop, false);
+    else push({ loading: false, error: 'Diese Webseite hat die angeforderte Desktopansicht nicht bereitgestellt.' });
+    return true;
+  }
+
+  function heard(event: ViewEvent): void {
+    switch (event.kind) {
+      case 'prepared':
+        prepared = true;
+        layout();
+        break;
+      case 'starts': {
+        const url = sanitizeSiteURL(event.url);
+        if (!url) return;
+        navigationId++;
+        navigationURL = url;
+        push({ loading: true, error: '' });
+        break;
+      }
+      case 'redirected':
+        navigationURL = sanitizeSiteURL(event.url) ?? navigationURL;
+        break;
+      case 'loading':
+        push({ loading: true, error: '' });
+        break;
+      case 'stopped':
+        layout();
+        push({ loading: false });
+        break;
+      case 'parsed':
+        layout();
+        break;
+      case 'loaded':
+        if (!sanitizeSiteURL(view().state.url) || failedNavigation === navigationId) return;
+        successfulLoad = loadId;
+        layout();
+        push({ loading: false, error: '' });
+        break;
+      case 'navigated':
+        layout();
+        push();
+        break;
+      case 'changed':
+        push();
+        break;
+      case 'failed': {
+        const url = sanitizeSiteURL(event.url);
+        if (event.code === ABORTED || (url && navigationURL && url !== navigationURL)) return;
+        failedNavigation = navigationId;
+        push({ loading: false, error: parts.loadFailed(event.code) });
+        break;
+      }
+      case 'crashed':
+        parts.hide();
+        push({ loading: false, pageLoadStatus: 'failed', error: ENDED });
+        break;
+      case 'gone':
+        parts.ended(event.early ? 'Die Webseitenansicht konnte nicht geöffnet werden.' : undefined);
+        break;
+      default:
+        assertNever(event);
+    }
+  }
+
+  return {
+    get url() {
+      return sanitizeSiteURL(view().state.url) ?? requested;
+    },
+    get prepared() {
+      return prepared;
+    },
+    open: (url) => void start(url),
+    mayNavigate({ url, mainFrame, redirect }) {
+      if (mainFrame && wantsDesktop(url, redirect)) return false;
+      if (sanitizeSiteURL(url) && !isThisMachine(url)) return true;
+      push({ error: 'Diese Adresse kann in der Webseitenansicht nicht geöffnet werden.' });
+      return false;
+    },
+    heard: (event) => void (live && heard(event)),
+    end() {
+      live = false;
+    },
+  };
+}

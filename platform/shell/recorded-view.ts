@@ -1,0 +1,59 @@
+// A website view without a browser: tests tell what happens in it, and read what was asked of it.
+import { Events } from './events.ts';
+import type { Off } from './shell.ts';
+import type { ViewEvent, ViewOptions, ViewPlace, Viewport, ViewState, WebView } from './view.ts';
+
+export class RecordedView implements WebView {
+  readonly options: ViewOptions;
+  readonly #events = new Events<'event', ViewEvent>();
+  state: ViewState = { url: '', title: '', canGoBack: false, canGoForward: false };
+  /** Addresses, and the names of the other orders. */
+  readonly orders: string[] = [];
+  shown: ViewPlace | undefined;
+  viewport: Viewport | undefined;
+  closed = false;
+  /** The load that was asked for last. */
+  loading = Promise.withResolvers<void>();
+
+  constructor(options: ViewOptions) {
+    this.options = options;
+  }
+
+  fire(event: ViewEvent): void {
+    this.#events.emit('event', event);
+  }
+  /** The page comes up, as far as its whole document. */
+  arrive(url: string, title = ''): void {
+    this.state = { ...this.state, url, title };
+    this.fire({ kind: 'navigated' });
+    this.fire({ kind: 'loaded' });
+    this.loading.resolve();
+  }
+  on(listener: (event: ViewEvent) => void): Off {
+    return this.#events.on('event', listener);
+  }
+  place(place: ViewPlace): void {
+    this.shown = place;
+  }
+  async emulate(viewport: Viewport): Promise<boolean> {
+    this.viewport = viewport;
+    return true;
+  }
+  load(url: string): Promise<void> {
+    this.orders.push(url);
+    this.loading = Promise.withResolvers();
+    return this.loading.promise;
+  }
+  back(): void {
+    this.orders.push('back');
+  }
+  forward(): void {
+    this.orders.push('forward');
+  }
+  reload(): void {
+    this.orders.push('reload');
+  }
+  async close(): Promise<void> {
+    this.closed = true;
+  }
+}

@@ -1,0 +1,87 @@
+// A website inside one of our windows. It runs in a browser of its own and gets nothing of ours; our page gets nothing
+// of it but pictures.
+import type { Off, Rect } from './shell.ts';
+
+export interface ViewNavigation {
+  readonly url: string;
+  readonly mainFrame: boolean;
+  /** The site sent the reader on. */
+  readonly redirect: boolean;
+}
+
+/** What stands in the questions that a site can make its reader answer. */
+export interface ViewTexts {
+  readonly says: string;
+  readonly leave: string;
+  readonly cancel: string;
+  readonly silence: string;
+}
+
+export interface ViewOptions {
+  /** Absent, the browser presents itself as it is. */
+  readonly userAgent?: string | undefined;
+  /** The reader's, the best first. */
+  readonly languages: readonly string[];
+  /** Asked before anything of it is sent. False leaves the page as it was. */
+  mayNavigate(navigation: ViewNavigation): boolean;
+  /** Asked for everything else that a page loads. */
+  mayLoad(url: string): boolean;
+  /** `site` is the host that asks. */
+  texts(site: string): ViewTexts;
+}
+
+export interface ViewPlace {
+  /** What is seen of the page, in the window. Without it nothing is. */
+  readonly clip: Rect | undefined;
+  /** The whole page behind it. */
+  readonly page: Rect;
+  /** Something lies above it: the last picture stays, and the page takes no input. */
+  readonly still: boolean;
+}
+
+/** The page is laid out for this size, and drawn smaller by the scale. */
+export interface Viewport {
+  readonly width: number;
+  readonly height: number;
+  readonly scale: number;
+}
+
+/** Of the main frame alone. */
+export type ViewEvent =
+  /** The view is there: from now on it has a size. */
+  | { readonly kind: 'prepared' }
+  /** A navigation begins that leaves the document. */
+  | { readonly kind: 'starts' | 'redirected'; readonly url: string }
+  | { readonly kind: 'loading' | 'stopped' | 'parsed' | 'loaded' | 'navigated' }
+  /** Its title, or its address within the same document. */
+  | { readonly kind: 'changed' }
+  /** The browser's own number, or its name for a rare one. */
+  | { readonly kind: 'failed'; readonly url: string; readonly code: number | string }
+  | { readonly kind: 'crashed' }
+  /** The whole view ended by itself; `early` when it never came up. */
+  | { readonly kind: 'gone'; readonly early: boolean };
+
+export interface ViewState {
+  readonly url: string;
+  readonly title: string;
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+}
+
+/** A load that somebody broke off, or that became a download. */
+export class Aborted extends Error {}
+
+/** Takes orders at once, and follows them when it is up. */
+export interface WebView {
+  readonly state: ViewState;
+  place(place: ViewPlace): void;
+  emulate(viewport: Viewport): Promise<boolean>;
+  /** Until the main document has loaded. */
+  load(url: string): Promise<void>;
+  back(): void;
+  forward(): void;
+  reload(): void;
+  /** Nothing of it stays: no cookie, no file. */
+  close(): Promise<void>;
+  on(listener: (event: ViewEvent) => void): Off;
+}
