@@ -1,0 +1,136 @@
+// What can be asked about people: their profiles and timelines, and who is whose friend.
+import type { ShareKind } from '../addresses/share-target.ts';
+import type { PublicPresence } from '../layers/layer-contents.ts';
+import type { Traits } from '../server-actions.ts';
+import type {
+  Audience,
+  ProfileComment,
+  ProfileContribution,
+  ProfilePost,
+  ProfileRecord,
+  ProfileSettings,
+  Relationship,
+} from './profile.ts';
+
+interface Found<Item> {
+  readonly items: readonly Item[];
+  readonly more: boolean;
+}
+
+/** One of the three. */
+export interface ProfileTarget {
+  readonly self?: boolean;
+  readonly user?: string;
+  /** In any case. */
+  readonly username?: string;
+}
+
+/** A page of somebody's. */
+interface ListOf {
+  readonly user: string;
+  /** How many were given before. */
+  readonly offset: number;
+  /** Exactly what a stranger gets. */
+  readonly preview?: boolean;
+}
+
+export interface Person {
+  readonly id: string;
+  readonly username: string;
+}
+
+export interface Friendship extends Person {
+  readonly relationship: Exclude<Relationship, 'blocked' | ''>;
+}
+export type FriendshipOperation = 'request' | 'accept' | 'decline' | 'cancel' | 'remove';
+
+export interface OnlineFriend extends Person {
+  readonly presence: PublicPresence;
+  readonly activity: readonly {
+    readonly place: 'layer' | 'chat' | 'website';
+    readonly title: string;
+    readonly url: string;
+  }[];
+}
+
+export interface PeopleActions {
+  'profile-get': {
+    in: ProfileTarget & { readonly preview?: boolean };
+    out: { readonly profile: ProfileRecord };
+  };
+  /** The newest first, 20 a page. With `item` the first page reaches down to that post. */
+  'profile-posts': {
+    in: ListOf & { readonly media?: 'image' | 'video' | ''; readonly item?: string };
+    out: Found<ProfilePost>;
+  };
+  /** By name, 50 a page. */
+  'profile-friends': { in: ListOf; out: Found<Person> & { readonly private?: true } };
+  /** The newest first, 50 a page. */
+  'profile-contributions': { in: ListOf; out: Found<ProfileContribution> };
+  /** All of it, or nothing. */
+  'profile-save': { in: { readonly profile: ProfileSettings }; out: object };
+
+  /** The same text and files within two minutes are the same post. */
+  'profile-post-save': {
+    in: {
+      /** Of the post that changes. */
+      readonly id?: string;
+      readonly body: string;
+      readonly audience: Audience;
+      readonly files: readonly string[];
+    };
+    out: { readonly id: string };
+  };
+  /** With its comments and files. */
+  'profile-post-delete': { in: { readonly id: string }; out: object };
+  /** Shares in the own timeline what everybody may see. Sent again with the same `requestId`, it is there once. */
+  'profile-share': {
+    in: {
+      readonly kind: ShareKind;
+      readonly target: string;
+      readonly body: string;
+      readonly audience: Audience;
+      readonly requestId: string;
+    };
+    out: { readonly id: string };
+  };
+
+  /** The oldest first, 50 a page. */
+  'profile-comments': { in: { readonly post: string; readonly offset: number }; out: Found<ProfileComment> };
+  /** The same text at the same post within two minutes is the same comment. */
+  'profile-comment': {
+    in: { readonly post: string; readonly body: string; readonly asModerator: boolean };
+    out: { readonly id: string };
+  };
+  'profile-comment-edit': { in: { readonly id: string; readonly body: string }; out: object };
+  'profile-comment-delete': { in: { readonly id: string }; out: object };
+
+  /** Who asked the member, whom the member asked, and then the friends; each by name, 50 a page. */
+  friendships: { in: { readonly offset: number }; out: Found<Friendship> };
+  friendship: { in: { readonly user: string; readonly operation: FriendshipOperation }; out: object };
+  /** Those who let others see them: at most 100. */
+  'friends-online': { in: object; out: Found<OnlineFriend> };
+
+  'release-mail-get': { in: object; out: { readonly enabled: boolean } };
+  'release-mail-set': { in: { readonly enabled: boolean }; out: object };
+}
+
+export const PEOPLE_ACTIONS = {
+  'profile-get': { for: 'anybody', again: true },
+  'profile-posts': { for: 'anybody', again: true },
+  'profile-friends': { for: 'anybody', again: true },
+  'profile-contributions': { for: 'anybody', again: true },
+  'profile-save': { for: 'member', openly: true },
+  'profile-post-save': { for: 'member', openly: true },
+  'profile-post-delete': { for: 'member', openly: true },
+  'profile-share': { for: 'member', openly: true },
+  'profile-comments': { for: 'anybody', again: true },
+  'profile-comment': { for: 'member', openly: true },
+  'profile-comment-edit': { for: 'member', openly: true },
+  'profile-comment-delete': { for: 'member', openly: true },
+  friendships: { for: 'member', again: true },
+  friendship: { for: 'member' },
+  'friends-online': { for: 'member', again: true },
+  'release-mail-get': { for: 'member', again: true },
+  'release-mail-set': { for: 'member' },
+} satisfies Traits<PeopleActions>;
