@@ -33,6 +33,8 @@ type Result<Out> = Out | ReadyJson | Promise<Out | ReadyJson>;
 
 export const SIGNED_OUT = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
 const WRONG = 'Ungültige Anfrage.';
+/** In characters. Some endpoints take more, for the sake of a single action. */
+const USUAL_LENGTH = 524_288;
 
 /** The fields as they have to be. A shape's own messages reach the user, all others read the same. */
 export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unknown): Fields {
@@ -55,12 +57,14 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
   { memberOf }: Pick<Ground, 'memberOf'>,
 ): (request: Request) => Promise<Reply> {
   return async ({ method, headers, body }) => {
-    const fields = method === 'POST' ? recordIn(await textOf(body)) : undefined;
+    const text = method === 'POST' ? await textOf(body) : '';
+    const fields = recordIn(text);
     const name = fields?.action;
     if (typeof name !== 'string' || !Object.hasOwn(traits, name)) throw new Refused(WRONG);
     const action = name as keyof Actions & string;
     const { token, member } = callerIn(headers, memberOf);
     const trait: Trait = traits[action];
+    if (text.length > USUAL_LENGTH && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
     if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
     const { takes, run, repeated } = answers[action];
     const before = member && repeated?.(fields ?? {}, member);

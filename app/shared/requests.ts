@@ -85,6 +85,9 @@ export interface Requests {
   /** Answers the event `save-drafts`, with its number. */
   'drafts-saved': { in: number; out: Done };
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
+  /** This device's copy of the pages that this owner keeps; empty before there was any. */
+  'saved-copy': { in: string; out: Reply<{ readonly copy: string }> };
+  'keep-saved-copy': { in: { readonly owner: string; readonly copy: string }; out: Done };
 
   // The embedded website view
   /** Everything that happens to the view afterwards comes as `site-view-state`. */
@@ -238,6 +241,8 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'save-draft': 'both',
   'drafts-saved': 'both',
   'remove-favourite': 'main',
+  'saved-copy': 'main',
+  'keep-saved-copy': 'main',
   'site-view': 'main',
   'site-view-start': 'main',
   'sign-in': 'main',

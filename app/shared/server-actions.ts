@@ -35,6 +35,8 @@ export interface Trait {
   readonly again?: true;
   /** The app asks for it itself: its windows can't. */
   readonly by?: 'app';
+  /** As many characters may its request have, where the usual length doesn't do. */
+  readonly length?: number;
 }
 
 export type Traits<Actions> = { readonly [Name in keyof Actions]: Trait };

@@ -24,6 +24,7 @@ import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
+import { pagesAnswers } from '../pages/pages-answers.ts';
 import { createBoard } from './board.ts';
 import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
@@ -57,6 +58,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
+    ...pagesAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       async run({ url, title, layer = '' }, { member, anonymous }) {
@@ -150,7 +152,8 @@ export const openLayers: OpenEndpoint = (ground) => {
   tidy();
   return {
     path: '/layers.php',
-    limit: 524_288,
+    // For the longest list of pages that somebody keeps. All else takes less.
+    limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
     close: () => clearInterval(tidying),
     async answer(request) {

@@ -8,6 +8,9 @@ const traitOf = (action: string) => (Object.hasOwn(ACTIONS, action) ? ACTIONS[ac
 /** Windows may ask for it: the others are the main process's own. */
 export const isForWindows = (action: string): boolean => traitOf(action)?.by !== 'app' && traitOf(action) !== undefined;
 export const isPublicAction = (action: string): boolean => traitOf(action)?.for === 'anybody';
+const LONGEST = 131_072;
+/** In characters of JSON. */
+export const longest = (action: string): number => traitOf(action)?.length ?? LONGEST;
 /** Asked twice it does no harm. */
 export const isRepeatable = (action: string): boolean => traitOf(action)?.again === true;
 

@@ -12,7 +12,7 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import { type ActivityParts, createActivity } from './activity.ts';
 import type { LayerReply } from './ask-layers.ts';
-import { bringsNews, changesPeople, isForWindows, needsChats } from './layer-action-sets.ts';
+import { bringsNews, changesPeople, isForWindows, longest, needsChats } from './layer-action-sets.ts';
 import { createLayerLinks, type LayerLinks } from './layer-links.ts';
 import { createLayerMessages } from './layer-messages.ts';
 import { createLayerRequests, type LayerRequestParts } from './layer-requests.ts';
@@ -20,7 +20,6 @@ import { createLayerViews, type LayerViewParts, type View } from './layer-views.
 import { createPresence, type PresenceParts } from './presence.ts';
 
 const POLL = 5000;
-const LONGEST_REQUEST = 131_072;
 
 export interface LayerControllerParts
   extends Omit<LayerViewParts, 'config'>,
@@ -98,8 +97,8 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
 
   async function ask(value: unknown, key: WindowKey): Promise<LayerReply> {
     const view = views.get(key);
-    if (!isRecord(value) || JSON.stringify(value).length > LONGEST_REQUEST) throw new UserError('Ungültige Anfrage.');
-    const action = String(value.action);
+    const action = isRecord(value) ? String(value.action) : '';
+    if (!isRecord(value) || JSON.stringify(value).length > longest(action)) throw new UserError('Ungültige Anfrage.');
     if (!isForWindows(action)) throw new UserError('Unbekannte Funktion.');
     if (config.chatDisabled && needsChats(action)) {
       throw new UserError('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.');

@@ -5,7 +5,7 @@ import { settingsState } from '../settings/settings-state.ts';
 import { type CallHandler, createCalls } from '../windows/gate.ts';
 import { appRequests } from '../windows/open.ts';
 import type { StateSource } from '../windows/snapshot.ts';
-import { draftRequests } from '../workspace/open.ts';
+import { draftRequests, savedCopies } from '../workspace/open.ts';
 import type { App } from './app.ts';
 import { appFacts, windowFacts } from './app-facts.ts';
 import { laterRequests, laterState } from './later.ts';
@@ -15,6 +15,7 @@ export function openCall(app: App): CallHandler {
     ...laterRequests,
     ...appRequests(app),
     ...draftRequests(app),
+    ...savedCopies(app),
     ...settingsRequests(app),
     ...app.saveDrafts.requests,
     ...app.account.requests,

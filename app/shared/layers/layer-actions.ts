@@ -1,6 +1,7 @@
 // What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
 import type { ShareKind } from '../addresses/share-target.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
+import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
 import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
@@ -95,7 +96,7 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions extends BoardActions, WritingActions, MeetingActions, ConversationActions {
+export interface LayerActions extends BoardActions, WritingActions, MeetingActions, ConversationActions, PagesActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -127,6 +128,7 @@ export const LAYER_ACTIONS = {
   ...WRITING_ACTIONS,
   ...MEETING_ACTIONS,
   ...CONVERSATION_ACTIONS,
+  ...PAGES_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

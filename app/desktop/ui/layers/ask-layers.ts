@@ -7,9 +7,11 @@ import { t } from '../i18n/runtime.ts';
 export async function askLayers<Name extends keyof LayerActions>(
   action: Name,
   fields: LayerActions[Name]['in'],
+  /** For a refusal without words. */
+  refused = t('Bitte erneut versuchen.'),
 ): Promise<LayerActions[Name]['out']> {
   const reply = await request('layer-request', { action, ...fields });
   if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
-  const { error = t('Bitte erneut versuchen.'), status } = reply;
+  const { error = refused, status } = reply;
   throw UserError.of(error, status === undefined ? {} : { status });
 }

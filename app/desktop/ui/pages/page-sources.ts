@@ -1,0 +1,41 @@
+// The favourites and pages that stand behind saved ones, from wherever they are kept.
+import { type Favourite, home } from '../../../shared/addresses/home.ts';
+import type { BrowserTabRow } from '../../../shared/app-state.ts';
+import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
+import { createSavedPagesModel, type SavedPageSource } from '../../../shared/pages/saved-pages.ts';
+import { displayOf } from './list-model.ts';
+
+const { url: normal } = createSavedPagesModel();
+
+export interface Sources {
+  readonly localFavorites: readonly Favourite[];
+  /** A later record of the same favourite counts. */
+  readonly favorites: readonly AccountFavorite[];
+  readonly manual: readonly BrowserTabRow[];
+}
+
+type Saved = { readonly url?: string; readonly title?: string };
+
+/** As others may see it; nothing for what they may not. */
+function shown(saved: Saved, behind: Partial<SavedPageSource>): SavedPageSource[] {
+  const { fullAddress, restricted, name } = displayOf(saved);
+  const url = restricted ? '' : normal(fullAddress);
+  if (!url) return [];
+  const { url: originalUrl = '', title: originalTitle = '' } = saved;
+  return [{ url, title: name || originalTitle, originalUrl, originalTitle, ...behind }];
+}
+
+export const favoriteKey = ({ kind, url }: AccountFavorite): string => `${kind}|${normal(url)}`;
+
+export function sourcesOf({ localFavorites, favorites, manual }: Sources): SavedPageSource[] {
+  const known = new Map(favorites.map((favorite) => [favoriteKey(favorite), favorite]));
+  return [
+    ...localFavorites.flatMap(({ id = '', ...saved }) => shown(saved, { id, localFavorites: [id] })),
+    ...[...known.values()].flatMap((favorite) => shown(favorite, { favorites: [favorite] })),
+    ...manual.flatMap((tab) => shown(tab, { manual: true, manualIds: [String(tab.id)] })),
+  ];
+}
+
+/** Under which a saved page may have been removed. */
+export const addressesOf = (saved: Saved): string[] =>
+  [displayOf(saved).fullAddress, home.favoriteAddress(saved)].map(normal).filter(Boolean);

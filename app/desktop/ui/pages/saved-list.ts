@@ -1,0 +1,252 @@
+// The list of saved pages of whoever uses the app, and its way to the account and to this device. What is under way
+// ends with its owner.
+//
+//   begun ── copy of this device read ──▶ shown ── the account's list loaded ──▶ confirmed: one change at a time
+//                                          ▲                                        │
+//                                          └───── changed on another device ────────┘
+import type { AppState } from '../../../shared/app-state.ts';
+import { recordIn } from '../../../shared/is-record.ts';
+import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
+import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
+import { createSavedPagesModel, type SavedPagesDocument } from '../../../shared/pages/saved-pages.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { layoutBefore, layoutIn, type SavedPagesLayout } from './group-layout.ts';
+
+export type AskPages = <Name extends keyof PagesActions>(
+  action: Name,
+  fields: PagesActions[Name]['in'],
+) => Promise<PagesActions[Name]['out']>;
+
+export interface SavedListParts {
+  ask: AskPages;
+  readCopy(owner: string): Promise<string>;
+  /** False when the disk doesn't take it. */
+  keepCopy(owner: string, copy: string): Promise<boolean>;
+  /** The document or the layout is another one. */
+  changed(): void;
+  /** The same, and it is on its way to the disk. */
+  stored(): void;
+}
+
+/** What a change does besides what it saves. Every step fails once the owner is another one. */
+export interface ListChange {
+  readonly guest: boolean;
+  ask: AskPages;
+  /** What else it waits for. */
+  during<Result>(step: Promise<Result>): Promise<Result>;
+  save(document: unknown): Promise<void>;
+}
+
+export interface SavedList {
+  readonly owner: string;
+  readonly document: SavedPagesDocument;
+  readonly layout: SavedPagesLayout;
+  readonly favorites: readonly AccountFavorite[];
+  /** Nothing may change before it is. */
+  readonly confirmed: boolean;
+  /** Once this device's copy is read. */
+  readonly ready: Promise<void>;
+  load(): Promise<void>;
+  change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result>;
+  arrange(layout: SavedPagesLayout): void;
+  setFavorites(favorites: readonly AccountFavorite[]): void;
+  /** These were added again: they no longer stay away. */
+  comeBack(addresses: readonly string[]): void;
+  end(): void;
+}
+
+const MOST_REMOVED = 2000;
+const CONFLICT = 409;
+
+export const savedPagesModel = createSavedPagesModel(tAny);
+const { normalize } = savedPagesModel;
+
+export const ownerOfPages = ({ account, profileKey = '', config }: AppState): string =>
+  [account?.id ?? 'guest', profileKey, config?.serverUrl ?? ''].join('|');
+
+/** The newest stay away. */
+const bounded = (document: SavedPagesDocument): SavedPagesDocument =>
+  document.removed.length > MOST_REMOVED ? { ...document, removed: document.removed.slice(-MOST_REMOVED) } : document;
+
+function without(document: SavedPagesDocument, addresses: ReadonlySet<string>): SavedPagesDocument {
+  const removed = document.removed.filter((address) => !addresses.has(address));
+  return removed.length === document.removed.length ? document : { ...document, removed };
+}
+
+const isConflict = (error: unknown) => error instanceof UserError && error.status === CONFLICT;
+
+export function openSavedList(state: AppState, parts: SavedListParts): SavedList {
+  const owner = ownerOfPages(state);
+  const guest = !state.account;
+  let document = normalize({});
+  let layout = layoutBefore(state.browserView);
+  let favorites: readonly AccountFavorite[] = [];
+  /** Of the account's list, as the server last gave it. */
+  let revision = '';
+  let confirmed = false;
+  let ended = false;
+  let busy = false;
+  let loading: Promise<void> | undefined;
+  let settling: Promise<void> | undefined;
+  /** Removed once and added again, which the stored list doesn't know yet. */
+  let returning: ReadonlySet<string> = new Set();
+  let kept = '';
+
+  async function during<Result>(step: Promise<Result>): Promise<Result> {
+    const [done] = await Promise.allSettled([step]);
+    if (ended) throw UserError.of(t('Das Konto wurde gewechselt.'));
+    if (done.status === 'rejected') throw done.reason;
+    return done.value;
+  }
+
+  /** Tells whether this device has it. */
+  async function store(): Promise<boolean> {
+    const copy = JSON.stringify({ document, layout });
+    const keeping = copy === kept || parts.keepCopy(owner, copy).catch(() => false);
+    kept = copy;
+    parts.stored();
+    if (await keeping) return true;
+    // The next one tries again.
+    if (kept === copy) kept = '';
+    return false;
+  }
+
+  async function readCopy(): Promise<void> {
+    const copy = recordIn(await parts.readCopy(owner).catch(() => ''));
+    if (ended) return;
+    if (copy) {
+      document = without(bounded(normalize(copy.document)), returning);
+      layout = layoutIn(copy.layout) ?? layout;
+      kept = JSON.stringify({ document, layout });
+    }
+    confirmed = guest;
+    parts.changed();
+  }
+
+  async function loadList(): Promise<void> {
+    confirmed = false;
+    const list = await during(parts.ask('saved-pages', {}));
+    // Afterwards, so that no page of the list misses the favourite that it was saved with.
+    let items: readonly AccountFavorite[];
+    let before: typeof favorites;
+    do {
+      before = favorites;
+      ({ items } = await during(parts.ask('favorites', {})));
+    } while (before !== favorites);
+    const stored = bounded(normalize(list.document));
+    returning = new Set(stored.removed.filter((address) => returning.has(address)));
+    document = without(stored, returning);
+    favorites = Array.isArray(items) ? items : [];
+    ({ revision } = list);
+    confirmed = true;
+    void store();
+  }
+
+  async function load(): Promise<void> {
+    if (guest || ended) return;
+    loading ??= loadList().finally(() => (loading = undefined));
+    await loading;
+    settle();
+  }
+
+  async function save(wanted: unknown): Promise<void> {
+    const next = bounded(normalize(wanted));
+    const settled = returning;
+    const left = () => new Set([...returning].filter((address) => !settled.has(address)));
+    if (guest) {
+      const before = document;
+      document = next;
+      if (!(await during(store()))) {
+        document = before;
+        parts.changed();
+        throw UserError.of(t('Die Webseitenliste konnte nicht gespeichert werden.'));
+      }
+    } else {
+      const stored = await during(parts.ask('saved-pages-save', { document: next, expectedRevision: revision }));
+      document = without(normalize(stored.document), left());
+      ({ revision } = stored);
+      void store();
+    }
+    returning = left();
+  }
+
+  async function change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result> {
+    if (busy) throw UserError.of(t('Bitte warte, bis die aktuelle Änderung gespeichert ist.'));
+    if (!confirmed) {
+      throw UserError.of(t('Die Konto-Webseitenliste ist noch nicht bestätigt. Bitte die Liste neu öffnen.'));
+    }
+    busy = true;
+    try {
+      return await run({ guest, ask: (action, fields) => during(parts.ask(action, fields)), during, save });
+    } catch (error) {
+      // Another device was faster. With its list the user can repeat the change.
+      if (isConflict(error) && !ended) await load().catch(() => {});
+      throw error;
+    } finally {
+      busy = false;
+    }
+  }
+
+  /** Saves by itself that a page may stand in the list again. */
+  function settle(): void {
+    if (ended || busy || settling || !confirmed || !returning.size) return;
+    let again = false;
+    settling = change((now) => now.save(document))
+      .catch((error) => {
+        again = isConflict(error);
+      })
+      .finally(() => {
+        settling = undefined;
+        if (again) settle();
+      });
+  }
+
+  // Who opens the list asks again.
+  const ready = readCopy();
+  ready.then(load).catch(() => {});
+
+  return {
+    owner,
+    ready,
+    load,
+    get document() {
+      return document;
+    },
+    get layout() {
+      return layout;
+    },
+    get favorites() {
+      return favorites;
+    },
+    get confirmed() {
+      return confirmed;
+    },
+    async change(run) {
+      await ready;
+      // What the app saves by itself is no reason to refuse the user.
+      while (settling !== undefined) await settling;
+      return during(change(run).finally(settle));
+    },
+    arrange(next) {
+      layout = next;
+      void store();
+    },
+    setFavorites(next) {
+      favorites = next;
+      queueMicrotask(() => ended || void store());
+    },
+    comeBack(addresses) {
+      // Before the list is there, nobody knows what was removed.
+      const again = addresses.filter((address) => !confirmed || document.removed.includes(address));
+      if (!again.length) return;
+      returning = new Set([...returning, ...again]);
+      document = without(document, returning);
+      parts.changed();
+      settle();
+    },
+    end() {
+      ended = true;
+    },
+  };
+}

@@ -1,0 +1,43 @@
+// What members marked as their favourites.
+
+import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import {
+  type AccountFavorite,
+  type FavouriteKind,
+  favouriteAddress,
+} from '../../app/shared/pages/account-favourites.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+
+const MOST = 1000;
+
+export interface Favourites {
+  of(account: string): AccountFavorite[];
+  set(account: string, favourite: AccountFavorite, on: boolean): void;
+}
+
+export function openFavourites({ database }: Pick<Ground, 'database'>): Favourites {
+  const list = database.prepare('SELECT kind, url, title FROM favourites WHERE account = ? ORDER BY number DESC');
+  const add = database.prepare(
+    `INSERT OR IGNORE INTO favourites (account, kind, url, title) SELECT ?1, ?2, ?3, ?4
+     WHERE (SELECT count(*) FROM favourites WHERE account = ?1) < ${MOST}`,
+  );
+  const known = database.prepare('SELECT 1 FROM favourites WHERE account = ? AND kind = ? AND url = ?');
+  const remove = database.prepare('DELETE FROM favourites WHERE account = ? AND kind = ? AND url = ?');
+  return {
+    of: (account) =>
+      list.all(account).map(({ kind, url, title }) => ({
+        kind: kind as FavouriteKind,
+        url: String(url),
+        title: String(title),
+        layer: layerFor(url)?.id ?? '',
+      })),
+    set(account, { kind, url, title }, on) {
+      const address = favouriteAddress(kind, url);
+      if (!address) throw new Refused('Nur Webseiten können Favoriten sein.');
+      if (!on) remove.run(account, kind, address);
+      else if (add.run(account, kind, address, title).changes === 0 && !known.get(account, kind, address)) {
+        throw new Refused('Du hast schon 1.000 Favoriten. Bitte zuerst einen entfernen.');
+      }
+    },
+  };
+}

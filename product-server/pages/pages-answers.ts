@@ -1,0 +1,52 @@
+// The pages that members keep: their part of the Second Layer endpoint.
+import { boolean, custom, maxLength, object, picklist, pipe, string } from 'valibot';
+import { LONGEST_ADDRESS } from '../../app/shared/addresses/address-text.ts';
+import { cleanText } from '../../app/shared/clean-text.ts';
+import { isRecord } from '../../app/shared/is-record.ts';
+import { FAVOURITE_KINDS } from '../../app/shared/pages/account-favourites.ts';
+import type { PAGES_ACTIONS, PagesActions } from '../../app/shared/pages/pages-actions.ts';
+import type { SavedPagesDocument } from '../../app/shared/pages/saved-pages.ts';
+import type { Answers } from '../actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+import { openFavourites } from './favourites.ts';
+import { openSavedPages } from './saved-pages.ts';
+
+const TITLE_LENGTH = 300;
+
+const STEPS = [
+  `CREATE TABLE saved_pages (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, document TEXT NOT NULL, revision TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE favourites (
+    number INTEGER PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    kind TEXT NOT NULL, url TEXT NOT NULL, title TEXT NOT NULL, UNIQUE (account, kind, url)
+  );`,
+];
+
+export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES_ACTIONS> {
+  growTables(ground.database, 'pages', STEPS);
+  const pages = openSavedPages(ground);
+  const favourites = openFavourites(ground);
+  return {
+    'saved-pages': { takes: object({}), run: (_, { member }) => pages.of(member.id) },
+    'saved-pages-save': {
+      // Whatever it holds becomes a sound document.
+      takes: object({ document: custom<SavedPagesDocument>(isRecord), expectedRevision: string() }),
+      run: ({ document, expectedRevision }, { member }) => pages.save(member.id, document, expectedRevision),
+    },
+    favorites: { takes: object({}), run: (_, { member }) => ({ items: favourites.of(member.id) }) },
+    'favorite-set': {
+      takes: object({
+        kind: picklist(FAVOURITE_KINDS),
+        url: pipe(string(), maxLength(LONGEST_ADDRESS)),
+        title: string(),
+        value: boolean(),
+      }),
+      run({ kind, url, title, value }, { member }) {
+        favourites.set(member.id, { kind, url, title: cleanText(title, TITLE_LENGTH) }, value);
+        return {};
+      },
+    },
+  };
+}

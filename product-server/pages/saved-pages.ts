@@ -1,0 +1,39 @@
+// The pages that members keep, the same on all their devices.
+import { randomBytes } from 'node:crypto';
+import type { StoredPages } from '../../app/shared/pages/pages-actions.ts';
+import { createSavedPagesModel, type SavedPagesDocument } from '../../app/shared/pages/saved-pages.ts';
+
+import { type Ground, Refused } from '../endpoint.ts';
+
+export interface SavedPages {
+  of(account: string): StoredPages;
+  save(account: string, document: unknown, expected: string): StoredPages;
+}
+
+const { normalize } = createSavedPagesModel();
+
+export function openSavedPages({ database }: Pick<Ground, 'database'>): SavedPages {
+  const read = database.prepare('SELECT document, revision FROM saved_pages WHERE account = ?');
+  const begin = database.prepare("INSERT OR IGNORE INTO saved_pages VALUES (?, '{}', '')");
+  const write = database.prepare(
+    'UPDATE saved_pages SET document = ?, revision = ? WHERE account = ? AND revision = ?',
+  );
+  return {
+    of(account) {
+      const { document = '{}', revision = '' } = read.get(account) ?? {};
+      return { document: normalize(JSON.parse(String(document))), revision: String(revision) };
+    },
+    save(account, given, expected) {
+      const document: SavedPagesDocument = normalize(given);
+      const revision = randomBytes(16).toString('hex');
+      begin.run(account);
+      if (write.run(JSON.stringify(document), revision, account, expected).changes === 0) {
+        throw new Refused(
+          'Die Liste wurde inzwischen auf einem anderen Gerät geändert. Bitte die Änderung wiederholen.',
+          409,
+        );
+      }
+      return { document, revision };
+    },
+  };
+}
