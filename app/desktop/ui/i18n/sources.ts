@@ -16,6 +16,7 @@ import interfaceReview from './messages-interface-review.json' with { type: 'jso
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
 import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
+import profiles from './messages-profiles.json' with { type: 'json' };
 import ratings from './messages-ratings.json' with { type: 'json' };
 import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
@@ -41,6 +42,7 @@ export const sources = {
   nativeDialogues,
   productServer,
   profileFeedback,
+  profiles,
   ratings,
   savedPages,
   secondLayer,

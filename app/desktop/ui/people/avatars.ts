@@ -3,11 +3,11 @@
 //   html`${face({ user }, name)} ${memberName({ user }, name)}`      `name` until the server has told the member's own
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
-import type { AppState } from '../../../shared/app-state.ts';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { initials } from '../../../shared/page/kit/person.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { onState } from '../state.ts';
+import { readerOf } from './ask-people.ts';
 
 interface Bound {
   readonly key: string;
@@ -153,8 +153,8 @@ export function invalidate(): void {
 
 /** Keeps all faces of the page current. */
 export function followFaces(): void {
-  onState(({ account, config, anonymous, layers }: AppState) => {
-    const now = [account?.id ?? 'guest', config.serverUrl, anonymous === true, layers?.profileRevision ?? 0].join('|');
+  onState((state) => {
+    const now = readerOf(state);
     if (now === owner) return;
     owner = now;
     invalidate();

@@ -3,7 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { takeState } from '../state.ts';
+import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate, memberName } from './avatars.ts';
+import { openProfile } from './profile-dialog.ts';
 import { highlightShared } from './shared-focus.ts';
 
 /** Of a chat line, where an account wrote it. */
@@ -29,9 +31,11 @@ export function openPeople(
   guestName = ({ name: given }: Line, label?: string) => html`<b dir="auto">${label || given}</b>`,
 ) {
   followFaces();
+  readOwnProfileAhead();
   return {
     TivoraAvatars: { bind, invalidate },
     TivoraProfiles: {
+      open: openProfile,
       name,
       messageName(message: Line, label?: string): HTMLElement {
         const target = memberOf(message);

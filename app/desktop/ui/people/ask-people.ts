@@ -1,0 +1,44 @@
+// Asks the product server about people. What is asked twice within a moment is asked once.
+import type { AppState } from '../../../shared/app-state.ts';
+import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
+import type { PeopleActions } from '../../../shared/people/people-actions.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { appState, onState } from '../state.ts';
+import { createProfileRequests } from './profile-requests.ts';
+
+type Actions = PeopleActions & Pick<LayerActions, 'block'>;
+
+/** Once a new reader has come to rest, their own profile is fetched: it is the one they open most. */
+const SETTLED = 800;
+
+/** Another account, server or way of reading sees other profiles; so does everybody after a change. */
+export const readerOf = ({ account, config, anonymous, layers }: AppState): string =>
+  [account?.id ?? 'guest', config.serverUrl, anonymous === true, layers?.profileRevision ?? 0].join('|');
+
+const identity = () => {
+  const state = appState();
+  return state ? readerOf(state) : '';
+};
+
+const ask = createProfileRequests({
+  ask: (action, fields) => askLayers(action as keyof LayerActions, fields as never) as Promise<Record<string, unknown>>,
+  identity,
+});
+
+export const askPeople = <Name extends keyof Actions>(
+  action: Name,
+  fields: Actions[Name]['in'],
+): Promise<Actions[Name]['out']> => ask(action, fields) as Promise<Actions[Name]['out']>;
+
+/** Opening one's own profile shows it at once. */
+export function readOwnProfileAhead(): void {
+  let reader = '';
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  onState((state) => {
+    if (readerOf(state) === reader) return;
+    reader = readerOf(state);
+    clearTimeout(timer);
+    if (!state.account) return;
+    timer = setTimeout(() => askPeople('profile-get', { self: true, preview: false }).catch(() => {}), SETTLED);
+  });
+}
