@@ -13,8 +13,9 @@ export async function connect(app: App): Promise<void> {
   await startRelay(app);
   const secure = (reconnect: boolean) =>
     preferSecure({ config, fetch, isQuitting, save: app.save.quietly, connect: link.connect }, reconnect);
-  await secure(false);
-  link.connect();
+  await secure(true);
+  // Whoever saved their settings meanwhile is connected already: what comes in between two connections is no news.
+  if (!link.connected) link.connect();
   // The machine slept: the server may have let go of a connection that still looks fine from here.
   shutdown.add('timers', system.onResume(link.connect));
   shutdown.add(
