@@ -16,7 +16,9 @@ import { ratings } from './layers/rating.ts';
 import { searchAll } from './layers/search-all.ts';
 import { openWindow } from './main/window.ts';
 import { mediaLinks } from './media-links.ts';
+import { openSavedPages } from './pages/open-saved-pages.ts';
 import { previewStatus } from './pages/preview-status.ts';
+import { savedPagesModel } from './pages/saved-list.ts';
 import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
@@ -53,10 +55,17 @@ async function boot(): Promise<void> {
     TivoraWorkspaceReady: new Promise<boolean>((done) => (opened = done)),
   });
   try {
+    const saved = surface === 'main' ? await openSavedPages(first) : undefined;
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list, dashboard } = openWindow(preferences, surface);
+    const people = openPeople();
+    if (saved) {
+      const { favoriteFromTab, sidebarFavorites, removeFavorite } = saved.favourites;
+      Object.assign(people.TivoraProfiles, { favoriteFromTab, sidebarFavorites, removeFavorite });
+      publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: saved.pages });
+    }
     publish({
-      ...openPeople(),
+      ...people,
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
       TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },

@@ -1,0 +1,54 @@
+// Saved pages and favourites in the main window. The detached ones have no list of pages.
+import type { AppState } from '../../../shared/app-state.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { createFavourites, type FavoriteChange, type Favourites, ownerOfFavourites } from '../people/favourites.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { appState, onState } from '../state.ts';
+import { createSavedPages, type SavedPages } from './saved-pages.ts';
+
+declare global {
+  interface WindowEventMap {
+    'tivora-favorites-changed': CustomEvent<FavoriteChange>;
+  }
+}
+
+const announce = (event: string) => void window.dispatchEvent(new Event(event));
+
+export async function openSavedPages(first: AppState): Promise<{ pages: SavedPages; favourites: Favourites }> {
+  const favourites = createFavourites({
+    state: appState,
+    ask: askLayers,
+    requireAccount,
+    openPage: (page) => requestOrTell('open-page', page),
+    announce,
+    announceChange: (detail) => window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail })),
+  });
+  const pages = createSavedPages(first, {
+    ask: (action, fields) =>
+      askLayers(action, fields, t('Die gespeicherten Webseiten sind momentan nicht erreichbar.')),
+    async readCopy(owner) {
+      const reply = await request('saved-copy', owner);
+      return reply.ok ? reply.copy : '';
+    },
+    keepCopy: async (owner, copy) => (await request('keep-saved-copy', { owner, copy })).ok,
+    sidebarFavorites: favourites.sidebarFavorites,
+    announce,
+  });
+  const take = (state: AppState) => {
+    favourites.update(state);
+    pages.update(state);
+  };
+  take(appState() ?? first);
+  onState(take);
+  window.addEventListener('tivora-sidebar-favorites', pages.refresh);
+  window.addEventListener('tivora-favorites-changed', ({ detail }) => {
+    favourites.changed(detail);
+    const { owner, favorite, value } = detail;
+    if (owner === undefined || owner === ownerOfFavourites(appState())) pages.favoriteChanged(favorite, value);
+  });
+  await pages.ready();
+  return { pages, favourites };
+}

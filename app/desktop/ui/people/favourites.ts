@@ -1,0 +1,185 @@
+// The favourites of the account that reads openly: the sidebar shows them, and a browser's tab becomes one.
+import type { Favourite } from '../../../shared/addresses/home.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { live } from '../../../shared/page/live.ts';
+import {
+  type AccountFavorite,
+  favouriteAddress,
+  favouriteKey,
+  isFavouriteKind,
+} from '../../../shared/pages/account-favourites.ts';
+import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { displayOf } from '../pages/list-model.ts';
+
+export interface SidebarFavorite extends AccountFavorite {
+  readonly owner: string;
+  /** Of those that were marked while this page looked on, the latest is 0. All others are -1. */
+  readonly recentRank: number;
+}
+
+/** What `tivora-favorites-changed` tells. Without an owner it speaks of whoever is there. */
+export interface FavoriteChange {
+  readonly owner?: string;
+  readonly favorite: AccountFavorite;
+  readonly value: boolean;
+}
+
+type Asked = 'favorites' | 'favorite-set';
+export interface FavouritesParts {
+  state(): AppState | undefined;
+  ask<Name extends Asked>(action: Name, fields: PagesActions[Name]['in']): Promise<PagesActions[Name]['out']>;
+  /** A guest is asked to sign in. */
+  requireAccount(): boolean;
+  openPage(page: { readonly url: string; readonly title: string }): Promise<unknown>;
+  announce(event: 'tivora-sidebar-favorites'): void;
+  announceChange(change: FavoriteChange): void;
+}
+
+export interface Favourites {
+  update(state: AppState): void;
+  changed(change: FavoriteChange): void;
+  /** The account's, from any way of reading. Asked again after 15 seconds, or when told to. */
+  read(force?: boolean): Promise<readonly AccountFavorite[]>;
+  set(favorite: AccountFavorite, value: boolean): Promise<object>;
+  favoriteFromTab(tab: Favourite): Promise<void>;
+  /** The very same list while nothing has changed. */
+  sidebarFavorites(state: AppState): readonly SidebarFavorite[];
+  removeFavorite(favorite: SidebarFavorite | undefined): Promise<object>;
+}
+
+const FRESH = 15_000;
+const NONE: readonly never[] = [];
+
+const keyOf = ({ account, config, profileKey = '', anonymous }: AppState) =>
+  account ? [account.id, config.serverUrl, profileKey, anonymous].join('|') : '';
+
+/** Nobody while the member reads anonymously. */
+export const ownerOfFavourites = (state: AppState | undefined): string =>
+  state && !state.anonymous ? keyOf(state) : '';
+
+/** As the sidebar shows it; nothing for what others may not see. */
+function shown(favorite: Partial<AccountFavorite> | null | undefined): AccountFavorite | undefined {
+  const { kind, url, title } = favorite ?? {};
+  if (!isFavouriteKind(kind) || typeof url !== 'string') return undefined;
+  const display = displayOf({ url, title: '' });
+  if (display.restricted || !display.fullAddress) return undefined;
+  return { kind, url, title: typeof title === 'string' ? title : '' };
+}
+
+export function createFavourites(parts: FavouritesParts, now = () => performance.now()): Favourites {
+  let owner = '';
+  let items: readonly AccountFavorite[] = NONE;
+  let recent: readonly string[] = NONE;
+  /** What was asked before a change may tell of the time before it. */
+  let generation = 0;
+  let listed: readonly SidebarFavorite[] = NONE;
+  let cache: { readonly key: string; readonly at: number; readonly items: readonly AccountFavorite[] } | undefined;
+  let asked: { readonly key: string; readonly items: Promise<readonly AccountFavorite[]> } | undefined;
+
+  const current = () => ownerOfFavourites(parts.state());
+
+  function show(next: readonly AccountFavorite[]): void {
+    items = next;
+    listed = items.map((item) => ({ ...item, owner, recentRank: recent.indexOf(favouriteKey(item)) }));
+    parts.announce('tivora-sidebar-favorites');
+  }
+
+  const sidebar = live({
+    load: () => parts.ask('favorites', {}),
+    owner: () => `${current()}|${generation}`,
+    draw: ({ items: all }) => show(Array.isArray(all) ? all.map(shown).filter((item) => item !== undefined) : []),
+  });
+
+  function forget(): void {
+    cache = undefined;
+    asked = undefined;
+  }
+
+  async function ask(key: string): Promise<readonly AccountFavorite[]> {
+    const { items: all } = await parts.ask('favorites', {});
+    if (asked?.key !== key || keyOf(parts.state() as AppState) !== key) return [];
+    cache = { key, at: now(), items: all };
+    return all;
+  }
+
+  const favourites: Favourites = {
+    update(state) {
+      const next = ownerOfFavourites(state);
+      if (next === owner) return;
+      owner = next;
+      items = listed = recent = NONE;
+      generation++;
+      if (owner) void sidebar.refresh();
+    },
+
+    changed({ owner: of, favorite, value }) {
+      if (!owner || current() !== owner || (of !== undefined && of !== owner)) return;
+      const marked = shown(favorite);
+      if (marked && typeof value === 'boolean') {
+        const key = favouriteKey(marked);
+        const others = items.filter((item) => favouriteKey(item) !== key);
+        recent = [...(value ? [key] : []), ...recent.filter((other) => other !== key)];
+        generation++;
+        show(value ? [marked, ...others] : others);
+      }
+      void sidebar.refresh();
+    },
+
+    async read(force = false) {
+      const state = parts.state();
+      const key = state ? keyOf(state) : '';
+      if (!key) return [];
+      if (!force && cache?.key === key && now() - cache.at < FRESH) return cache.items;
+      if (asked?.key !== key) {
+        const reading = { key, items: ask(key) };
+        asked = reading;
+        const done = () => {
+          if (asked === reading) asked = undefined;
+        };
+        reading.items.then(done, done);
+      }
+      return asked.items;
+    },
+
+    async set(favorite, value) {
+      forget();
+      const before = current();
+      const { kind, url, title } = favorite;
+      const reply = await parts.ask('favorite-set', { kind, url, title, value });
+      // Somebody may have read them meanwhile.
+      forget();
+      if (current() === before) parts.announceChange({ owner: before, favorite: { kind, url, title }, value });
+      return reply;
+    },
+
+    async favoriteFromTab({ url = '', title = '' }) {
+      if (!parts.requireAccount()) return;
+      try {
+        const address = favouriteAddress('layer', url);
+        const known = await favourites.read(true);
+        const key = favouriteKey({ kind: 'layer', url });
+        const existed = known.some((favorite) => favouriteKey(favorite) === key);
+        await favourites.set({ kind: 'layer', url: address, title }, !existed);
+        toast(existed ? t('Favorit entfernt.') : t('Favorit gespeichert.'));
+        if (!existed) await parts.openPage({ url: address, title });
+      } catch (error) {
+        toast(tAny(error instanceof Error ? error.message : ''), { tone: 'bad' });
+      }
+    },
+
+    sidebarFavorites: (state) => (owner && ownerOfFavourites(state) === owner ? listed : NONE),
+
+    async removeFavorite(favorite) {
+      if (!owner || favorite?.owner !== owner || current() !== owner) {
+        throw UserError.of(t('Der Arbeitsbereich wurde geändert. Bitte den Favoriten erneut öffnen.'));
+      }
+      const item = items.find(({ kind, url }) => kind === favorite.kind && url === favorite.url);
+      if (!item) throw UserError.of(t('Dieser Favorit ist nicht mehr vorhanden.'));
+      return favourites.set(item, false);
+    },
+  };
+  return favourites;
+}
