@@ -42,7 +42,18 @@ export interface Dock {
   settle(): void;
 }
 
-export function createDock(surface: Surface, preferences: Preferences, redraw: () => void): Dock {
+/** The personal conversation that is open in its pane. */
+export interface OpenTalk {
+  draw(): TemplateResult;
+  settle(): void;
+}
+
+export function createDock(
+  surface: Surface,
+  preferences: Preferences,
+  redraw: () => void,
+  conversation: OpenTalk,
+): Dock {
   const low = matchMedia(LOW);
   low.addEventListener('change', redraw);
   const panes = createDockState(surface, () => surface === 'main' && low.matches);
@@ -101,7 +112,9 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
   const inbox = (state: AppState) =>
     state.globalChat.open
       ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${community.draw(state)}</div>`
-      : html`<div id="private-conversation" class="empty start">${icon('group')}
+      : state.account && state.workspace.conversation
+        ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${conversation.draw()}</div>`
+        : html`<div id="private-conversation" class="empty start">${icon('group')}
           <p class="inbox-placeholder">${t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.')}</p>
           <button type="button" class="btn soft big" @click=${openCommunity}>${t('Alle Chats')}</button>
         </div>`;
@@ -196,6 +209,7 @@ export function createDock(surface: Surface, preferences: Preferences, redraw: (
       }
       chat.settle();
       community.settle();
+      conversation.settle();
       reportUnseen();
     },
   };

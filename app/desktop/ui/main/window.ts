@@ -2,10 +2,10 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
-import { empty } from '../../../shared/page/kit/states.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
+import { createConversations } from '../conversations/conversations.ts';
 import { createDashboard, type Dashboard, legalLinks } from '../dashboard/dashboard.ts';
 import { createDock, type Dock, talk } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -46,14 +46,6 @@ const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
     @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
 </section>`;
 
-/** Until a member has conversations, there is the one with everybody. */
-const everybodyHere = () =>
-  empty({
-    sign: 'chat',
-    heading: t('Alle Chats'),
-    text: t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste'),
-  });
-
 /** A low window has them folded: its room belongs to the messages. */
 function unfoldNumbers({ currentTarget }: Event): void {
   const shown = document.body.classList.toggle('with-numbers');
@@ -64,14 +56,15 @@ const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
-  const dock = createDock(surface, preferences, draw);
+  const talks = createConversations({ preferences, tabs: () => conversations, redraw: draw });
+  const dock = createDock(surface, preferences, draw, talks);
   const list = createBrowserList(dock, draw, () => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write();
   });
   const dashboard = createDashboard(list.setStats);
-  const conversations = createConversationTabs(preferences, appState()?.account?.id, draw);
+  const conversations = createConversationTabs(preferences, appState()?.account?.id, draw, talks);
 
   function draw(): void {
     const state = appState();
@@ -93,7 +86,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
             <h1>${t('Persönlich & Gruppen')}</h1>
             ${frame.hideButton('right')}
           </header>
-          <div class="conversations">${state.account ? everybodyHere() : guestInvitation(state)}</div>
+          <div class="conversations ${state.account ? 'listed' : ''}">${state.account ? talks.list.draw(state.workspace.conversation) : guestInvitation(state)}</div>
           <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
         </aside>
       </main>
@@ -122,6 +115,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     document.title = titles(state)[surface];
     showTheme(state);
     conversations.community(state.globalChat, state.account?.id);
+    talks.update(state);
     dock.update(state);
     draw();
     updatePairing(before, state);

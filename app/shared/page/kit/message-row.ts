@@ -25,7 +25,7 @@ export interface MessageRowParts<Message extends ListedMessage> {
   writer(message: Message): Writer;
   openLink(address: string): void;
   /** Such as a film that the text links to. */
-  below?(text: string): unknown;
+  below?(text: string, message: Message): unknown;
 }
 
 /** Within this time, one person's next message needs no new heading. */
@@ -42,7 +42,7 @@ export function messageRow<Message extends ListedMessage>(
   const newDay = !before || !sameDay(before.at, at);
   const day = newDay ? html`<li class="day">${dayOf(at)}</li>` : '';
   const goesOn = !newDay && isOwn(before) === isOwn(message) && at - before.at < SAME_BREATH;
-  const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text)}</div>`;
+  const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text, message)}</div>`;
   const time = html`<time title=${fullTime(at)}>${clock(at)}</time>`;
   if (isOwn(message)) {
     const sameMinute = goesOn && clock(before.at) === clock(at);

@@ -1,0 +1,171 @@
+// All conversations of the signed-in member, the latest first, with their news and invitations.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Conversation } from '../../../shared/conversations/conversations.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { crew } from '../../../shared/page/kit/person.ts';
+import { clock, fullTime } from '../../../shared/page/kit/time.ts';
+import { live } from '../../../shared/page/live.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { tellFailure } from '../layers/drop-media.ts';
+import { face } from '../people/avatars.ts';
+import type { Preferences } from '../preferences.ts';
+import { conversationName, othersIn, presenceWords } from './conversation-name.ts';
+import { openMessageSearch } from './message-search.ts';
+
+const PREFERENCE = 'inbox-filter';
+const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
+type Filter = (typeof FILTERS)[number];
+
+export interface ConversationList {
+  readonly items: readonly Conversation[];
+  refresh(): Promise<boolean>;
+  tick(): void;
+  draw(open: string): TemplateResult;
+}
+
+export interface ListParts {
+  readonly preferences: Preferences;
+  /** The signed-in member. */
+  own(): { readonly id: string; readonly username: string } | undefined;
+  open(conversation: string, message?: string): void;
+  loaded(items: readonly Conversation[]): void;
+  redraw(): void;
+}
+
+const filterName = (filter: Filter) =>
+  ({ all: t('Alle'), unread: t('Ungelesen'), dm: t('Privat'), group: t('Gruppen') })[filter];
+
+export function createConversationList({ preferences, own, open, loaded, redraw }: ListParts): ConversationList {
+  let items: readonly Conversation[] = [];
+  let owner: string | undefined;
+  let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
+  let query = '';
+
+  const list = live({
+    owner: () => own()?.id,
+    load: async () => (own() ? (await askLayers('conversations', {})).items : []),
+    draw(next) {
+      owner = own()?.id;
+      if (JSON.stringify(next) === JSON.stringify(items)) return;
+      items = next;
+      loaded(items);
+      redraw();
+    },
+  });
+  const mine = () => (owner === own()?.id ? items : []);
+  const nameOf = (item: Conversation) => conversationName(item, own()?.username);
+  const isShown = (item: Conversation) =>
+    (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
+    nameOf(item).toLocaleLowerCase().includes(query);
+
+  async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
+    try {
+      await askLayers('conversation-manage', { conversation: item.id, operation });
+      await list.refresh();
+      if (operation === 'accept') open(item.id);
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+
+  function begin(type: 'dm' | 'group'): void {
+    const field = type === 'dm' ? t('Benutzername') : t('Gruppenname');
+    openForm({
+      heading: type === 'dm' ? t('Persönlichen Chat beginnen') : t('Gruppe erstellen'),
+      send: t('Erstellen'),
+      fields: () => html`<label class="field"><span>${field}</span>
+        <input class="input" name="name" dir="auto" required maxlength=${type === 'dm' ? 24 : 100}></label>`,
+      async submit(data) {
+        const name = String(data.get('name'));
+        const { id } = await askLayers(
+          'conversation-create',
+          type === 'dm' ? { type, username: name } : { type, name },
+        );
+        open(id);
+        void list.refresh();
+        return { ok: true };
+      },
+    });
+  }
+  function choose(next: Filter): void {
+    filter = next;
+    void preferences.setItem(PREFERENCE, next);
+    redraw();
+  }
+  function search(event: Event): void {
+    event.preventDefault();
+    const text = String(new FormData(event.currentTarget as HTMLFormElement).get('query')).trim();
+    if (text) openMessageSearch({ text, items: mine(), nameOf, open });
+  }
+
+  function row(item: Conversation, current: boolean): TemplateResult {
+    const { id, type, status, muted, members, activity } = item;
+    const name = nameOf(item);
+    const unread = Number(item.unread);
+    const [other] = othersIn(members, own()?.username);
+    const invited = status === 'invited';
+    const about = [
+      type === 'group' ? t('Gruppe') : t('Persönlich'),
+      invited ? t('Einladung') : muted ? t('stumm') : presenceWords(item, own()?.username),
+    ].join(' · ');
+    return html`<li class=${invited ? 'asked' : ''}>
+      <button type="button" class="talk ${unread ? 'new' : ''}" title=${name} aria-current=${current ? 'true' : 'false'}
+        ?disabled=${invited} @click=${() => open(id)}>
+        ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
+        <b class="cut" dir="auto">${name}</b><time title=${fullTime(activity * 1000)}>${clock(activity * 1000)}</time>
+        <small class="cut">${about}</small>${
+          unread
+            ? html`<span class="unread" title=${unreadWords(unread)}><span aria-hidden="true">${count(unread)}</span><span class="sr">${unreadWords(unread)}</span></span>`
+            : ''
+        }
+      </button>${
+        invited
+          ? html`<div class="acts"><button type="button" class="btn small soft" @click=${() => answer(item, 'accept')}>${t('Beitreten')}</button>
+              <button type="button" class="btn small quiet" @click=${() => answer(item, 'decline')}>${t('Ablehnen')}</button></div>`
+          : ''
+      }</li>`;
+  }
+
+  return {
+    get items() {
+      return mine();
+    },
+    refresh: list.refresh,
+    tick() {
+      if (!list.busy) void list.refresh();
+    },
+    draw(opened) {
+      const shown = mine().filter(isShown);
+      const none = mine().length
+        ? t('Keine passenden Unterhaltungen.')
+        : t('Beginne ein Gespräch oder erstelle eine Gruppe.');
+      return html`<div class="inbox-actions">
+          <button type="button" class="btn soft" @click=${() => begin('dm')}>${t('Persönlicher Chat')}</button>
+          <button type="button" class="btn line" @click=${() => begin('group')}>${t('Gruppe erstellen')}</button>
+        </div>
+        <form class="inbox-search" role="search" @submit=${search}>
+          <input class="input" name="query" dir="auto" maxlength="200" placeholder=${t('Chats & Nachrichten suchen')}
+            aria-label=${t('Persönliche Chats und Gruppen durchsuchen')}
+            title=${t('Namen filtern; mit Enter auch Nachrichten in persönlichen Chats und Gruppen durchsuchen')}
+            @input=${({ target }: Event) => {
+              query = (target as HTMLInputElement).value.toLocaleLowerCase();
+              redraw();
+            }}>
+          <button class="btn icon" title=${t('Chats und Nachrichten durchsuchen')} aria-label=${t('Chats und Nachrichten durchsuchen')}>${icon('search')}</button>
+        </form>
+        <div class="inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
+          ${FILTERS.map((each) => html`<button type="button" class="btn small" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
+        </div>
+        <ul id="conversation-list">${repeat(
+          shown,
+          ({ id }) => id,
+          (item) => row(item, item.id === opened),
+        )}</ul>
+        ${shown.length ? '' : html`<p class="note">${none}</p>`}`;
+    },
+  };
+}

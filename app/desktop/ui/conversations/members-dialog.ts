@@ -1,0 +1,94 @@
+// Who is in a conversation, and what its leader can change about it.
+import { html } from 'lit-html';
+import type { ConversationOperation, MessagePage } from '../../../shared/conversations/conversation-actions.ts';
+import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { face, memberName } from '../people/avatars.ts';
+
+export function openMembers({
+  about: { conversation, members },
+  own,
+  changed,
+  left,
+}: {
+  readonly about: Pick<MessagePage, 'conversation' | 'members'>;
+  readonly own: string;
+  changed(): void;
+  left(): void;
+}): void {
+  const { id, type, name, owner } = conversation;
+  const leads = type === 'group' && owner === own;
+  const act = async (operation: ConversationOperation, then = changed) => {
+    await askLayers('conversation-manage', { conversation: id, ...operation });
+    dialog.close();
+    then();
+    return { ok: true };
+  };
+  const remove = ({ username }: ConversationMember) =>
+    openConfirm({
+      heading: t('Mitglied entfernen?'),
+      text: t('Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.'),
+      send: t('Bestätigen'),
+      submit: () => act({ operation: 'remove', username }),
+    });
+  const transfer = ({ username }: ConversationMember) =>
+    openConfirm({
+      heading: t('Gruppenleitung übertragen?'),
+      text: t('Diese Person kann anschließend die Gruppe verwalten.'),
+      send: t('Bestätigen'),
+      submit: () => act({ operation: 'transfer', username }),
+    });
+  const leave = () =>
+    openConfirm({
+      heading: t('Gruppe verlassen?'),
+      text: t('Danach hast du keinen Zugriff mehr. Der Verlauf bleibt für die anderen Mitglieder erhalten.'),
+      send: t('Bestätigen'),
+      submit: () => act({ operation: 'leave' }, left),
+    });
+  const invite = () =>
+    openForm({
+      heading: t('Zur Gruppe einladen'),
+      send: t('Einladen'),
+      fields: () => html`<label class="field"><span>${t('Benutzername')}</span>
+        <input class="input" name="username" required maxlength="24"></label>`,
+      async submit(data) {
+        const username = String(data.get('username'));
+        await askLayers('conversation-manage', { conversation: id, operation: 'invite', username });
+        toast(t('Einladung gesendet.'));
+        return { ok: true };
+      },
+    });
+  const rename = () =>
+    openForm({
+      heading: t('Gruppenname'),
+      send: t('Speichern'),
+      fields: () => html`<label class="field"><span>${t('Name')}</span>
+        <input class="input" name="name" dir="auto" required maxlength="100" value=${name}></label>`,
+      submit: (data) => act({ operation: 'rename', name: String(data.get('name')) }),
+    });
+
+  const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
+    <span>${memberName({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
+    ${
+      leads && member.user !== own
+        ? html`${member.status === 'active' ? html`<button type="button" class="btn small quiet" @click=${() => transfer(member)}>${t('Leitung übertragen')}</button>` : ''}
+          <button type="button" class="btn small quiet" @click=${() => remove(member)}>${t('Entfernen')}</button>`
+        : ''
+    }</li>`;
+  const dialog = openDialog({
+    heading: t('Mitglieder'),
+    className: 'group-members',
+    body: () => html`<ul>${members.map(row)}</ul>`,
+    foot: ({ close }) => html`${
+      leads
+        ? html`<button type="button" class="btn line" @click=${invite}>${t('Mitglied einladen')}</button>
+          <button type="button" class="btn line" @click=${rename}>${t('Gruppe umbenennen')}</button>`
+        : ''
+    }${type === 'group' ? html`<button type="button" class="btn quiet bad" @click=${leave}>${t('Gruppe verlassen')}</button>` : ''}
+      <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+  });
+}

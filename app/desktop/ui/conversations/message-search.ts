@@ -1,0 +1,73 @@
+// Finds conversations by their name, and what was said in them.
+import { html } from 'lit-html';
+import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+
+export function openMessageSearch({
+  text,
+  items,
+  nameOf,
+  open,
+}: {
+  readonly text: string;
+  readonly items: readonly Conversation[];
+  nameOf(item: Conversation): string;
+  open(conversation: string, message?: string): void;
+}): void {
+  let query = '';
+  let named: readonly Conversation[] = [];
+  let hits: readonly MessageHit[] = [];
+  let more = false;
+  let busy = false;
+  let problem = '';
+
+  async function load(): Promise<void> {
+    if (busy || !query) return;
+    [busy, problem] = [true, ''];
+    form.redraw();
+    try {
+      const page = await askLayers('message-search', { query, offset: hits.length });
+      hits = [...hits, ...page.items];
+      more = page.more;
+    } catch (error) {
+      problem = (error as Error).message;
+    }
+    busy = false;
+    if (!form.signal.aborted) form.redraw();
+  }
+  const go = (conversation: string, message?: string) => () => {
+    form.close();
+    open(conversation, message);
+  };
+  const found = () =>
+    query
+      ? html`${named.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
+          ${named.map((item) => html`<button type="button" class="btn quiet" @click=${go(item.id)}>${nameOf(item)}</button>`)}
+          <h3>${t('Nachrichten')}</h3>
+          ${hits.map((hit) => html`<button type="button" class="btn quiet" @click=${go(hit.conversation, hit.id)}>${hit.username} · ${hit.body.slice(0, 120)}</button>`)}
+          ${hits.length || busy ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
+          ${more ? html`<button type="button" class="btn line" @click=${load}>${t('Weitere Nachrichten')}</button>` : ''}`
+      : '';
+  async function search(event: Event): Promise<void> {
+    event.preventDefault();
+    if (busy) return;
+    query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
+    const words = query.toLocaleLowerCase();
+    named = items.filter((item) => nameOf(item).toLocaleLowerCase().includes(words));
+    hits = [];
+    await load();
+  }
+  const form = openDialog({
+    heading: t('Chats & Nachrichten durchsuchen'),
+    className: 'message-search',
+    submit: search,
+    body: () => html`<input class="input" name="query" dir="auto" required maxlength="200" placeholder=${t('Suchbegriff')}
+      aria-label=${t('Nachrichten durchsuchen')} value=${text}><div class="found-messages">${found()}</div>`,
+    foot: ({ close }) => html`<button class="btn main" aria-disabled=${busy}>${t('Suchen')}</button>
+      <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine({ text: problem, tone: 'bad' })}`,
+  });
+  form.element.querySelector('form')?.requestSubmit();
+}

@@ -1,0 +1,38 @@
+// The part of a conversation that is on the page: one stretch without holes. Messages are numbered without gaps, so it
+// always shows whether two pages meet.
+import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
+
+export interface MessageWindow {
+  /** Oldest first. */
+  readonly items: readonly ConversationMessage[];
+  /** The newest that anybody knows of. */
+  readonly last: number;
+}
+
+export const NOTHING_SHOWN: MessageWindow = { items: [], last: 0 };
+
+const first = ({ items }: MessageWindow) => items[0]?.sequence ?? 1;
+const end = ({ items }: MessageWindow) => items.at(-1)?.sequence ?? 0;
+
+export const hasOlder = (shown: MessageWindow): boolean => first(shown) > 1;
+export const hasNewer = (shown: MessageWindow): boolean => end(shown) < shown.last;
+/** What the page before the first message begins with, counted from the newest. */
+export const olderOffset = (shown: MessageWindow): number => shown.last - first(shown) + 1;
+
+/** Another page that meets what is shown, or overlaps it: it is the newer knowledge. */
+export function join(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
+  const [from, to] = [page[0]?.sequence, page.at(-1)?.sequence];
+  if (from === undefined || to === undefined) return shown;
+  const before = shown.items.filter(({ sequence }) => sequence < from);
+  const after = shown.items.filter(({ sequence }) => sequence > to);
+  return { items: [...before, ...page, ...after], last: Math.max(shown.last, to) };
+}
+
+/** The newest page has come. Who reads an old one stays there; who was at the end goes on at the end. */
+export function withNewest(shown: MessageWindow, page: readonly ConversationMessage[], goThere = false): MessageWindow {
+  const [from, to] = [page[0]?.sequence ?? 1, page.at(-1)?.sequence ?? 0];
+  const meets = from <= end(shown) + 1;
+  if (shown.items.length > 0 && meets) return join(shown, page);
+  if (shown.items.length > 0 && hasNewer(shown) && !goThere) return { ...shown, last: Math.max(shown.last, to) };
+  return { items: page, last: to };
+}
