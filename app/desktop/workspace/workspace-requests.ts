@@ -3,7 +3,16 @@ import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { isKind, type Position, place, remove, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
+import {
+  hasRoom,
+  isKind,
+  type Position,
+  place,
+  remove,
+  type Slots,
+  slots,
+  sync,
+} from '../../shared/workspace/dock-layout.ts';
 import type { LayerTarget, PaneKind } from '../../shared/workspace/workspace.ts';
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -175,6 +184,13 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
 
   function openInbox(id: string, automatic: boolean): void {
     const workspace = record();
+    // By itself it only takes a free place: or somebody's next words would go to another person.
+    const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
+    if (automatic && (isTaken || !hasRoom(workspace, 'inbox'))) {
+      parts.revealForMessage();
+      parts.push();
+      return;
+    }
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
     rooms.closeGlobal();
