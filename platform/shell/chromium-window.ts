@@ -1,4 +1,6 @@
 // One window of the installed browser, without tabs and address bar.
+import type { HostMapping } from '../network/host-mapping.ts';
+import { openView } from './chromium-view.ts';
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
@@ -13,6 +15,8 @@ import { type PlaceParts, WindowPlace } from './window-place.ts';
 export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
 
 export interface WindowParts extends PlaceParts {
+  readonly dataDir: string;
+  readonly mapping: HostMapping | undefined;
   readonly id: number;
   /** The browser's name for the page, and for its main frame. */
   readonly target: string;
@@ -115,8 +119,17 @@ export class ChromiumWindow implements ShellWindow {
     return toPng(this.#page, picture, limits);
   }
 
-  view(_options: ViewOptions): WebView {
-    throw new Error('No website can be shown yet');
+  view(options: ViewOptions): WebView {
+    const { dataDir, mapping, devtools, session, target, dialogs } = this.#parts;
+    const around = {
+      devtools,
+      session,
+      target,
+      zoom: () => this.zoom(),
+      copy: (text: string) => this.copy(text),
+      chooseFile: () => this.#unlessClosed(dialogs.choose(this.#page, [])),
+    };
+    return openView({ dataDir, mapping, around, options });
   }
 
   setBadge(png: Uint8Array | undefined, text: string): void {

@@ -5,13 +5,15 @@ import { ChromiumWindow, PERMISSIONS } from './chromium-window.ts';
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
-import { EMPTY, launchBrowser, openAppWindow } from './launch.ts';
+import { EMPTY, endBrowser, launchBrowser, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
 import { type Born, createNewcomer } from './newcomer.ts';
 import { createPageLink, type PageLink } from './page-link.ts';
+import { createPopups } from './popups.ts';
 import { preloadText } from './preload.ts';
 import { servePages } from './serving.ts';
 import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
+import { clearSites } from './view-browser.ts';
 
 const ORIGIN = 'https://app.tivora.invalid';
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
@@ -38,10 +40,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const bySession = new Map<string, Page>();
   const byTarget = new Map<string, Page>();
   const frames = new Map<string, string>();
-  const refused = new Set<string>();
+  const popups = createPopups(devtools);
   const newcomer = createNewcomer(native);
   const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);
   const preparing = new Map<string, Promise<void>>();
+  void clearSites(options.dataDir);
   let quitting = false;
   let ended = false;
   let starter: ChildProcess | undefined;
@@ -63,18 +66,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       // The browser's own surfaces wait as well, and would hang.
       void devtools.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
     } else if (!newcomer.come(targetInfo.url, targetInfo.targetId, sessionId)) {
-      void refuse(targetInfo.targetId, sessionId).catch(() => {});
+      popups.refuse(targetInfo.targetId, sessionId);
     }
   });
-  /** A page that another page opened: it gets nothing, and closes. */
-  async function refuse(targetId: string, session: string): Promise<void> {
-    refused.add(targetId);
-    // Both share a process: closed while it waits for us, it would leave its opener waiting for ever.
-    await devtools.send('Runtime.runIfWaitingForDebugger', {}, session);
-    await devtools.send('Target.closeTarget', { targetId });
-  }
   const goneTarget = ({ targetId }: Message) => {
-    refused.delete(targetId);
     const known = byTarget.get(targetId);
     byTarget.delete(targetId);
     if (known) bySession.delete(known.session);
@@ -137,7 +132,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const ready = Promise.all([
     devtools.send('Browser.getVersion'),
     servePages(devtools, {
-      refuses: (frame) => refused.has(frame),
+      refuses: popups.has,
       origins: [ORIGIN, MEDIA_ORIGIN],
       windowOf: (frame) => {
         const known = byTarget.get(frame);
@@ -186,7 +181,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       first = undefined;
       const born = waiting ?? (await openWindow(url));
       const window = await furnish(born, wanted, waiting !== undefined).catch((error) => {
-        void refuse(born.target, born.session).catch(() => {});
+        popups.refuse(born.target, born.session);
         throw error;
       });
       return window;
@@ -217,6 +212,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       isPressed: () => native?.pointer().pressed === true,
       headless,
       takeFocus,
+      dataDir: options.dataDir,
+      mapping: options.mapping,
     });
     const link = createPageLink(devtools, session, {
       binding,
@@ -278,13 +275,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     on: (event, listener) => events.on(event, listener),
     async quit() {
       quitting = true;
-      const ended = new Promise((resolve) => child.once('exit', resolve));
-      if (child.exitCode !== null || child.signalCode !== null) return;
-      // It may hang, and then takes no orders.
-      const timer = setTimeout(() => child.kill('SIGKILL'), 2000);
-      await devtools.send('Browser.close').catch(() => child.kill());
-      await ended;
-      clearTimeout(timer);
+      await endBrowser(launched);
     },
   };
 }

@@ -1,5 +1,6 @@
 // Speaks with a browser over its DevTools pipe: JSON messages, each ended by a NUL byte.
 import type { Readable, Writable } from 'node:stream';
+import type { Off } from './shell.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: the browser's protocol has hundreds of shapes; each use names its own.
 export type Message = Record<string, any>;
@@ -7,7 +8,7 @@ export type Message = Record<string, any>;
 export interface DevTools {
   send(method: string, params?: Message, session?: string): Promise<Message>;
   /** Listens to one kind of event, of the given page's session or of the browser itself. */
-  on(method: string, listener: (params: Message, session: string | undefined) => void): void;
+  on(method: string, listener: (params: Message, session: string | undefined) => void): Off;
   readonly closed: Promise<void>;
 }
 
@@ -68,6 +69,10 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
     },
     on(method, listener) {
       listeners.set(method, [...(listeners.get(method) ?? []), listener]);
+      return () => {
+        const others = (listeners.get(method) ?? []).filter((each) => each !== listener);
+        listeners.set(method, others);
+      };
     },
   };
 }

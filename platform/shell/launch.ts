@@ -36,7 +36,6 @@ const QUIET = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--autoplay-policy=no-user-gesture-required',
 ];
 
 const PREFERENCES = {
@@ -75,19 +74,23 @@ export function launchBrowser(options: LaunchOptions): Browser {
   prepareFolder(folder);
   const port = [join(folder, PORT_FILE), join(dataDir, PORT_FILE)] as const;
   for (const stale of port) rmSync(stale, { force: true });
+  const flags = [
+    ...(hasWindow ? windowFlags(EMPTY) : ['--no-startup-window']),
+    '--autoplay-policy=no-user-gesture-required',
+    ...(headless ? ['--headless=new'] : preferX11()),
+    ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
+    ...(options.dark ? ['--force-dark-mode'] : []),
+    ...hostRules(mapping),
+  ];
+  const launched = spawnBrowser(program, folder, flags);
+  if (debuggingPort !== undefined) void tellPort(launched.process, ...port);
+  return { ...launched, hasWindow };
+}
+
+export function spawnBrowser(program: string, folder: string, flags: readonly string[]): Omit<Browser, 'hasWindow'> {
   const child = spawn(
     program,
-    [
-      `--user-data-dir=${folder}`,
-      '--remote-debugging-pipe',
-      ...(hasWindow ? windowFlags(EMPTY) : ['--no-startup-window']),
-      ...QUIET,
-      ...rootFlags(),
-      ...(headless ? ['--headless=new'] : preferX11()),
-      ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
-      ...(options.dark ? ['--force-dark-mode'] : []),
-      ...hostRules(mapping),
-    ],
+    [`--user-data-dir=${folder}`, '--remote-debugging-pipe', ...QUIET, ...rootFlags(), ...flags],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], windowsHide: true },
   );
   const failed = new Promise<never>((_, reject) => {
@@ -97,9 +100,18 @@ export function launchBrowser(options: LaunchOptions): Browser {
   });
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});
-  if (debuggingPort !== undefined) void tellPort(child, ...port);
   const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  return { program, folder, hasWindow, devtools, process: child, failed };
+  return { program, folder, devtools, process: child, failed };
+}
+
+export async function endBrowser({ devtools, process: child }: Pick<Browser, 'devtools' | 'process'>): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null || !child.pid) return;
+  const ended = new Promise((resolve) => child.once('exit', resolve));
+  // It may hang, and then takes no orders.
+  const timer = setTimeout(() => child.kill('SIGKILL'), 2000);
+  await devtools.send('Browser.close').catch(() => child.kill());
+  await ended;
+  clearTimeout(timer);
 }
 
 /** Tests look for the port's number in the profile folder itself. On a full disk they find none, and the app starts. */
@@ -117,7 +129,7 @@ async function tellPort(browser: ChildProcess, from: string, to: string): Promis
 }
 
 /** The browser itself would end without a word. */
-function prepareFolder(folder: string): void {
+export function prepareFolder(folder: string): void {
   const preferences = join(folder, 'Default/Preferences');
   try {
     mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
@@ -133,7 +145,7 @@ function prepareFolder(folder: string): void {
 }
 
 /** Pages reach mapped hosts where the network layer reaches them. */
-function hostRules(mapping?: HostMapping): string[] {
+export function hostRules(mapping?: HostMapping): string[] {
   if (!mapping) return [];
   const rules = Object.entries(mapping.hosts).map(([host, place]) => `MAP ${host}:443 ${place}`);
   return [

@@ -1,0 +1,159 @@
+// A website in a window of ours: a second browser shows it unseen, its picture is drawn into our page, and pointer,
+// keys and text go back to it.
+import type { HostMapping } from '../network/host-mapping.ts';
+import type { DevTools } from './devtools-pipe.ts';
+import { Events } from './events.ts';
+import type { Command } from './page-objects.ts';
+import type { Rect } from './shell.ts';
+import { Aborted, type ViewEvent, type ViewOptions, type ViewPlace, type Viewport, type WebView } from './view.ts';
+import { launchSites, type SiteBrowserProcess } from './view-browser.ts';
+import { createDocuments } from './view-documents.ts';
+import { createInput } from './view-input.ts';
+import { openSite, type Site } from './view-page.ts';
+import { createPictures, type Pictures } from './view-pictures.ts';
+import { createQuestions } from './view-questions.ts';
+import { type FromSurface, openSurface, type Surface } from './view-surface.ts';
+
+/** Our own window, as far as the view needs it. */
+export interface Around {
+  readonly devtools: DevTools;
+  readonly session: string;
+  readonly target: string;
+  zoom(): Promise<number>;
+  copy(text: string): Promise<void>;
+  chooseFile(): Promise<string | undefined>;
+}
+
+interface Up {
+  readonly site: Site;
+  readonly page: Command;
+  readonly surface: Surface;
+  readonly pictures: Pictures;
+}
+
+export function openView(given: {
+  readonly dataDir: string;
+  readonly mapping: HostMapping | undefined;
+  readonly around: Around;
+  readonly options: ViewOptions;
+}): WebView {
+  const { around, options, dataDir, mapping } = given;
+  const events = new Events<'event', ViewEvent>();
+  const emit = (event: ViewEvent) => events.emit('event', event);
+  let browser: SiteBrowserProcess | undefined;
+  let surface: Surface | undefined;
+  let closing = false;
+  let scale = 1;
+  let viewport: Viewport = { width: 1280, height: 900, scale: 1 };
+  let sized = '';
+  let up: Up | undefined;
+
+  async function start(): Promise<Up> {
+    const ratio = { expression: 'devicePixelRatio', returnByValue: true };
+    const [{ result }, zoom] = await Promise.all([
+      around.devtools.send('Runtime.evaluate', ratio, around.session),
+      around.zoom(),
+    ]);
+    scale = result.value / zoom;
+    if (closing) throw new Aborted();
+    const { userAgent, languages } = options;
+    const launched = launchSites({ dataDir, mapping, userAgent, languages, scale });
+    browser = launched;
+    const { devtools } = launched;
+    const documents = createDocuments(devtools);
+    let hear = (_: FromSurface): void => {};
+    const drawn = await openSurface(around, (message) => hear(message));
+    surface = drawn;
+    const ask = createQuestions((method, params) => site.page(method, params), options.texts, {
+      ask: (question) => drawn.call('ask', question),
+      dismiss: () => void drawn.call('dismiss').catch(() => {}),
+    });
+    const site: Site = await Promise.race([
+      openSite(devtools, documents, options, {
+        emit,
+        asked: ask.heard,
+        leaves: ask.dismiss,
+        renewed: ask.renew,
+        named: (title) => void drawn.call('name', title).catch(() => {}),
+        chooseFile: around.chooseFile,
+        frame: (frame) => pictures.heard(frame),
+        drags: (data) => input.drags(data),
+      }),
+      launched.failed,
+    ]);
+    const { page } = site;
+    const pictures = createPictures(page, (data, type) => drawn.call('draw', data, type));
+    const input = createInput({
+      page,
+      documents,
+      size: () => viewport,
+      copy: around.copy,
+      point: (shape) => void drawn.call('point', shape).catch(() => {}),
+      leave: (backwards) => void drawn.call('leave', backwards).catch(() => {}),
+    });
+    hear = input.hear;
+    void devtools.closed.then(() => !closing && emit({ kind: 'gone', early: false }));
+    up = { site, page, surface: drawn, pictures };
+    return up;
+  }
+  const started = start();
+  started.then(
+    () => !closing && emit({ kind: 'prepared' }),
+    () => !closing && emit({ kind: 'gone', early: true }),
+  );
+  /** One after another: the last word counts. */
+  let orders: Promise<unknown> = started;
+  const order = <Result>(run: (up: Up) => Promise<Result>): Promise<Result> => {
+    const done = orders.then(async () => run(await started));
+    orders = done.catch(() => {});
+    return done;
+  };
+
+  async function place({ surface, pictures }: Up, { clip, page, still }: ViewPlace): Promise<void> {
+    const zoom = await around.zoom();
+    const inPage = ({ x, y, width, height }: Rect) => ({
+      x: x / zoom,
+      y: y / zoom,
+      width: width / zoom,
+      height: height / zoom,
+    });
+    const { width, height } = inPage(page);
+    await surface.call('place', clip ? inPage(clip) : null, width, height, still);
+    const pixels = { width: Math.round(page.width * scale), height: Math.round(page.height * scale) };
+    pictures.show(clip && !still ? pixels : undefined);
+  }
+
+  async function emulate({ page }: Up, wanted: Viewport): Promise<boolean> {
+    const key = Object.values(wanted).join();
+    if (key === sized) return true;
+    const { width, height } = wanted;
+    const screen = { screenWidth: width, screenHeight: height, mobile: false };
+    const deviceScaleFactor = wanted.scale * scale;
+    await page('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor, ...screen });
+    viewport = wanted;
+    sized = key;
+    return true;
+  }
+
+  const ignore = (done: Promise<unknown>) => void done.catch(() => {});
+  return {
+    get state() {
+      return up?.site.state ?? { url: '', title: '', canGoBack: false, canGoForward: false };
+    },
+    on: (listener) => events.on('event', listener),
+    place: (wanted) => ignore(order((parts) => place(parts, wanted))),
+    emulate: (wanted) => order((parts) => emulate(parts, wanted)),
+    load: async (url) => (await started).site.load(url),
+    back: () => ignore(started.then(({ site }) => site.go(-1))),
+    forward: () => ignore(started.then(({ site }) => site.go(1))),
+    reload: () => ignore(started.then(({ page }) => page('Page.reload'))),
+    async close() {
+      closing = true;
+      up?.pictures.end();
+      surface?.close();
+      await started.catch(() => {});
+      surface?.close();
+      await browser?.end();
+    },
+  };
+}

@@ -1,0 +1,83 @@
+// The website's documents, asked from a world of our own: their scripts notice nothing. Frames of other sites live in
+// processes, and sessions, of their own.
+import type { DevTools } from './devtools-pipe.ts';
+
+const WORLD = 'view';
+
+/** Lists would open as windows of the system, and a blinking caret is a moving picture. */
+const LOOK = `{
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('select:not([multiple]):not([size]), ::picker(select) { appearance: base-select }' +
+    '* { caret-animation: manual !important }');
+  document.adoptedStyleSheets.push(sheet);
+}`;
+
+const SELECTED = `(() => {
+  let at = document.activeElement;
+  let page = document;
+  while (at?.contentDocument) { page = at.contentDocument; at = page.activeElement; }
+  if (at && 'selectionStart' in at && at.selectionStart !== null)
+    return at.type === 'password' ? '' : at.value.slice(at.selectionStart, at.selectionEnd);
+  return String(page.getSelection());
+})()`;
+
+const shapeAt = (x: number, y: number) => `(() => {
+  let [x, y] = [${x}, ${y}];
+  let found = document.elementFromPoint(x, y);
+  while (found?.contentDocument) {
+    const { left, top } = found.getBoundingClientRect();
+    found = found.contentDocument.elementFromPoint(x -= left, y -= top);
+  }
+  if (!found) return 'default';
+  const { cursor } = getComputedStyle(found);
+  if (cursor !== 'auto') return /^[a-z-]+$/.test(cursor) ? cursor : 'default';
+  if (found.closest('a[href]')) return 'pointer';
+  if (found.matches('button, select, input:is([type=button], [type=submit], [type=checkbox], [type=radio])')) return 'default';
+  const text = [...found.childNodes].some((node) => node.nodeType === 3 && node.data.trim());
+  return text || found.isContentEditable || found.matches('input, textarea') ? 'text' : 'default';
+})()`;
+
+export interface Documents {
+  /** While it still waits: a page, or a frame of another site. */
+  prepare(session: string, frame: string): Promise<void>;
+  gone(session: string): void;
+  selection(): Promise<string>;
+  shape(x: number, y: number): Promise<string>;
+  hasFocus(): Promise<boolean>;
+}
+
+export function createDocuments(devtools: DevTools): Documents {
+  const frames = new Map<string, string>();
+
+  async function ask<Answer>(session: string, frame: string, expression: string): Promise<Answer | undefined> {
+    const world = { frameId: frame, worldName: WORLD };
+    const { executionContextId: contextId } = await devtools.send('Page.createIsolatedWorld', world, session);
+    const question = { expression, contextId, returnByValue: true };
+    return (await devtools.send('Runtime.evaluate', question, session)).result.value;
+  }
+  const askAll = <Answer>(expression: string) =>
+    Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
+
+  return {
+    async prepare(session, frame) {
+      frames.set(session, frame);
+      const source = { source: LOOK, worldName: WORLD, runImmediately: true };
+      await Promise.all([
+        devtools.send('Page.enable', {}, session),
+        devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),
+        devtools.send(
+          'Target.setAutoAttach',
+          { autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
+          session,
+        ),
+      ]);
+    },
+    gone: (session) => void frames.delete(session),
+    selection: async () => (await askAll<string>(SELECTED)).find(Boolean) ?? '',
+    async shape(x, y) {
+      const [page] = frames;
+      return (page && (await ask<string>(...page, shapeAt(x, y)))) ?? 'default';
+    },
+    hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
+  };
+}

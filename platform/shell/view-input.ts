@@ -1,0 +1,97 @@
+// Brings pointer, keys and text to the website.
+import type { Message } from './devtools-pipe.ts';
+import type { Command } from './page-objects.ts';
+import type { Documents } from './view-documents.ts';
+import type { FromSurface } from './view-surface.ts';
+
+/** How often the pointer's shape is asked for. */
+const LOOK_AGAIN = 60;
+
+type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
+type Key = Extract<FromSurface, { kind: 'key' }>;
+
+export interface InputParts {
+  readonly page: Command;
+  readonly documents: Documents;
+  /** The size for which the page is laid out. */
+  size(): { readonly width: number; readonly height: number };
+  copy(text: string): Promise<void>;
+  point(shape: string): void;
+  leave(backwards: boolean): void;
+}
+
+export interface Input {
+  hear(message: FromSurface): void;
+  /** Something inside the page is being dragged. */
+  drags(data: Message): void;
+}
+
+export function createInput({ page, documents, size, copy, point, leave }: InputParts): Input {
+  let dragged: Message | undefined;
+  let over = { x: 0, y: 0 };
+  let looking = false;
+  const send = (method: string, params: Message) => void page(method, params).catch(() => {});
+
+  function look(): void {
+    if (looking) return;
+    looking = true;
+    setTimeout(async () => {
+      const shape = await documents.shape(over.x, over.y).catch(() => 'default');
+      looking = false;
+      point(shape);
+    }, LOOK_AGAIN);
+  }
+
+  function mouse({ kind: _, ...event }: Mouse): void {
+    const { width, height } = size();
+    over = { x: event.x * width, y: event.y * height };
+    const drag = (type: string) =>
+      send('Input.dispatchDragEvent', { type, ...over, data: dragged, modifiers: event.modifiers });
+    if (dragged && event.type === 'mouseMoved') drag('dragOver');
+    if (dragged && event.type === 'mouseReleased') {
+      drag('drop');
+      dragged = undefined;
+    }
+    send('Input.dispatchMouseEvent', { ...event, ...over });
+    if (event.type === 'mouseMoved') look();
+  }
+
+  /** Only with these do the keys for editing do anything. */
+  async function commandFor({ key, modifiers }: Key): Promise<readonly string[]> {
+    const letter = key.toLowerCase();
+    if (letter === 'c' || letter === 'x') {
+      const text = await documents.selection();
+      if (text) await copy(text);
+    }
+    if (letter === 'z') return [modifiers & 8 ? 'redo' : 'undo'];
+    return { a: ['selectAll'], x: ['cut'], y: ['redo'] }[letter] ?? [];
+  }
+
+  async function press(event: Key): Promise<void> {
+    const { kind: _, down, command, keyCode, repeat, ...rest } = event;
+    const text = !command && { Enter: '\r', ' ': ' ' }[event.key];
+    const commands = down && command ? await commandFor(event) : [];
+    await page('Input.dispatchKeyEvent', {
+      ...rest,
+      type: down ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
+      windowsVirtualKeyCode: keyCode,
+      autoRepeat: repeat,
+      ...(down && text ? { text } : {}),
+      ...(commands.length > 0 ? { commands } : {}),
+    });
+    // Behind its last element, and before its first, the page has lost the focus.
+    if (down && event.key === 'Tab' && !(await documents.hasFocus())) leave((event.modifiers & 8) > 0);
+  }
+
+  return {
+    hear(message) {
+      if (message.kind === 'mouse') mouse(message);
+      else if (message.kind === 'key') void press(message).catch(() => {});
+      else send('Input.insertText', { text: message.text });
+    },
+    drags(data) {
+      dragged = data;
+      send('Input.dispatchDragEvent', { type: 'dragEnter', ...over, data });
+    },
+  };
+}

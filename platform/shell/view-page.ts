@@ -1,0 +1,229 @@
+// The website's page in the second browser: locked down, watched, and told by events that our rules understand.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import type { Command } from './page-objects.ts';
+import { createPopups } from './popups.ts';
+import { Aborted, type ViewEvent, type ViewOptions, type ViewState } from './view.ts';
+import type { Documents } from './view-documents.ts';
+import { failureCode } from './view-failures.ts';
+
+export interface SiteListener {
+  emit(event: ViewEvent): void;
+  asked(dialog: Message): Promise<void>;
+  /** An order of ours leads away from the page. */
+  leaves(): void;
+  /** Another document begins. */
+  renewed(): void;
+  named(title: string): void;
+  chooseFile(): Promise<string | undefined>;
+  frame(picture: Message): void;
+  drags(data: Message): void;
+}
+
+export interface Site {
+  readonly page: Command;
+  readonly state: ViewState;
+  load(url: string): Promise<void>;
+  go(steps: -1 | 1): Promise<void>;
+}
+
+const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+
+/** Before a page has a title, the browser names its address instead. */
+const isAddress = (title: string, url: string) =>
+  [url, url.replace(/^https?:\/\/(?:www\.)?/, '')].some((text) => text === title || text === `${title}/`);
+
+export async function openSite(
+  devtools: DevTools,
+  documents: Documents,
+  options: Pick<ViewOptions, 'mayNavigate' | 'mayLoad'>,
+  listener: SiteListener,
+): Promise<Site> {
+  const { emit } = listener;
+  const popups = createPopups(devtools);
+  const born = Promise.withResolvers<{ readonly target: string; readonly session: string }>();
+  let target = '';
+  let main = '';
+  let state: ViewState = { url: '', title: '', canGoBack: false, canGoForward: false };
+  let history: { currentIndex: number; entries: Message[] } = { currentIndex: 0, entries: [] };
+  /** Where the main frame is on its way to. */
+  let heading = '';
+  let failed = false;
+  let fresh = true;
+  let load: (PromiseWithResolvers<void> & { arrived: boolean }) | undefined;
+
+  const page: Command = (method, params = {}) => devtools.send(method, params, main);
+  const run = (session: string) => void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
+
+  devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
+    if (type === 'page' && !target) {
+      target = targetId;
+      born.resolve({ target, session: sessionId });
+    } else if (type === 'page') popups.refuse(targetId, sessionId);
+    else if (type === 'iframe')
+      void documents.prepare(sessionId, targetId).then(
+        () => run(sessionId),
+        () => {},
+      );
+    else run(sessionId);
+  });
+  devtools.on('Target.detachedFromTarget', ({ sessionId }) => documents.gone(sessionId));
+  devtools.on('Target.targetCrashed', ({ targetId }) => targetId === target && emit({ kind: 'crashed' }));
+  devtools.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title, url } }) => {
+    if (targetId !== target || !/^https?:/.test(url)) return;
+    const named = isAddress(title, url) ? '' : title;
+    if (named === state.title) return;
+    state = { ...state, title: named };
+    listener.named(named || url);
+    emit({ kind: 'changed' });
+  });
+
+  // Asked before anything is sent; who doesn't answer lets nothing through.
+  devtools.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType, redirectedRequestId }) => {
+    const { url } = request;
+    const mainFrame = frameId === target;
+    const redirect = redirectedRequestId !== undefined;
+    let may = false;
+    try {
+      if (resourceType !== 'Document') may = !popups.has(frameId) && options.mayLoad(url);
+      else if (!popups.has(frameId)) {
+        if (mainFrame && redirect) {
+          heading = url;
+          emit({ kind: 'redirected', url });
+        }
+        may = options.mayNavigate({ url, mainFrame, redirect });
+      }
+    } finally {
+      const answer = may
+        ? devtools.send('Fetch.continueRequest', { requestId })
+        : devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      answer.catch(() => {});
+    }
+  });
+  devtools.on('Fetch.authRequired', ({ requestId }) => {
+    const authChallengeResponse = { response: 'CancelAuth' };
+    devtools.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
+  });
+
+  const hear = (method: string, react: (params: Message) => void) =>
+    devtools.on(method, (params, session) => {
+      if (session === main) react(params);
+    });
+  const ofMain = (method: string, react: (params: Message) => void) =>
+    hear(method, (params) => {
+      if (params.frameId === target) react(params);
+    });
+
+  function fail(text: string): void {
+    if (failed) return;
+    failed = true;
+    emit({ kind: 'failed', url: heading, code: failureCode(text) });
+  }
+  async function remember(kind: 'navigated' | 'changed'): Promise<void> {
+    history = (await page('Page.getNavigationHistory')) as typeof history;
+    const { currentIndex, entries } = history;
+    state = { ...state, canGoBack: currentIndex > 0, canGoForward: currentIndex < entries.length - 1 };
+    emit({ kind });
+  }
+
+  ofMain('Page.frameStartedNavigating', ({ url, navigationType }) => {
+    if (/sameDocument/i.test(navigationType)) return;
+    heading = url;
+    failed = false;
+    emit({ kind: 'starts', url });
+  });
+  // Other programs' links reach no network, and start nothing.
+  hear('Page.frameRequestedNavigation', ({ frameId, url }) => {
+    if (/^(?:https?|javascript|about|blob|data):/i.test(url)) return;
+    options.mayNavigate({ url, mainFrame: frameId === target, redirect: false });
+  });
+  ofMain('Page.frameStartedLoading', () => emit({ kind: 'loading' }));
+  ofMain('Page.frameStoppedLoading', () => emit({ kind: 'stopped' }));
+  hear('Page.domContentEventFired', () => emit({ kind: 'parsed' }));
+  hear('Page.loadEventFired', () => {
+    if (!/^https?:/.test(state.url)) return;
+    emit({ kind: 'loaded' });
+    if (load?.arrived) load.resolve();
+  });
+  hear('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== target || frame.url === 'about:blank') return;
+    state = { ...state, url: frame.unreachableUrl ?? frame.url };
+    if (load) load.arrived = true;
+    listener.renewed();
+    // The empty page at the beginning is no history.
+    if (fresh) page('Page.resetNavigationHistory').catch(() => {});
+    fresh = false;
+    void remember('navigated').catch(() => {});
+  });
+  ofMain('Page.navigatedWithinDocument', ({ url }) => {
+    state = { ...state, url };
+    void remember('changed').catch(() => {});
+  });
+  hear('Network.loadingFailed', ({ type, requestId, errorText }) => {
+    if (type === 'Document' && requestId === mainRequest) fail(errorText);
+  });
+  let mainRequest = '';
+  hear('Network.requestWillBeSent', ({ type, frameId, requestId }) => {
+    if (type === 'Document' && frameId === target) mainRequest = requestId;
+  });
+  devtools.on('Page.javascriptDialogOpening', (dialog) => void listener.asked(dialog).catch(() => {}));
+  async function fill(backendNodeId: number, session: string | undefined): Promise<void> {
+    const file = await listener.chooseFile();
+    if (file) await devtools.send('DOM.setFileInputFiles', { files: [file], backendNodeId }, session);
+  }
+  devtools.on('Page.fileChooserOpened', ({ backendNodeId }, session) => {
+    fill(backendNodeId, session).catch(() => {});
+  });
+  hear('Page.screencastFrame', listener.frame);
+  hear('Input.dragIntercepted', ({ data }) => listener.drags(data));
+
+  const [{ browserContextId }] = await Promise.all([
+    devtools.send('Target.createBrowserContext', { disposeOnDetach: true }),
+    devtools.send('Target.setDiscoverTargets', { discover: true }),
+    devtools.send('Target.setAutoAttach', ATTACH),
+    devtools.send('Fetch.enable', { patterns: [{ urlPattern: '*' }], handleAuthRequests: true }),
+  ]);
+  const size = { width: 1280, height: 900 };
+  await Promise.all([
+    devtools.send('Browser.grantPermissions', { permissions: [], browserContextId }),
+    devtools.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId }),
+  ]);
+  devtools
+    .send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true, ...size })
+    .catch(born.reject);
+  ({ session: main } = await born.promise);
+  await Promise.all([
+    documents.prepare(main, target),
+    page('Network.enable'),
+    page('WebAuthn.enable', { enableUI: false }),
+    page('Page.setInterceptFileChooserDialog', { enabled: true }),
+    page('Input.setInterceptDrags', { enabled: true }),
+    page('Emulation.setFocusEmulationEnabled', { enabled: true }),
+  ]);
+  run(main);
+
+  return {
+    page,
+    get state() {
+      return state;
+    },
+    async load(url) {
+      load?.reject(new Aborted());
+      const own = { ...Promise.withResolvers<void>(), arrived: false };
+      own.promise.catch(() => {});
+      load = own;
+      listener.leaves();
+      const { errorText, loaderId } = await page('Page.navigate', { url });
+      if (errorText === 'net::ERR_ABORTED') throw new Aborted();
+      if (errorText) {
+        fail(errorText);
+        throw new Error(errorText);
+      }
+      // Without a new document there is nothing to wait for.
+      return loaderId ? own.promise : undefined;
+    },
+    async go(steps) {
+      const entry = history.entries[history.currentIndex + steps];
+      if (entry) await page('Page.navigateToHistoryEntry', { entryId: entry.id });
+    },
+  };
+}

@@ -1,0 +1,54 @@
+// What a page asks its reader: messages, questions, and whether it may be left. It stands still until it is answered.
+import type { Message } from './devtools-pipe.ts';
+import type { Command } from './page-objects.ts';
+import type { ViewOptions } from './view.ts';
+import type { SurfaceAnswer, SurfaceQuestion } from './view-surface.ts';
+
+export interface Questions {
+  heard(dialog: Message): Promise<void>;
+  /** Somebody goes elsewhere: an open question is answered with no, and the next page may ask again. */
+  dismiss(): void;
+  renew(): void;
+}
+
+export function createQuestions(
+  page: Command,
+  texts: ViewOptions['texts'],
+  surface: { ask(question: SurfaceQuestion): Promise<SurfaceAnswer>; dismiss(): void },
+): Questions {
+  let asked = 0;
+  let silent = false;
+  let open = 0;
+  const answer = (accept: boolean, promptText = '') =>
+    page('Page.handleJavaScriptDialog', { accept, promptText }).then(
+      () => {},
+      () => {},
+    );
+  return {
+    async heard({ url, type, message, defaultPrompt }) {
+      const leaving = type === 'beforeunload';
+      if (silent) return answer(leaving);
+      const own = ++open;
+      const { says, leave, cancel, silence } = texts(URL.parse(url)?.host || url);
+      const reply = await surface.ask({
+        says,
+        message: leaving ? leave : message,
+        ...(type === 'prompt' ? { text: defaultPrompt ?? '' } : {}),
+        ...(type === 'alert' ? {} : { cancel }),
+        ...(++asked > 1 ? { silence } : {}),
+      });
+      if (own !== open) return;
+      silent ||= reply.silence === true;
+      await answer(reply.accept, reply.text);
+    },
+    dismiss() {
+      open++;
+      surface.dismiss();
+      void answer(false);
+    },
+    renew() {
+      asked = 0;
+      silent = false;
+    },
+  };
+}
