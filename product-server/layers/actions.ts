@@ -146,7 +146,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     },
   };
   const act = answerActions(LAYER_ACTIONS, answers, ground);
-  const upload = createUploads(ground);
+  const upload = createUploads(ground, rights);
   const tidy = () => void files.tidy().catch(console.error);
   const tidying = setInterval(tidy, HOUR).unref();
   tidy();

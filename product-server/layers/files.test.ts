@@ -102,6 +102,27 @@ test('what is meant for a post stays private, and an upload that comes twice is 
   assert.deepEqual(await Promise.all(statuses), [200, 404, 404, 401]);
 });
 
+test('a file in a conversation is for who is there, and goes with them', async () => {
+  const talk = async (token: string, action: string, fields: object) => {
+    const body = JSON.stringify({ action, ...fields });
+    return jsonOf(
+      await fetch({ url: address, method: 'POST', headers: signedIn(token), body, timeout: 5000, limit: 1e5 }),
+    ) as Record<string, string>;
+  };
+  const { id: conversation = '' } = await talk(mira, 'conversation-create', { type: 'group', name: 'Chor' });
+  await talk(mira, 'conversation-manage', { conversation, operation: 'invite', username: 'Jonas' });
+  const { file, mime } = await upload(mira, { conversation }, Buffer.from('%PDF-1.7'), 'Noten.pdf');
+  assert.equal(mime, 'application/pdf');
+  assert.equal((await upload(jonas, { conversation }, png)).status, 403);
+  const statuses = () => Promise.all([mira, jonas, ''].map(async (token) => (await read(file, token)).status));
+  await talk(jonas, 'conversation-manage', { conversation, operation: 'accept' });
+  assert.deepEqual(await statuses(), [200, 404, 404]);
+  await talk(mira, 'message-send', { conversation, body: '', files: [file] });
+  assert.deepEqual(await statuses(), [200, 200, 404]);
+  await talk(mira, 'conversation-manage', { conversation, operation: 'remove', username: 'Jonas' });
+  assert.deepEqual(await statuses(), [200, 404, 404]);
+});
+
 test('what can’t be stored leaves nothing', async () => {
   const before = stored();
   const page = Buffer.from('<script>alert(1)</script>'.padEnd(100));

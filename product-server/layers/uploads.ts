@@ -7,17 +7,21 @@ import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { check } from '../actions.ts';
+import { attachmentType } from '../conversations/attachment-type.ts';
+import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { type Form, readForm } from '../multipart.ts';
 import { allOrNone } from '../tables.ts';
 import type { StoredFile } from './files.ts';
-import { pictureSize } from './picture-size.ts';
+import { pictureSize, type ReadAt } from './picture-size.ts';
 import { id, layerId } from './shapes.ts';
 
 const NAME_LENGTH = 255;
 
 const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
 type Place = InferOutput<typeof place>;
+const talk = object({ conversation: id, requestId: exactOptional(id) });
+type Talk = InferOutput<typeof talk>;
 const caption = object({
   title: pipe(
     string(),
@@ -32,7 +36,10 @@ const caption = object({
   ),
 });
 
-export function createUploads({ database, layers }: Pick<Ground, 'database' | 'layers'>) {
+export function createUploads(
+  { database, layers }: Pick<Ground, 'database' | 'layers'>,
+  talks: Pick<ConversationRights, 'active'>,
+) {
   const { contents, files, pages } = layers;
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
@@ -43,11 +50,9 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
     const item = draft === null ? check(caption, form.fields) : undefined;
     const owner = member.id;
     return await files.store(async (id, file) => {
-      const { size, mime } = await write(form.file, file);
-      const picture = await pictureSize(mime, async (position, length) => {
-        const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
-        return buffer.subarray(0, bytesRead);
-      });
+      const { size, head } = await write(form.file, file, typeOf);
+      const mime = typeOf(head);
+      const picture = await pictureSize(mime, readerOf(file));
       const stored = { id, owner, mime, name: nameOf(form.fileName), size, width: null, height: null, ...picture };
       return allOrNone(database, () => {
         const type = mime.startsWith('image/') ? 'image' : 'video';
@@ -60,11 +65,29 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
     });
   }
 
+  /** Private until it is sent. */
+  async function storeForTalk(form: Form, { conversation, requestId }: Talk, member: Member) {
+    talks.active(conversation, member.id);
+    return await files.store(async (id, file) => {
+      const { size } = await write(form.file, file);
+      const name = nameOf(form.fileName);
+      const mime = await attachmentType(name, size, readerOf(file));
+      if (!mime) throw new Refused('Dieses Dateiformat wird nicht unterstützt.', 415);
+      const picture = { width: null, height: null, ...(await pictureSize(mime, readerOf(file))) };
+      const stored = { id, owner: member.id, mime, name, size, draft: null, content: null, ...picture };
+      // The sender may have been removed meanwhile.
+      talks.active(conversation, member.id);
+      files.add({ ...stored, request: requestId ?? null, conversation });
+      return answerOf(stored);
+    });
+  }
+
   return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
     const form = await readForm(body, headers['content-type'] ?? '');
-    const where = check(place, form.fields);
+    const where = form.fields.conversation === undefined ? check(place, form.fields) : check(talk, form.fields);
+    const storeThere = () => ('conversation' in where ? storeForTalk(form, where, member) : store(form, where, member));
     const { requestId } = where;
-    if (requestId === undefined) return await store(form, where, member);
+    if (requestId === undefined) return await storeThere();
     const key = `${member.id} ${requestId}`;
     for (;;) {
       const known = files.requested(member.id, requestId);
@@ -74,7 +97,7 @@ export function createUploads({ database, layers }: Pick<Ground, 'database' | 'l
       // When it fails, this one is stored.
       await first.catch(() => {});
     }
-    const own = store(form, where, member);
+    const own = storeThere();
     running.set(key, own);
     return await own.finally(() => running.delete(key));
   };
@@ -93,7 +116,18 @@ const answerOf = ({
   ...(draft !== null ? { draftId: draft } : content !== null ? { content } : {}),
 });
 
-async function write(parts: AsyncIterable<Buffer>, file: FileHandle): Promise<{ size: number; mime: LayerMediaType }> {
+const readerOf =
+  (file: FileHandle): ReadAt =>
+  async (position, length) => {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
+    return buffer.subarray(0, bytesRead);
+  };
+
+async function write(
+  parts: AsyncIterable<Buffer>,
+  file: FileHandle,
+  look: (head: Buffer) => unknown = () => {},
+): Promise<{ size: number; head: Buffer }> {
   let size = 0;
   let head = Buffer.alloc(0);
   for await (const part of parts) {
@@ -102,13 +136,13 @@ async function write(parts: AsyncIterable<Buffer>, file: FileHandle): Promise<{ 
     if (head.length < HEAD_BYTES) {
       head = Buffer.concat([head, part.subarray(0, HEAD_BYTES)]);
       // Nobody sends 25 MB to hear then that it is the wrong kind.
-      if (head.length >= HEAD_BYTES) typeOf(head);
+      if (head.length >= HEAD_BYTES) look(head);
     }
     await file.appendFile(part);
   }
   if (size === 0) throw new Refused('Bitte eine Datei bis 25 MB wählen.');
   await file.sync();
-  return { size, mime: typeOf(head) };
+  return { size, head };
 }
 
 function typeOf(head: Buffer): LayerMediaType {
