@@ -96,7 +96,10 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     () => folder,
     () => 'https://media.test',
   );
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: ['--no-sandbox', '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
+  });
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   await page.route('**', async (route) => {
     const request = route.request();

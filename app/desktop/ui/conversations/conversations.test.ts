@@ -78,3 +78,21 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await page.locator('.msg.own').getByText('Ja, sie liegt hier.').waitFor();
   if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}/talk.png` });
 });
+
+test('a recording waits for the next message, and a failed upload costs no second one', async () => {
+  const { page, answers } = alone;
+  const uploads: string[] = [];
+  answers['upload-voice'] = ({ conversation }: { conversation: string }) => {
+    uploads.push(conversation);
+    return uploads.length === 1 ? { ok: false, error: 'Keine Verbindung.' } : { ok: true, file: 'a'.repeat(32) };
+  };
+  await page.click('.composer [title=Sprachnachricht]');
+  await page.getByText('● Aufnahme starten').click();
+  await page.getByText('● Aufnahme läuft · 0:01').waitFor();
+  await page.getByText('■ Aufnahme stoppen').click();
+  await page.getByText('Als Anhang übernehmen').click();
+  await page.locator('dialog').getByText('Keine Verbindung.').waitFor();
+  await page.getByText('Als Anhang übernehmen').click();
+  await page.getByText('Anhang bereit.').waitFor();
+  assert.deepEqual(uploads, [conversation, conversation]);
+});

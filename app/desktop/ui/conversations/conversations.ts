@@ -25,6 +25,7 @@ import { openMembers } from './members-dialog.ts';
 import { hasNewer, hasOlder } from './message-window.ts';
 import { createOpenConversation } from './open-conversation.ts';
 import { createTalkComposer } from './talk-composer.ts';
+import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
 
@@ -160,6 +161,7 @@ export function createConversations(parts: {
       unread = news;
       const id = account ? state.workspace.conversation : '';
       if (id === talk.id) return;
+      dispose();
       talk.open(id);
       if (id) parts.tabs().open(id);
       void follow();

@@ -12,6 +12,7 @@ import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
 import { openUpload } from '../layers/upload-dialog.ts';
+import { record } from './voice.ts';
 
 interface Draft {
   readonly text: string;
@@ -104,10 +105,11 @@ export function createTalkComposer(parts: {
     redraw();
   }
 
-  async function addFile(conversation: string): Promise<void> {
+  async function add(conversation: string, bring: () => Promise<{ readonly file: string } | undefined>): Promise<void> {
     if (draftOf(conversation).files.length >= MOST_FILES) return tellFailure(new UserError('Höchstens 8 Anhänge.'));
-    const stored = await openUpload({ conversation });
-    if (!stored) return;
+    const owner = account();
+    const stored = await bring();
+    if (!stored || account() !== owner) return;
     const { text, files } = draftOf(conversation);
     keep(conversation, { text, files: [...files, stored.file] });
   }
@@ -126,10 +128,12 @@ export function createTalkComposer(parts: {
         <div class="box">${to}
           <textarea id="private-message" dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
             aria-label=${t('Deine Nachricht')} .value=${current(text)} @input=${write} @keydown=${enterToSend}></textarea>
-          ${files.length ? html`<ul class="ready">${files.map(() => html`<li>${icon('disk', 's')}${t('Anhang bereit.')}</li>`)}</ul>` : ''}
+          ${files.length ? html`<ul class="ready">${files.map(() => html`<li>${icon('clip', 's')}${t('Anhang bereit.')}</li>`)}</ul>` : ''}
           <div class="tools">
             <button type="button" class="btn small" title=${t('Datei hinzufügen')} aria-label=${t('Datei hinzufügen')}
-              @click=${() => addFile(conversation)}>${icon('plus')}<span class="t">${t('Datei hinzufügen')}</span></button>
+              @click=${() => add(conversation, () => openUpload({ conversation }))}>${icon('clip')}<span class="t">${t('Datei hinzufügen')}</span></button>
+            <button type="button" class="btn small" title=${t('Sprachnachricht')} aria-label=${t('Sprachnachricht')}
+              @click=${() => add(conversation, () => record(conversation))}>${icon('mic')}<span class="t">${t('Sprachnachricht')}</span></button>
             <button class="btn main" ?disabled=${idle}>${t('Senden')}</button>
           </div>
         </div></form>`;

@@ -1,0 +1,154 @@
+// Records a voice message: one can listen to it before it goes anywhere. The microphone is let go on every way out.
+//
+//   idle ──▶ asking ──▶ recording ──▶ recorded ⇄ uploading ──▶ attached
+//     ▲─────────┘ refused
+import { html, type TemplateResult } from 'lit-html';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+
+const FORMATS = ['audio/webm;codecs=opus', 'audio/webm'];
+const LONGEST = 120_000;
+const MOST_BYTES = 8_388_608;
+const BITS = 64_000;
+
+type Step = 'idle' | 'asking' | 'recording' | 'recorded' | 'uploading' | 'broken';
+
+export interface Recorded {
+  readonly file: string;
+}
+
+let open: { close(): void } | undefined;
+
+export const minutes = (time: number): string =>
+  `${Math.floor(time / 60_000)}:${String(Math.floor(time / 1000) % 60).padStart(2, '0')}`;
+
+/** Closes the dialogue, unless its upload is under way. */
+export const dispose = (): void => open?.close();
+
+/** Gives the stored file, or nothing. One at a time. */
+export function record(conversation: string): Promise<Recorded | undefined> {
+  if (open) return Promise.resolve(undefined);
+  const { promise, resolve } = Promise.withResolvers<Recorded | undefined>();
+  let step: Step = 'idle';
+  let status = '';
+  let stream: MediaStream | undefined;
+  let recorder: MediaRecorder | undefined;
+  let chunks: Blob[] = [];
+  let take: { readonly blob: Blob; readonly address: string } | undefined;
+  let ticker: ReturnType<typeof setInterval> | undefined;
+
+  function show(next: Step, text: string): void {
+    [step, status] = [next, text];
+    const way = dialog.element.querySelector<HTMLButtonElement>('.x');
+    if (way) way.disabled = step === 'uploading';
+    dialog.redraw();
+  }
+  function letGo(): void {
+    clearInterval(ticker);
+    for (const track of stream?.getTracks() ?? []) track.stop();
+    stream = undefined;
+  }
+  function finish(): void {
+    letGo();
+    if (dialog.signal.aborted || step !== 'recording') return;
+    const blob = new Blob(chunks, { type: recorder?.mimeType ?? 'audio/webm' });
+    take = { blob, address: URL.createObjectURL(blob) };
+    show('recorded', t('Aufnahme fertig. Anhören und dann übernehmen.'));
+  }
+
+  async function start(): Promise<void> {
+    show('asking', t('Mikrofon wird angefragt …'));
+    try {
+      stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+      // Closed meanwhile.
+      if (dialog.signal.aborted) return letGo();
+      const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format));
+      if (!mimeType) {
+        letGo();
+        return show('idle', t('Aufnahmen werden hier nicht unterstützt.'));
+      }
+      recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: BITS });
+      recorder.addEventListener('dataavailable', ({ data }) => {
+        if (data.size) chunks.push(data);
+        if (chunks.reduce((sum, { size }) => sum + size, 0) > MOST_BYTES) dialog.close();
+      });
+      recorder.addEventListener('stop', finish);
+      recorder.addEventListener('error', () => {
+        letGo();
+        show('broken', t('Die Aufnahme wurde unterbrochen. Bitte erneut öffnen.'));
+      });
+      chunks = [];
+      recorder.start(1000);
+    } catch {
+      letGo();
+      if (dialog.signal.aborted) return;
+      const text = t(
+        'Mikrofon nicht verfügbar. Prüfe die Mikrofonfreigabe in Windows oder wähle eine Audiodatei als Anhang.',
+      );
+      return show('idle', text);
+    }
+    const begun = performance.now();
+    const tick = () => {
+      const time = performance.now() - begun;
+      show('recording', t('● Aufnahme läuft · {time}', { time: minutes(Math.min(time, LONGEST)) }));
+      if (time >= LONGEST) recorder?.stop();
+    };
+    tick();
+    ticker = setInterval(tick, 1000);
+  }
+
+  async function attach(): Promise<void> {
+    if (!take || step !== 'recorded') return;
+    show('uploading', t('Aufnahme wird hochgeladen …'));
+    try {
+      const bytes = new Uint8Array(await take.blob.arrayBuffer());
+      const reply = await request('upload-voice', { conversation, bytes });
+      if (!reply.ok) return show('recorded', tAny(reply.error || t('Bitte erneut versuchen.')));
+      resolve(reply);
+      dialog.close();
+    } catch (error) {
+      show('recorded', (error as Error).message);
+    }
+  }
+
+  const button = (kind: string, label: string, run: () => unknown, disabled = false): TemplateResult =>
+    html`<button type="button" class="btn ${kind}" ?disabled=${disabled} @click=${run}>${label}</button>`;
+  const dialog = openDialog({
+    heading: t('Sprachnachricht'),
+    className: 'voice',
+    body: () => html`<p>${t('Bis zu 2 Minuten. Du kannst die Aufnahme vor dem Anhängen anhören oder verwerfen.')}</p>
+      <p class="note" role="status">${step === 'recording' ? icon('mic', 's') : ''}${status}</p>
+      ${take ? html`<audio controls src=${take.address}></audio>` : ''}`,
+    foot: ({ close }) =>
+      html`${
+        step === 'idle' || step === 'asking' ? button('main', t('● Aufnahme starten'), start, step === 'asking') : ''
+      }${step === 'recording' ? button('main', t('■ Aufnahme stoppen'), () => recorder?.stop()) : ''}${
+        take ? button('main', t('Als Anhang übernehmen'), attach, step === 'uploading') : ''
+      }${button('quiet out', t('Verwerfen'), close, step === 'uploading')}`,
+  });
+
+  const { element, signal } = dialog;
+  const close = () => {
+    if (step !== 'uploading') dialog.close();
+  };
+  open = { close };
+  const stay = (event: Event) => {
+    if (step === 'uploading') event.preventDefault();
+  };
+  element.addEventListener('cancel', stay, { signal });
+  // A second Escape would close it whatever the first one was told.
+  element.addEventListener('keydown', (event) => event.key === 'Escape' && stay(event), { signal });
+  document.addEventListener('visibilitychange', () => document.hidden && close(), { signal });
+  window.addEventListener('pagehide', close, { signal });
+  signal.addEventListener('abort', () => {
+    open = undefined;
+    if (recorder?.state === 'recording') recorder.stop();
+    letGo();
+    if (take) URL.revokeObjectURL(take.address);
+    // An upload that goes on has its say later.
+    if (step !== 'uploading') resolve(undefined);
+  });
+  return promise;
+}
