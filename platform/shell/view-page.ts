@@ -68,13 +68,9 @@ export async function openSite(
   });
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => documents.gone(sessionId));
   devtools.on('Target.targetCrashed', ({ targetId }) => targetId === target && emit({ kind: 'crashed' }));
-  devtools.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title, url } }) => {
-    if (targetId !== target || !/^https?:/.test(url)) return;
-    const named = isAddress(title, url) ? '' : title;
-    if (named === state.title) return;
-    state = { ...state, title: named };
-    listener.named(named || url);
-    emit({ kind: 'changed' });
+  // Titles come and change whenever the page likes.
+  devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
+    if (targetInfo.targetId === target && main) void remember('changed').catch(() => {});
   });
 
   // Asked before anything is sent; who doesn't answer lets nothing through.
@@ -121,7 +117,16 @@ export async function openSite(
   async function remember(kind: 'navigated' | 'changed'): Promise<void> {
     history = (await page('Page.getNavigationHistory')) as typeof history;
     const { currentIndex, entries } = history;
-    state = { ...state, canGoBack: currentIndex > 0, canGoForward: currentIndex < entries.length - 1 };
+    const { title = '', url = '' } = entries[currentIndex] ?? {};
+    const before = JSON.stringify(state);
+    state = {
+      ...state,
+      title: isAddress(title, url) ? '' : title,
+      canGoBack: currentIndex > (entries[0]?.url === 'about:blank' ? 1 : 0),
+      canGoForward: currentIndex < entries.length - 1,
+    };
+    if (kind === 'changed' && before === JSON.stringify(state)) return;
+    listener.named(state.title || state.url);
     emit({ kind });
   }
 
@@ -141,22 +146,23 @@ export async function openSite(
   hear('Page.domContentEventFired', () => emit({ kind: 'parsed' }));
   hear('Page.loadEventFired', () => {
     if (!/^https?:/.test(state.url)) return;
+    // The empty page at the beginning is no history.
+    if (fresh) page('Page.resetNavigationHistory').catch(() => {});
+    fresh = false;
     emit({ kind: 'loaded' });
     if (load?.arrived) load.resolve();
+    void remember('changed').catch(() => {});
   });
   hear('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
     state = { ...state, url: frame.unreachableUrl ?? frame.url };
     if (load) load.arrived = true;
     listener.renewed();
-    // The empty page at the beginning is no history.
-    if (fresh) page('Page.resetNavigationHistory').catch(() => {});
-    fresh = false;
     void remember('navigated').catch(() => {});
   });
   ofMain('Page.navigatedWithinDocument', ({ url }) => {
     state = { ...state, url };
-    void remember('changed').catch(() => {});
+    void remember('navigated').catch(() => {});
   });
   hear('Network.loadingFailed', ({ type, requestId, errorText }) => {
     if (type === 'Document' && requestId === mainRequest) fail(errorText);

@@ -70,7 +70,7 @@ function installSurface(binding: string) {
       outline: 2px solid var(--live); outline-offset: -2px; }
     .ask { position: absolute; inset: 12px 12px auto; max-width: 420px; max-height: calc(100% - 24px); margin: auto;
       box-sizing: border-box; padding: 18px 20px; overflow: auto; border-radius: 10px; box-shadow: var(--shadow-3);
-      color: var(--ink); background: var(--paper); font: 14px/20px inherit; overflow-wrap: anywhere; }
+      color: var(--ink); background: var(--paper); font-size: 14px; line-height: 20px; font-family: 'Hanken Grotesk', system-ui, sans-serif; overflow-wrap: anywhere; }
     .ask h2 { margin: 0 0 6px; font-size: 15px; line-height: 20px; }
     .ask p { margin: 0; white-space: pre-line; }
     .ask input { box-sizing: border-box; width: 100%; height: 34px; margin-top: 10px; padding: 0 10px; font: inherit;
