@@ -7,6 +7,7 @@ import { createPageServer } from '../app/desktop/windows/serve-pages.ts';
 import type { AppState, ListedRoom } from '../app/shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { RequestName } from '../app/shared/requests.ts';
+import type { SiteViewState } from '../app/shared/website/site-view.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { buildPages } from '../tools/build.ts';
@@ -20,6 +21,8 @@ export interface AlonePage {
   /** Answers from now on; the others say that they are done. */
   readonly answers: Partial<Record<RequestName, (value: never) => unknown>>;
   push(state: AppState): Promise<void>;
+  /** News of the website view. */
+  site(state: SiteViewState): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -89,7 +92,8 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     ...change,
   }) as AppState;
 
-export async function openPage(first: AppState = someState()): Promise<AlonePage> {
+/** The web app's page has no website view. */
+export async function openPage(first: AppState = someState(), web = false): Promise<AlonePage> {
   const folder = mkdtempSync(join(tmpdir(), 'page-'));
   await buildPages(folder);
   const serve = createPageServer(
@@ -125,10 +129,12 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     answers: {
       state: () => first,
       drafts: () => ({ ok: true, profile: 'guest', items: [] }),
+      'site-view': () => ({ ok: false, native: false, error: 'Die native Webseitenansicht ist hier nicht verfügbar.' }),
       // Its frame asks the server.
       'layer-surface': () => ({ ok: false }),
     },
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
+    site: (state) => page.evaluate((value) => (globalThis as unknown as Fake).site(value), state),
     async close() {
       await browser.close();
       rmSync(folder, { recursive: true, force: true });
@@ -138,7 +144,7 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
     alone.asked.push([name, value]);
     return alone.answers[name] ? alone.answers[name](value as never) : { ok: true };
   });
-  await page.addInitScript(() => {
+  await page.addInitScript((isWeb) => {
     const fake = globalThis as unknown as Fake & { Tivora: unknown };
     const none = () => () => {};
     fake.Tivora = new Proxy(
@@ -149,11 +155,15 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
           fake.fire = listener;
           return () => {};
         },
+        onSiteBrowserState(listener: (state: unknown) => void) {
+          fake.site = listener;
+          return () => {};
+        },
       } as Record<string, unknown>,
-      { get: (known, name) => known[String(name)] ?? none },
+      { get: (known, name) => (isWeb && name === 'onSiteBrowserState' ? undefined : (known[String(name)] ?? none)) },
     );
     addEventListener('tivora-ready', () => (document.documentElement.dataset.ready = ''));
-  });
+  }, web);
   await page.goto(`${ORIGIN}/desktop/ui/index.html`);
   try {
     await page.waitForSelector('html[data-ready]');
@@ -167,4 +177,5 @@ export async function openPage(first: AppState = someState()): Promise<AlonePage
 interface Fake {
   ask(name: string, value: unknown): Promise<unknown>;
   fire(state: unknown): void;
+  site(state: unknown): void;
 }

@@ -63,7 +63,10 @@ export interface Requests {
   'open-extension-folder': { in: undefined; out: true };
 
   // Workspace
-  'open-page': { in: unknown; out: Reply<{ readonly url?: string }> };
+  'open-page': {
+    in: unknown;
+    out: Reply<{ readonly url?: string; readonly chatDisabled?: boolean; readonly websiteUnconfirmed?: boolean }>;
+  };
   'add-page': { in: string; out: Reply<{ readonly url: string }> };
   'remove-page': { in: string | undefined; out: Done };
   'layer-surface': { in: unknown; out: unknown };

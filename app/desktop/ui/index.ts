@@ -23,6 +23,8 @@ import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
 import { appState, followState, onState, takeState } from './state.ts';
+import { addressBar } from './website/current-bar.ts';
+import { pageReveal } from './website/page-reveal.ts';
 
 const FAILED = 'Die App-Oberfläche konnte nicht vollständig geladen werden. Bitte Tivora neu starten.';
 
@@ -84,6 +86,16 @@ async function boot(): Promise<void> {
       TivoraBrowserList: { render: takeState, previewStatus, setStats: list.setStats },
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
+    const bar = addressBar();
+    if (bar) publish({ TivoraPageAddress: bar.published });
+    if (dock.site) {
+      const { open, close, show, preview, finishPreview, layout, normalizeURL, currentURL, setMode, take } = dock.site;
+      publish({
+        TivoraSiteView: { open, close, show, preview, finishPreview, layout, normalizeURL, currentURL, setMode },
+        TivoraPagePairReveal: pageReveal,
+      });
+      listen('site-view-state', take);
+    }
     listen('show-pane', dock.restore);
     opened(true);
   } catch (error) {

@@ -11,6 +11,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { addressBar } from '../website/current-bar.ts';
 import { createCommunity, type TimedStats } from './community.ts';
 
 const ROWS = [0, 1, 2];
@@ -30,8 +31,8 @@ interface Wanted {
 
 async function open({ url, title, scope, publication }: Wanted): Promise<void> {
   if (!url) return toast(t('Die Webseite ist gerade nicht verfügbar.'));
-  const opened = await requestOrTell('open-page', { url, title, scope }, t('Die Webseite ist gerade nicht verfügbar.'));
-  if (opened && publication) await requestOrTell('open-layer', { url, title, content: publication });
+  const item = publication ? { publication: { id: publication, url } } : {};
+  await addressBar()?.published.openDiscussion(url, { title, scope, ...item });
 }
 
 export interface Dashboard {

@@ -36,7 +36,7 @@ export function createChatSplit(preferences: Preferences): ChatSplit {
   let share = chosen;
 
   const dock = () => document.getElementById('chat-workspace');
-  const isStacked = () => innerWidth < NARROW && !dock()?.classList.contains('has-site-browser');
+  const isStacked = () => innerWidth < NARROW && !dock()?.classList.contains('beside-site');
 
   function apply(value: number, store: boolean): void {
     const element = dock();

@@ -34,8 +34,7 @@ function dockSlots({ workspace, chatDisabled }: AppState, surface: Surface): Slo
   const left: Slot = primary === 'messages' ? 'inbox' : primary === 'none' ? null : primary;
   const stored: Slots = slots ?? [left, privateMode === 'split' ? 'inbox' : null];
   const absent: Readonly<Record<PaneKind, boolean>> = {
-    // The view of the website itself comes with its own feature.
-    website: true,
+    website: false,
     websites: detached.websites === true || websitesClosed,
     layer: !layerTarget,
     inbox: detached.inbox === true || chatDisabled,

@@ -1,8 +1,9 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { placed } from '../../../shared/page/kit/place.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
@@ -14,6 +15,11 @@ import { t } from '../i18n/runtime.ts';
 import { notices } from '../main/notices.ts';
 import { welcome } from '../main/welcome.ts';
 import type { Preferences } from '../preferences.ts';
+import { appState } from '../state.ts';
+import { addressBar } from '../website/current-bar.ts';
+import { shareWithSite } from '../website/site-layout.ts';
+import { createSiteView, type SiteView } from '../website/site-view.ts';
+import { siteStage, websitePane } from '../website/website-pane.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
 import { nextConversation } from './free-place.ts';
@@ -30,6 +36,8 @@ export interface Dock {
   readonly chat: ChatView;
   readonly split: ChatSplit;
   readonly panes: DockState;
+  /** Only the app's main window can show a website. */
+  readonly site: SiteView | undefined;
   /** At the user's wish: the cursor waits there. */
   openCommunity(): void;
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
@@ -58,6 +66,7 @@ export function createDock(
   low.addEventListener('change', redraw);
   const panes = createDockState(surface, () => surface === 'main' && low.matches);
   const split = createChatSplit(preferences);
+  const site = surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(redraw, split.ratio) : undefined;
   const guests = createGuests(redraw);
   const chat = createChatView(guests, redraw);
   const community = createCommunityChat(guests, redraw);
@@ -67,9 +76,20 @@ export function createDock(
   let unseen: string | undefined;
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
+    if (kind === 'website' && site && !site.currentURL()) return void openWebsite(site, position);
     // When it already stands there, no snapshot follows that would draw it.
     restore(kind);
     void workspaceCall({ place: kind, position });
+  }
+  async function openWebsite(view: SiteView, position: 'left' | 'right' | 'full'): Promise<void> {
+    const address = appState()?.workspace.layerTarget?.page?.url || addressBar()?.bar.text;
+    try {
+      if (address) await view.open(address, { mode: 'website' });
+    } catch (error) {
+      return toast((error as Error).message, { tone: 'bad' });
+    }
+    restore('website');
+    void workspaceCall({ place: 'website', position });
   }
   function minimize(kind: PaneKind): void {
     capture();
@@ -172,6 +192,7 @@ export function createDock(
     openCommunity,
     split,
     panes,
+    site,
     place,
     minimize,
     restore,
@@ -189,13 +210,27 @@ export function createDock(
       const host = shown?.room.host ?? '';
       const both = visible.includes('layer') && visible.includes('websites');
       const same = both && layerHost === host && shown?.page?.url === (layer?.page?.url ?? layer?.url);
-      const classes = `dock dock-layout ${view.split && visible.length ? 'dock-split' : 'one'} ${same ? 'same placed' : ''}`;
-      return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}>
+      const open = Boolean(site?.currentURL());
+      const share = open
+        ? shareWithSite(view.shown, view.split)
+        : { split: view.split && visible.length > 0, cover: 'both' };
+      const classes = [
+        'dock dock-layout',
+        share.split ? 'dock-split' : 'one',
+        same ? 'same placed' : '',
+        open ? 'has-site-browser' : '',
+        share.cover === 'both' ? '' : 'beside-site',
+      ].join(' ');
+      const side = (kind: PaneKind | null) => (open ? (kind ?? 'none') : nothing);
+      return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}
+        data-site-left=${side(view.shown[0])} data-site-right=${side(view.shown[1])} data-site-split=${open ? share.split : nothing}>
+        ${site ? siteStage(site) : ''}
+        ${open ? '' : pane('website', view, '', () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}
         ${pane('inbox', view, '', () => inbox(state))}
-        ${split.divider(view.split && visible.length > 0)}
-        ${placeholder(view)}
+        ${split.divider(share.split)}
+        ${open ? '' : placeholder(view)}
         <div class="dock-drop dock-drop-left" aria-hidden="true">${t('Hier links einfügen')}</div>
         <div class="dock-drop dock-drop-right" aria-hidden="true">${t('Hier rechts einfügen')}</div>
       </div>`;
@@ -211,6 +246,7 @@ export function createDock(
       community.settle();
       conversation.settle();
       reportUnseen();
+      if (drawn) site?.layout({ slots: drawn.shown, split: drawn.split });
     },
   };
 }

@@ -2,7 +2,7 @@ import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
 
 /** The panes that can be chosen, in this order everywhere. */
-export const OFFERED: readonly PaneKind[] = ['websites', 'layer', 'inbox'];
+export const OFFERED: readonly PaneKind[] = ['website', 'websites', 'layer', 'inbox'];
 
 export const kindName = (kind: PaneKind): string =>
   ({

@@ -4,6 +4,7 @@
 import runtime from './messages.json' with { type: 'json' };
 import accountForms from './messages-account-forms.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
+import addressBar from './messages-address-bar.json' with { type: 'json' };
 import board from './messages-board.json' with { type: 'json' };
 import controls from './messages-controls.json' with { type: 'json' };
 import conversations from './messages-conversations.json' with { type: 'json' };
@@ -30,6 +31,7 @@ import writing from './messages-writing.json' with { type: 'json' };
 export const sources = {
   accountForms,
   accountRequests,
+  addressBar,
   board,
   controls,
   conversations,

@@ -115,7 +115,7 @@ test('no side stays blank, and an error stands in the window whatever is open', 
   const { workspace } = someState();
   const error = 'Server nicht erreichbar.';
   await alone.push(someState({ error, workspace: { ...workspace, split: true, slots: [null, 'websites'] } }));
-  assert.equal(await shown('.workspace-placeholder h2'), 'Platz für dein nächstes Gespräch.');
+  assert.equal(await shown('.workspace-placeholder h2'), 'Platz für deine Webseite und dein nächstes Gespräch.');
   assert.equal(await page.getAttribute('.workspace-placeholder', 'data-slot'), 'left');
   await alone.push(someState({ error, workspace: { ...workspace, slots: ['inbox', null] } }));
   assert.equal(await shown('#error p'), error);

@@ -19,6 +19,9 @@ import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
+import { createAddressBar } from '../website/address-bar.ts';
+import { addressForm } from '../website/address-view.ts';
+import { useAddressBar } from '../website/current-bar.ts';
 import { trouble } from './notices.ts';
 import { sidebar } from './sidebar.ts';
 import { showOpenTabs, tabRows } from './tab-rows.ts';
@@ -58,6 +61,8 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   const frame = createFrame(preferences, surface === 'main');
   const talks = createConversations({ preferences, tabs: () => conversations, redraw: draw });
   const dock = createDock(surface, preferences, draw, talks);
+  const address = surface === 'main' ? createAddressBar(dock, dock.site, draw) : undefined;
+  if (address) useAddressBar(address);
   const list = createBrowserList(dock, draw, () => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
@@ -77,7 +82,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   function page(state: AppState): TemplateResult {
     return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, tabRows(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw)}
-      <form id="page-address-form" class="address" hidden></form>
+      ${address ? addressForm(address) : ''}
       <main class="sheet">
         ${dock.draw(state)}
         <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')} @pointerdown=${talk}>
@@ -117,6 +122,7 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
     conversations.community(state.globalChat, state.account?.id);
     talks.update(state);
     dock.update(state);
+    address?.update(state);
     draw();
     updatePairing(before, state);
     if (surface === 'main') dashboard.update(state);

@@ -1,7 +1,17 @@
+import { isRecord } from '../../../shared/is-record.ts';
 import type { RequestName, Requests } from '../../../shared/requests.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { addressBar } from '../website/current-bar.ts';
+import type { SiteMode } from '../website/site-view.ts';
 
 /** Every wish of the list goes this way. */
-export const ask = <Name extends RequestName>(name: Name, value: Requests[Name]['in']) =>
-  requestOrTell(name, value, t('Die Einstellung konnte nicht gespeichert werden.'));
+export async function ask<Name extends RequestName>(name: Name, value: Requests[Name]['in']) {
+  const reply = await requestOrTell(name, value, t('Die Einstellung konnte nicht gespeichert werden.'));
+  // A row opens the website, too; its small buttons change only one pane.
+  if (reply && name === 'open-page' && isRecord(value) && value.fromSidebar !== true) {
+    const url = 'url' in reply ? reply.url : value.url;
+    addressBar()?.follow(String(url), (value.mode as SiteMode | undefined) ?? 'both');
+  }
+  return reply;
+}

@@ -1,0 +1,299 @@
+// The address bar: opens a website with its conversations, and shows where one is.
+import type { AppState } from '../../../shared/app-state.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import type { SiteViewState } from '../../../shared/website/site-view.ts';
+import { request } from '../bridge.ts';
+import type { Dock } from '../dock/dock.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { createAddressState, isTyping, publicForm } from './address-state.ts';
+import { createEnter, type Discussion } from './enter.ts';
+import { isWebAddress, withScheme } from './public-address.ts';
+import type { SiteMode, SiteView } from './site-view.ts';
+
+const PANES = { layer: 'layer', chat: 'websites' } as const;
+const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
+
+const hint = (view: SiteMode) =>
+  `${view === 'chat' ? t('Der Webseiten-Chat ist geöffnet.') : t('Der Second Layer ist geöffnet.')} ${t('Die Webseite kannst du über „Webseite“ im Browser öffnen.')}`;
+const isUnconfirmed = (reply: object) => 'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
+
+export type AddressBar = ReturnType<typeof createAddressBar>;
+
+export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw: () => void) {
+  const keeper = createAddressState(dock, site);
+  const { bar } = keeper;
+  const history: string[] = [];
+  let cursor = -1;
+  let seen: SiteViewState | undefined;
+  let siteError = '';
+
+  function remember(address: string): void {
+    if (history[cursor] === address) return;
+    history.splice(++cursor, Infinity, address);
+  }
+  const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened: remember });
+  const say = (status: string) => {
+    bar.status = status;
+    redraw();
+  };
+
+  /** One at a time. What goes wrong is told in the bar, unless somebody else sits here by then. */
+  async function operate(saying: string, refused: string, run: (isSame: () => boolean) => Promise<boolean>) {
+    if (bar.busy) return false;
+    const profile = appState()?.profileKey;
+    const isSame = () => appState()?.profileKey === profile;
+    bar.busy = true;
+    say(saying);
+    try {
+      return await run(isSame);
+    } catch (error) {
+      if (isSame()) bar.status = (error instanceof Error && error.message) || refused;
+      return false;
+    } finally {
+      bar.busy = false;
+      redraw();
+    }
+  }
+
+  function restore(view: SiteMode): void {
+    if (view === 'layer' || view === 'both') dock.restore('layer');
+    if (view === 'chat' || view === 'both') dock.restore('websites');
+  }
+
+  async function open(address: string, view: SiteMode, { record = true, keepAddress = false } = {}): Promise<boolean> {
+    if (bar.busy) return false;
+    if (!address.trim()) {
+      if (keepAddress) say(t('Bitte zuerst eine Webadresse eingeben.'));
+      return false;
+    }
+    const { pinned, text } = bar;
+    const before = keeper.paneMode();
+    if (keepAddress) {
+      bar.pinned = true;
+      site?.setMode('website');
+    }
+    const profile = appState()?.profileKey;
+    const done = await operate(
+      t('Webadresse wird geprüft …'),
+      t('Die Seite konnte nicht geöffnet werden.'),
+      async (isSame) => {
+        let result = address;
+        let reply: object = {};
+        if (site && view === 'website' && !keepAddress) {
+          const state = await site.open(address, { mode: 'website' });
+          if (!state || !isSame()) return false;
+          result = site.currentURL();
+          await site.show('website');
+        } else {
+          const answer =
+            view === 'website'
+              ? ((await request('check-page', { url: address })) as { ok: boolean; url?: string; error?: string })
+              : await request('open-page', { url: address, mode: view });
+          if (!isSame()) return false;
+          if (!answer.ok) {
+            const why = 'error' in answer ? answer.error : '';
+            throw new Error(
+              tAny(why || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.'),
+            );
+          }
+          reply = answer;
+          result = answer.url ?? address;
+          if (site && !keepAddress) {
+            if (site.currentURL() === result) site.setMode(view);
+            else await site.open(result, { mode: view });
+          }
+        }
+        if (!isSame()) return false;
+        bar.closePin = false;
+        restore(view);
+        bar.pinned = keepAddress;
+        keeper.accept(result);
+        if (!keepAddress) bar.text = bar.current;
+        if (!keepAddress || bar.text === text) bar.draft = false;
+        bar.mode = view;
+        if (record) remember(bar.current);
+        const off = view === 'both' && 'chatDisabled' in reply && reply.chatDisabled === true;
+        bar.status = off
+          ? t('Webseiten-Chats sind ausgeschaltet.')
+          : view !== 'both' && isUnconfirmed(reply)
+            ? hint(view)
+            : '';
+        return true;
+      },
+    );
+    if (!done && keepAddress && appState()?.profileKey === profile) {
+      bar.pinned = pinned;
+      site?.setMode(pinned ? 'website' : before);
+    }
+    return done;
+  }
+
+  const syncMode = () => site?.setMode(bar.pinned ? 'website' : keeper.paneMode());
+
+  async function toggle(view: 'layer' | 'chat' | 'both'): Promise<boolean> {
+    if (view === 'both') return open(bar.text, 'both', { keepAddress: true });
+    if (bar.busy) return false;
+    const kind = PANES[view];
+    if (keeper.isLoaded(kind)) {
+      // Closes nothing: what was written there is still there.
+      if (keeper.isShown(kind)) dock.minimize(kind);
+      else dock.restore(kind);
+      syncMode();
+      say('');
+      return true;
+    }
+    const shown = site?.currentURL() ?? '';
+    const typed = bar.draft ? '' : bar.text;
+    const target = (bar.pinned ? bar.current : shown || typed) || bar.current || bar.text;
+    if (!target) {
+      say(t('Bitte zuerst eine Webadresse eingeben.'));
+      return false;
+    }
+    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
+    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
+      const reply = await request('open-page', { url: target, mode: view, preservePanes: true });
+      if (!isSame()) return false;
+      if (!reply.ok) throw new Error(reply.error ? tAny(reply.error) : refused);
+      dock.restore(kind);
+      const result = reply.url ?? target;
+      if (!shown && !bar.pinned) {
+        await site?.open(result, { mode: keeper.paneMode() });
+        if (!isSame()) return false;
+        keeper.accept(result);
+        if (!bar.draft && !isTyping()) bar.text = bar.current;
+      }
+      syncMode();
+      bar.status = isUnconfirmed(reply) ? hint(view) : '';
+      return true;
+    });
+  }
+
+  /** The website stays, and the panes around it change. */
+  function choose(mode: SiteMode): Promise<boolean> {
+    const earlier = bar.mode;
+    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
+    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
+      try {
+        await site?.show(mode);
+      } catch (error) {
+        site?.setMode(earlier);
+        throw error;
+      }
+      if (!isSame()) return false;
+      bar.closePin = false;
+      restore(mode);
+      keeper.takeSite(site?.currentURL() ?? '');
+      bar.mode = mode;
+      bar.status = '';
+      return true;
+    });
+  }
+
+  async function external(): Promise<void> {
+    if (!bar.text.trim()) return;
+    const url = URL.parse(withScheme(bar.text));
+    if (!url || !isWebAddress(url)) return say(t('Bitte eine gültige Webadresse eingeben.'));
+    const reply = await request('open-share-service', publicForm(url.href)).catch(() => undefined);
+    say(reply?.ok ? '' : tAny(reply?.error || 'Der externe Browser konnte nicht geöffnet werden.'));
+  }
+
+  async function turn(by: -1 | 1): Promise<void> {
+    if (site) {
+      bar.pinned = false;
+      await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
+      return;
+    }
+    const address = history[cursor + by];
+    if (address && (await open(address, bar.mode, { record: false }))) cursor += by;
+    redraw();
+  }
+
+  window.addEventListener('tivora-site-browser-state', (event) => {
+    const state = (event as CustomEvent<SiteViewState>).detail;
+    seen = state;
+    if (state.url) keeper.takeSite(state.url);
+    if (state.error) bar.status = siteError = tAny(state.error);
+    else if (!state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
+    redraw();
+  });
+  window.addEventListener('tivora-layer-target', (event) => {
+    if (site?.currentURL()) return;
+    keeper.takeLayer((event as CustomEvent).detail);
+    redraw();
+  });
+  const release = ({ target }: Event) => {
+    if ((target as Element).closest(TABS)) Object.assign(bar, { pinned: false, closePin: false });
+  };
+  document.addEventListener('click', release, true);
+  window.addEventListener('pagehide', abort);
+
+  /** What others on the page may ask of the bar. */
+  const published = {
+    open,
+    toggle,
+    openDiscussion: (url: string, options: Discussion = {}) => enter(url, options),
+    currentURL: () => bar.current,
+    acceptNavigation(address: string): void {
+      const url = URL.parse(address);
+      if (!url || !isWebAddress(url)) return;
+      Object.assign(bar, { pinned: false, draft: false, closePin: false });
+      keeper.accept(address);
+      if (!isTyping()) bar.text = bar.current;
+      redraw();
+    },
+    preserveOnClose: keeper.preserveOnClose,
+  };
+
+  return {
+    published,
+    bar,
+    isNative: site !== undefined,
+    /** Which panes are in sight, and whether it is the website itself. */
+    shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
+    isOpen: () => site !== undefined && seen?.open !== false,
+    canTurn: (by: -1 | 1) =>
+      site ? Boolean(site.currentURL() && (by < 0 ? seen?.canGoBack : seen?.canGoForward)) : cursor + by in history,
+    enter: () => enter(bar.text),
+    external,
+    turn,
+    async reload(): Promise<void> {
+      if (!site?.currentURL()) return void (await open(bar.text || bar.current, bar.mode, { record: false }));
+      bar.pinned = false;
+      await request('site-view', { action: 'reload' }).catch(() => {});
+    },
+    press(mode: SiteMode): Promise<unknown> {
+      if (mode !== 'website') return toggle(mode);
+      if (!site) return external();
+      return site.currentURL() && !bar.draft && !bar.pinned ? choose(mode) : open(bar.text, mode);
+    },
+    close(): void {
+      bar.closePin = true;
+      abort();
+      site?.close();
+      seen = undefined;
+      say('');
+    },
+    update(state: AppState): void {
+      if (!keeper.update(state)) return;
+      abort();
+      site?.close();
+      history.length = 0;
+      cursor = -1;
+    },
+    /** A list of ours opened this page: the website comes along. */
+    follow(address: string, mode: SiteMode): void {
+      published.acceptNavigation(address);
+      // Its own place tells what went wrong.
+      site?.open(address, { mode }).catch(() => {});
+    },
+    /** A pane has gone: the website takes its place. */
+    async fillIn(): Promise<void> {
+      if (!site || site.currentURL() || !bar.current) return;
+      await site.open(bar.current, { mode: 'website' }).catch((error: Error) => {
+        // Where there can be no view, nobody waits for one.
+        if (site.currentURL()) toast(error.message, { tone: 'bad' });
+      });
+    },
+  };
+}

@@ -1,0 +1,121 @@
+// What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
+import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import type { Dock } from '../dock/dock.ts';
+import { isNewcomer } from '../dock/layer-pane.ts';
+import { appState } from '../state.ts';
+import type { SiteMode, SiteView } from './site-view.ts';
+
+export const publicForm = (address: string): string => sitePresentation.normalizePublicChallengeURL(address);
+
+export interface AddressState {
+  text: string;
+  /** What the text was typed over; empty while nothing is. */
+  current: string;
+  /** The Second Layer's page that was taken over last. */
+  last: string;
+  status: string;
+  busy: boolean;
+  /** Typed since the last page was opened. */
+  draft: boolean;
+  /** Stays with what was entered, wherever its reader goes on to. */
+  pinned: boolean;
+  /** The user closed something: the next best page doesn't take its place. */
+  closePin: boolean;
+  /** Panes that are being closed at this moment. */
+  closing: number;
+  mode: SiteMode;
+}
+
+export const isTyping = (): boolean => document.activeElement?.id === 'page-address';
+
+export function createAddressState(dock: Dock, site: SiteView | undefined) {
+  const empty = (): AddressState => ({
+    text: '',
+    current: '',
+    last: '',
+    status: '',
+    busy: false,
+    draft: false,
+    pinned: false,
+    closePin: false,
+    closing: 0,
+    mode: site ? 'website' : 'both',
+  });
+  const bar = empty();
+  let profile: string | undefined;
+
+  /** It may be shown, or wait behind its button. */
+  const isLoaded = (kind: 'layer' | 'websites') => {
+    const state = appState();
+    return state !== undefined && dock.panes.view(state).slots.includes(kind);
+  };
+  const isShown = (kind: 'layer' | 'websites') => isLoaded(kind) && !dock.panes.isMinimized(kind);
+
+  function accept(address: string): void {
+    bar.current = publicForm(address);
+    bar.last = bar.current;
+  }
+
+  function takeSite(address: string): void {
+    if (bar.closing) return;
+    const next = publicForm(address);
+    if (next !== bar.current) bar.closePin = false;
+    if (bar.pinned) return;
+    bar.current = next;
+    if (!bar.draft && !isTyping()) bar.text = next;
+  }
+
+  function takeLayer(target: LayerTarget | null | undefined): void {
+    const url = target?.type === 'page' ? target.page?.url : undefined;
+    if (!url || bar.closing || bar.closePin || bar.pinned) return;
+    const next = publicForm(url);
+    if (next === bar.last && next === bar.current) return;
+    accept(url);
+    if (!bar.busy && !bar.draft && !isTyping()) bar.text = next;
+  }
+
+  return {
+    bar,
+    isLoaded,
+    isShown,
+    accept,
+    takeSite,
+    takeLayer,
+    paneMode(): SiteMode {
+      const [layer, chat] = [isShown('layer'), isShown('websites')];
+      if (layer) return chat ? 'both' : 'layer';
+      return chat ? 'chat' : 'website';
+    },
+    /** True when another profile has come: nothing of the earlier one stays. */
+    update(state: AppState): boolean {
+      const another = profile !== undefined && profile !== state.profileKey;
+      profile = state.profileKey;
+      if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
+      const shown = another ? '' : site?.currentURL();
+      if (shown) takeSite(shown);
+      else if ((!site || isLoaded('layer')) && !isNewcomer(state)) takeLayer(state.workspace.layerTarget);
+      return another;
+    },
+    /** While a pane closes, and until its snapshot is here, the address stays. */
+    preserveOnClose(): () => void {
+      bar.closePin = true;
+      bar.closing++;
+      const { current, text } = bar;
+      const owner = appState()?.profileKey;
+      let released = false;
+      return () => {
+        if (released) return;
+        released = true;
+        setTimeout(() => {
+          if (owner === appState()?.profileKey && bar.closePin && bar.current === current && !isTyping())
+            bar.text = text;
+          bar.closing = Math.max(0, bar.closing - 1);
+        });
+      };
+    },
+  };
+}
+
+export type AddressKeeper = ReturnType<typeof createAddressState>;

@@ -1,0 +1,69 @@
+// How the address bar looks.
+import { html, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { LONGEST_ADDRESS } from '../../../shared/addresses/address-text.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../i18n/runtime.ts';
+import type { AddressBar } from './address-bar.ts';
+import type { SiteMode } from './site-view.ts';
+
+const IDS: Partial<Record<SiteMode, string>> = { website: 'page-address-website', both: 'page-address-open' };
+
+export function addressForm(address: AddressBar): TemplateResult {
+  const { bar, isNative } = address;
+  const { panes, website } = address.shown();
+  const names = { website: t('Webseite'), layer: t('Second Layer'), chat: t('Chat'), both: t('Beides') };
+  const pressed: Readonly<Record<SiteMode, boolean>> = {
+    website: panes === 'website' && website,
+    layer: panes === 'layer' || panes === 'both',
+    chat: panes === 'chat' || panes === 'both',
+    both: panes === 'both',
+  };
+  const button = (id: string, sign: string, name: string, run: () => unknown, enabled = true) =>
+    html`<button type="button" id="page-address-${id}" class="btn icon" title=${name} aria-label=${name}
+      ?disabled=${!enabled} @click=${run}>${icon(sign)}</button>`;
+  const websiteTip = isNative ? t('Webseite in der Windows-App öffnen') : t('Webseite in einem Browser-Tab öffnen');
+  const mode = (view: SiteMode) =>
+    html`<button type="submit" id=${IDS[view] ?? `page-address-${view}`} data-page-mode=${view} aria-pressed=${pressed[view]}
+      title=${view === 'website' ? websiteTip : ''} ?disabled=${bar.busy && (isNative || view !== 'website')}>${names[view]}</button>`;
+
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    void address.press((event.submitter?.dataset.pageMode as SiteMode | undefined) ?? bar.mode);
+  };
+  const type = ({ currentTarget }: Event) => {
+    bar.text = (currentTarget as HTMLInputElement).value;
+    bar.draft = true;
+  };
+  const key = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    void address.enter();
+  };
+  const engine = !isNative ? t('Web-App') : address.isOpen() ? t('Windows-Browser') : t('Windows-App');
+  const engineTip = isNative
+    ? t('Webseiten direkt in der Windows-App anzeigen.')
+    : t(
+        '„Webseite“ öffnet einen Browser-Tab. Beim Drücken von Enter erscheint eine Vorschau, wenn die Webseite sie erlaubt.',
+      );
+  return html`<form id="page-address-form" class="address ${bar.busy ? 'busy' : ''}" aria-label=${t('Webadresse öffnen')} @submit=${submit}>
+    <span class="ways">
+      ${button('back', 'back', t('Zurück'), () => address.turn(-1), address.canTurn(-1))}
+      ${button('forward', 'forward', t('Vorwärts'), () => address.turn(1), address.canTurn(1))}
+      ${button('reload', 'reload', t('Neu laden'), address.reload)}
+    </span>
+    <div class="bar">
+      <input id="page-address" maxlength=${LONGEST_ADDRESS} inputmode="url" autocomplete="off" spellcheck="false"
+        placeholder=${t('Webadresse eingeben …')} aria-label=${t('Webadresse')} aria-describedby="page-address-help"
+        .value=${live(bar.text)} @input=${type} @keydown=${key}>
+      <small id="page-browser-engine" title=${engineTip}>${engine}</small>
+    </div>
+    <span class="ends">
+      <input type="hidden" id="page-address-mode" .value=${bar.mode}>
+      <span class="modes" role="group" aria-label=${t('Ansicht')}>${(['website', 'layer', 'chat', 'both'] as const).map(mode)}</span>
+      ${button('external', 'ext', t('Im Browser öffnen'), address.external)}
+      ${button('close', 'close', t('Webseite schließen'), address.close)}
+    </span>
+    <p id="page-address-help" class="help" role="status" aria-live="polite">${bar.status}</p>
+  </form>`;
+}

@@ -1,0 +1,116 @@
+// Enter in the address bar: first the website itself, then its Second Layer and its chat slide in over it.
+
+import { request } from '../bridge.ts';
+import type { Dock } from '../dock/dock.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import type { AddressKeeper } from './address-state.ts';
+import { pageReveal } from './page-reveal.ts';
+import type { SiteView } from './site-view.ts';
+
+const A_LOOK = 220;
+
+export interface Discussion {
+  readonly scope?: 'page' | 'site';
+  readonly title?: string;
+  /** An item of its Second Layer. */
+  readonly publication?: { readonly id: string; readonly url: string };
+}
+
+export interface EnterParts {
+  readonly keeper: AddressKeeper;
+  readonly dock: Dock;
+  readonly site: SiteView | undefined;
+  redraw(): void;
+  opened(url: string): void;
+}
+
+export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) {
+  const { bar } = keeper;
+  let entering: AbortController | undefined;
+
+  function statusOf(reply: object, shown: boolean, chosen: boolean, chat: string): string {
+    if ('chatDisabled' in reply && reply.chatDisabled) return t('Webseiten-Chats sind ausgeschaltet.');
+    if (shown) return '';
+    if (chosen) {
+      return t('Die Webseite kann hier nicht angezeigt werden. Über den Pfeil kannst du sie im Browser öffnen.');
+    }
+    const unconfirmed = 'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
+    if (site) {
+      return unconfirmed
+        ? t(
+            'Second Layer und {chat} sind geöffnet. Falls die Webseite nicht angezeigt wird, kannst du sie über den Pfeil im Browser öffnen.',
+            { chat },
+          )
+        : '';
+    }
+    return unconfirmed
+      ? t('Second Layer und {chat} sind geöffnet. Die Webseite kannst du über „Webseite“ im Browser öffnen.', { chat })
+      : t(
+          'Die Seite lässt sich hier nicht einbetten. Second Layer und {chat} sind geöffnet. Über „Webseite“ kannst du sie im Browser öffnen.',
+          { chat },
+        );
+  }
+
+  /** `chosen` was picked elsewhere, with what is known of it. */
+  async function enter(address: string, chosen?: Discussion): Promise<boolean> {
+    if (bar.busy) return false;
+    const { text, pinned } = bar;
+    if (!address.trim()) {
+      bar.status = t('Bitte zuerst eine Webadresse eingeben.');
+      redraw();
+      return false;
+    }
+    const { scope = chosen ? 'page' : 'site', ...known } = chosen ?? {};
+    const chat = scope === 'site' ? t('Gesamtchat') : t('Webseiten-Chat');
+    const own = new AbortController();
+    entering = own;
+    const profile = appState()?.profileKey;
+    const isCurrent = () => !own.signal.aborted && appState()?.profileKey === profile;
+    pageReveal.cancel();
+    Object.assign(bar, { busy: true, pinned: true, status: t('Webseite wird geöffnet …') });
+    redraw();
+    let paired = false;
+    try {
+      const seen = await site?.preview(address, { signal: own.signal });
+      const target = seen?.shown ? seen.url : address.trim();
+      // Long enough to see what the conversations are about.
+      if (seen?.shown) await new Promise((done) => setTimeout(done, A_LOOK));
+      if (!isCurrent()) return false;
+      const reply = await request('open-page', { url: target, mode: 'both', scope, ...known });
+      if (!isCurrent()) return false;
+      if (!reply.ok) {
+        throw new Error(
+          reply.error ? tAny(reply.error) : t('Second Layer und {chat} konnten nicht geöffnet werden.', { chat }),
+        );
+      }
+      paired = true;
+      dock.restore('layer');
+      const off = 'chatDisabled' in reply && reply.chatDisabled === true;
+      if (!off) dock.restore('websites');
+      bar.closePin = false;
+      keeper.accept(reply.url ?? target);
+      bar.mode = 'both';
+      if (bar.text === text) {
+        bar.draft = false;
+        if (chosen) bar.text = bar.current;
+      }
+      opened(bar.current);
+      bar.status = statusOf(reply, seen?.shown === true, chosen !== undefined, chat);
+    } catch (error) {
+      if (isCurrent()) {
+        bar.status = (error instanceof Error && error.message) || t('Die Seite konnte nicht geöffnet werden.');
+      }
+    } finally {
+      site?.finishPreview();
+      if (paired) pageReveal.play();
+      else if (isCurrent()) bar.pinned = pinned;
+      if (entering === own) entering = undefined;
+      bar.busy = false;
+      redraw();
+    }
+    return paired;
+  }
+
+  return { enter, abort: () => entering?.abort() };
+}

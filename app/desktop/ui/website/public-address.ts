@@ -1,0 +1,24 @@
+// What somebody typed as the address of a website, made whole. Nothing on this machine or in its network is one.
+import { isDottedIPv4 } from '../../../shared/addresses/hosts.ts';
+import { t } from '../i18n/runtime.ts';
+
+const SCHEME = /^[a-z][a-z\d+.-]*:/i;
+const LOCAL = /(?:^|\.)(?:local|internal|localhost)$/;
+
+export const withScheme = (typed: string): string => {
+  const text = typed.trim();
+  return SCHEME.test(text) ? text : `https://${text}`;
+};
+
+export const isWebAddress = ({ protocol, username, password }: URL): boolean =>
+  (protocol === 'https:' || protocol === 'http:') && !username && !password;
+
+export function publicAddress(typed: string): string {
+  const url = URL.parse(withScheme(typed));
+  if (!url) throw new Error(t('Bitte eine gültige Webadresse eingeben.'));
+  const host = url.hostname.replace(/\.$/, '');
+  if (!isWebAddress(url) || !host.includes('.') || LOCAL.test(host) || isDottedIPv4(host)) {
+    throw new Error(t('Bitte eine öffentliche Webadresse ohne Zugangsdaten eingeben.'));
+  }
+  return url.href;
+}

@@ -1,0 +1,52 @@
+// Waits for one page load of the website view, but not for long.
+import type { SiteViewState } from '../../../shared/website/site-view.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+
+const PATIENCE = 2500;
+
+export type Preview =
+  { readonly shown: true; readonly url: string } | { readonly shown: false; readonly message?: string };
+
+export interface PreviewTask {
+  readonly result: Promise<Preview>;
+  /** The view has begun: from now on only this load counts. */
+  opened(state: SiteViewState): void;
+  take(state: SiteViewState): void;
+  settle(result: Preview): void;
+}
+
+export function createPreviewTask(signal?: AbortSignal): PreviewTask {
+  const { promise: result, resolve } = Promise.withResolvers<Preview>();
+  let pageLoad = 0;
+  /** It may overtake the answer that names its load. */
+  let early: SiteViewState | undefined;
+  const giveUp = () => settle({ shown: false });
+  const timer = setTimeout(giveUp, PATIENCE);
+  signal?.addEventListener('abort', giveUp);
+
+  function settle(preview: Preview): void {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', giveUp);
+    resolve(preview);
+  }
+  function take(state: SiteViewState): void {
+    if (state.pageLoadId <= 0) return;
+    if (!pageLoad) early = state;
+    if (state.pageLoadId !== pageLoad) return;
+    const { pageLoadStatus, open, url, error } = state;
+    if (pageLoadStatus === 'ready' && open && url) settle({ shown: true, url });
+    else if (pageLoadStatus === 'failed') {
+      settle({ shown: false, message: error ? tAny(error) : t('Die Webseite konnte nicht geladen werden.') });
+    }
+  }
+  return {
+    result,
+    settle,
+    take,
+    opened(state) {
+      if (!(state.pageLoadId > 0)) return giveUp();
+      pageLoad = state.pageLoadId;
+      take(early?.pageLoadId === pageLoad ? early : state);
+    },
+  };
+}

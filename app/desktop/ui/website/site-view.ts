@@ -1,0 +1,283 @@
+// The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
+import type { SiteViewState } from '../../../shared/website/site-view.ts';
+import { request } from '../bridge.ts';
+import type { Slots } from '../dock/dock-state.ts';
+import { capture, drafts } from '../drafts/drafts.ts';
+import { isEditing } from '../editing.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { isOccluded, watchOverlays } from './overlays.ts';
+import { publicAddress } from './public-address.ts';
+import { shareWithSite } from './site-layout.ts';
+import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
+
+/** What stands beside the website. Alone, it is followed by nothing. */
+export type SiteMode = 'website' | 'layer' | 'chat' | 'both';
+
+const AGAIN = 500;
+const GAP = 10;
+const NOTHING = { address: '', paired: '', mode: 'website' as SiteMode, loading: false };
+
+export interface SiteView {
+  open(
+    address: string,
+    options?: { readonly mode?: SiteMode; readonly retainPrevious?: boolean },
+  ): Promise<SiteViewState | undefined>;
+  close(): void;
+  /** Brings the panes of a mode. With the address that they belonged to, they move on from there. */
+  show(mode: SiteMode, previous?: string): Promise<false | undefined>;
+  preview(address: string, options?: { readonly signal?: AbortSignal }): Promise<Preview>;
+  finishPreview(): void;
+  layout(dock: { readonly slots: Slots; readonly split?: boolean }): void;
+  normalizeURL(address: string): string;
+  currentURL(): string;
+  setMode(mode: SiteMode): void;
+  /** Stands in the website's place until there is a picture. */
+  note(): string;
+  take(state: SiteViewState): void;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+function publicOr(address: string, otherwise: string): string {
+  try {
+    return publicAddress(address);
+  } catch {
+    return otherwise;
+  }
+}
+
+async function arrange(action: Readonly<Record<string, unknown>>): Promise<void> {
+  const reply = await request('workspace', action);
+  if (!reply.ok) throw new Error(tAny(reply.error || 'Die Ansicht konnte nicht geändert werden.'));
+}
+
+/** `ratio` is the left side's share of the middle. */
+export function createSiteView(redraw: () => void, ratio: () => number): SiteView {
+  let now = NOTHING;
+  /** The main process runs a view for us. */
+  let live = false;
+  let note = '';
+  /** Every open and every close overtakes what was under way. */
+  let generation = 0;
+  let accepted = 0;
+  let early: SiteViewState | undefined;
+  let preview: PreviewTask | undefined;
+  let moved = false;
+  let following = false;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  let dock: { readonly slots: Slots; readonly split?: boolean } = { slots: [null, null] };
+  let sent = '';
+  let watching: AbortController | undefined;
+
+  const mayFollow = () => moved && live && !now.loading && now.mode !== 'website';
+  function stopFollowing(): void {
+    clearTimeout(retry);
+    moved = false;
+  }
+  function say(text: string): void {
+    if (note === text) return;
+    note = text;
+    redraw();
+  }
+  const tell = (state: SiteViewState) =>
+    window.dispatchEvent(
+      new CustomEvent('tivora-site-browser-state', { detail: { ...state, url: now.address } satisfies SiteViewState }),
+    );
+
+  function layout(next = dock): void {
+    dock = next;
+    const stage = document.getElementById('site-browser-stage');
+    if (!live || !stage) return;
+    const { x, y, width, height } = stage.getBoundingClientRect();
+    const share = preview ? { cover: 'none' as const, split: false } : shareWithSite(dock.slots, dock.split ?? false);
+    const wanted = {
+      bounds: { x: Math.max(0, x), y: Math.max(0, y), width, height },
+      cover: share.cover,
+      splitRatio: ratio(),
+      splitGap: share.split ? GAP : 0,
+      occluded: isOccluded(),
+    };
+    const key = JSON.stringify(wanted);
+    if (key === sent) return;
+    sent = key;
+    const forget = () => {
+      if (sent === key) sent = '';
+    };
+    request('site-view', { action: 'layout', ...wanted }).then((reply) => reply.ok || forget(), forget);
+  }
+
+  function endPreview(): void {
+    const task = preview;
+    preview = undefined;
+    task?.settle({ shown: false });
+  }
+
+  function forgetAll(): void {
+    stopFollowing();
+    watching?.abort();
+    watching = undefined;
+    [now, live, sent, accepted, early, note] = [NOTHING, false, '', 0, undefined, ''];
+  }
+
+  const open: SiteView['open'] = async (typed, { mode = 'both', retainPrevious = false } = {}) => {
+    const url = publicAddress(typed);
+    const own = ++generation;
+    const before = retainPrevious && live ? now : undefined;
+    stopFollowing();
+    now = { address: url, paired: url, mode, loading: true };
+    live = false;
+    early = undefined;
+    note = t('Webseite wird im Windows-Browser geöffnet …');
+    if (!watching) {
+      watching = new AbortController();
+      watchOverlays(layout, watching.signal);
+    }
+    redraw();
+    const reply = await request('site-view', { action: 'open', url, occluded: isOccluded() }).catch(() => undefined);
+    if (own !== generation) return undefined;
+    if (!reply?.ok) {
+      const why = tAny(reply?.error || 'Der Windows-Browser konnte nicht gestartet werden.');
+      if (before) {
+        now = before;
+        live = true;
+        sent = '';
+      } else if (reply && 'native' in reply && reply.native === false) forgetAll();
+      if (now.address) note = why;
+      redraw();
+      throw new Error(why);
+    }
+    // Set while we waited.
+    const sooner = early as SiteViewState | undefined;
+    const state = sooner?.pageLoadId === reply.state.pageLoadId ? sooner : reply.state;
+    accepted = reply.state.pageLoadId;
+    const address = publicOr(state.url, url);
+    now = { ...now, address, paired: address, loading: state.loading };
+    live = true;
+    sent = '';
+    note = state.error && tAny(state.error);
+    tell({ ...state, open: true });
+    redraw();
+    layout();
+    return state;
+  };
+
+  const show: SiteView['show'] = async (mode, previous) => {
+    const { address } = now;
+    if (!address) return undefined;
+    const wait = () => {
+      moved = true;
+      return false as const;
+    };
+    if (previous !== undefined && isEditing()) return wait();
+    now = { ...now, mode };
+    // Open tabs stay: only their panes give way.
+    if (mode === 'website') {
+      await arrange({ primary: 'none' });
+      return undefined;
+    }
+    const own = generation;
+    const profile = appState()?.profileKey;
+    const isStale = () => own !== generation || profile !== appState()?.profileKey;
+    if (previous !== undefined) {
+      capture();
+      window.dispatchEvent(new Event('tivora-save-drafts'));
+      const saved = await drafts.flush();
+      if (!saved.ok) throw new Error(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
+      if (isStale() || now.address !== address) return undefined;
+      if (isEditing()) return wait();
+    }
+    const replaced = previous === undefined ? {} : { replaceURL: previous };
+    const reply = await request('open-page', { url: address, mode, ...replaced });
+    if (!reply.ok) {
+      throw new Error(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
+    }
+    if (isStale()) return undefined;
+    if (now.address !== address) {
+      wait();
+      queueMicrotask(follow);
+      return false;
+    }
+    now = { ...now, paired: address };
+    if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
+    if (mode === 'chat') await arrange({ place: 'websites', position: 'right' });
+    return undefined;
+  };
+
+  /** The reader went on in the site: its conversations come along, unless somebody is writing. */
+  async function follow(): Promise<void> {
+    clearTimeout(retry);
+    if (following || !mayFollow()) return;
+    following = true;
+    try {
+      while (mayFollow() && !isEditing()) {
+        moved = false;
+        if ((await show(now.mode, now.paired)) === false) break;
+      }
+    } catch (error) {
+      say(messageOf(error));
+    }
+    following = false;
+    if (mayFollow()) retry = setTimeout(follow, AGAIN);
+  }
+
+  window.addEventListener('tivora-workspace-resize', () => layout());
+  window.addEventListener('pagehide', () => {
+    stopFollowing();
+    endPreview();
+  });
+
+  return {
+    open(address, options) {
+      endPreview();
+      return open(address, options);
+    },
+    close() {
+      generation++;
+      void request('site-view', { action: 'close' }).catch(() => {});
+      forgetAll();
+      endPreview();
+      redraw();
+    },
+    show,
+    async preview(address, { signal } = {}) {
+      endPreview();
+      if (signal?.aborted) return { shown: false };
+      const task = createPreviewTask(signal);
+      preview = task;
+      open(address, { mode: 'website', retainPrevious: true }).then(
+        (state) => (state ? task.opened(state) : task.settle({ shown: false })),
+        (error) => task.settle({ shown: false, message: messageOf(error) }),
+      );
+      const result = await task.result;
+      if (!result.shown && preview === task) {
+        preview = undefined;
+        layout();
+      }
+      return result;
+    },
+    finishPreview() {
+      endPreview();
+      layout();
+    },
+    layout,
+    normalizeURL: publicAddress,
+    currentURL: () => now.address,
+    setMode(mode) {
+      now = { ...now, mode };
+    },
+    note: () => note,
+    take(state) {
+      if (state.pageLoadId > 0 && state.pageLoadId < accepted) return;
+      if (!live && now.address && state.pageLoadId > 0) early = state;
+      preview?.take(state);
+      if (!live) return;
+      const address = state.url ? publicOr(state.url, now.address) : now.address;
+      if (address !== now.address) moved = true;
+      now = { ...now, address, loading: state.loading };
+      tell(state);
+      say(state.error && tAny(state.error));
+      void follow();
+    },
+  };
+}

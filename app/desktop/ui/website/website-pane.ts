@@ -1,0 +1,26 @@
+// The website's place in the middle: its stage while it is open, and what stands there before.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { placed } from '../../../shared/page/kit/place.ts';
+import { t } from '../i18n/runtime.ts';
+import type { SiteView } from './site-view.ts';
+
+/** The main process draws the website over it. */
+export function siteStage(site: SiteView): TemplateResult {
+  const address = site.currentURL();
+  const note = site.note();
+  return html`<section id="site-browser-stage" class="site-stage placed" ${placed(URL.parse(address)?.hostname ?? '')}
+    ?hidden=${!address} aria-label=${t('Webseite')}><p role="status" ?hidden=${!note}>${note}</p></section>`;
+}
+
+export const websitePane = (native: boolean): TemplateResult =>
+  html`<div class="empty start">${icon('view')}
+    <p>${
+      native
+        ? t('Öffne oben eine Webadresse für diese Webseitenansicht.')
+        : t(
+            'Direkte Webseitenanzeige ist auf den meisten Seiten nur in der Windows-App möglich. Second Layer und Webseiten-Chat kannst du hier weiter verwenden.',
+          )
+    }</p>
+    <button type="button" class="btn soft" @click=${() => document.getElementById('page-address-external')?.click()}>${t('Webseite im externen Browser öffnen')}</button>
+  </div>`;
