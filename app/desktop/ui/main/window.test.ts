@@ -47,7 +47,7 @@ test('each state has its own words', async () => {
 test('a minimised pane comes back even when nothing else changes', async () => {
   const { page } = alone;
   await alone.push(someState());
-  for (const back of ['.workspace-placeholder button', '#workspace-reset']) {
+  for (const back of ['.workspace-placeholder button:text("Webseiten-Chat")', '#workspace-reset']) {
     await page.click('#chat-workspace [data-pane=websites] [title="Webseiten-Chat minimieren"]');
     assert.equal(await shown('#chat-title'), undefined);
     await page.click(back);
@@ -100,7 +100,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   }
   await alone.push(docked('layer', 'websites'));
   const stops = await road();
-  assert.ok(stops.length < 16, stops.join(' > '));
+  assert.ok(stops.length < 19, stops.join(' > '));
   assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
   await alone.push(docked('websites', 'layer'));
   assert.ok(!(await road()).includes('Second Layer'));

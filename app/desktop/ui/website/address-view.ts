@@ -47,7 +47,7 @@ export function addressForm(address: AddressBar): TemplateResult {
         '„Webseite“ öffnet einen Browser-Tab. Beim Drücken von Enter erscheint eine Vorschau, wenn die Webseite sie erlaubt.',
       );
   return html`<form id="page-address-form" class="address ${bar.busy ? 'busy' : ''}" aria-label=${t('Webadresse öffnen')} @submit=${submit}>
-    <span class="ways">
+    <span class="ways" data-stop="row">
       ${button('back', 'back', t('Zurück'), () => address.turn(-1), address.canTurn(-1))}
       ${button('forward', 'forward', t('Vorwärts'), () => address.turn(1), address.canTurn(1))}
       ${button('reload', 'reload', t('Neu laden'), address.reload)}
@@ -58,7 +58,7 @@ export function addressForm(address: AddressBar): TemplateResult {
         .value=${live(bar.text)} @input=${type} @keydown=${key}>
       <small id="page-browser-engine" title=${engineTip}>${engine}</small>
     </div>
-    <span class="ends">
+    <span class="ends" data-stop="row">
       <input type="hidden" id="page-address-mode" .value=${bar.mode}>
       <span class="modes" role="group" aria-label=${t('Ansicht')}>${(['website', 'layer', 'chat', 'both'] as const).map(mode)}</span>
       ${button('external', 'ext', t('Im Browser öffnen'), address.external)}
