@@ -48,7 +48,7 @@ export interface Requests {
   'copy-invitation': { in: string; out: Done };
 
   // Pages
-  'check-page': { in: string | { readonly url: string }; out: unknown };
+  'check-page': { in: string | { readonly url: string; readonly discussionPreview?: boolean }; out: unknown };
 
   // Browsers and extensions
   'follow-browser': { in: { readonly key: number }; out: Done };

@@ -87,12 +87,15 @@ async function boot(): Promise<void> {
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
     const bar = addressBar();
-    if (bar) publish({ TivoraPageAddress: bar.published });
+    if (bar) publish({ TivoraPageAddress: bar.published, TivoraPagePairReveal: pageReveal });
+    if (dock.web) {
+      const { show, finish, close } = dock.web;
+      publish({ TivoraWebWebsitePreview: { show, finish, close } });
+    }
     if (dock.site) {
       const { open, close, show, preview, finishPreview, layout, normalizeURL, currentURL, setMode, take } = dock.site;
       publish({
         TivoraSiteView: { open, close, show, preview, finishPreview, layout, normalizeURL, currentURL, setMode },
-        TivoraPagePairReveal: pageReveal,
       });
       listen('site-view-state', take);
     }

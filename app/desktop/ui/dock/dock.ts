@@ -19,6 +19,7 @@ import { appState } from '../state.ts';
 import { addressBar } from '../website/current-bar.ts';
 import { shareWithSite } from '../website/site-layout.ts';
 import { createSiteView, type SiteView } from '../website/site-view.ts';
+import { createWebPreview, type WebPreview } from '../website/web-preview.ts';
 import { siteStage, websitePane } from '../website/website-pane.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
@@ -38,6 +39,8 @@ export interface Dock {
   readonly panes: DockState;
   /** Only the app's main window can show a website. */
   readonly site: SiteView | undefined;
+  /** The web app's way to show one. */
+  readonly web: WebPreview | undefined;
   /** At the user's wish: the cursor waits there. */
   openCommunity(): void;
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
@@ -67,6 +70,7 @@ export function createDock(
   const panes = createDockState(surface, () => surface === 'main' && low.matches);
   const split = createChatSplit(preferences);
   const site = surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(redraw, split.ratio) : undefined;
+  const web = surface === 'main' && !site ? createWebPreview(redraw) : undefined;
   const guests = createGuests(redraw);
   const chat = createChatView(guests, redraw);
   const community = createCommunityChat(guests, redraw);
@@ -193,6 +197,7 @@ export function createDock(
     split,
     panes,
     site,
+    web,
     place,
     minimize,
     restore,
@@ -224,7 +229,7 @@ export function createDock(
       const side = (kind: PaneKind | null) => (open ? (kind ?? 'none') : nothing);
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}
         data-site-left=${side(view.shown[0])} data-site-right=${side(view.shown[1])} data-site-split=${open ? share.split : nothing}>
-        ${site ? siteStage(site) : ''}
+        ${site ? siteStage(site) : web?.draw()}
         ${open ? '' : pane('website', view, '', () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}

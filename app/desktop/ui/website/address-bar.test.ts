@@ -25,7 +25,15 @@ before(async () => {
   alone = await openPage();
   alone.answers['site-view'] = ({ action, url }: SiteViewCommand) => {
     if (action === 'open') {
-      view = { ...NO_SITE_VIEW, native: true, open: true, url, loading: true, pageLoadId: ++loads, pageLoadStatus: 'loading' };
+      view = {
+        ...NO_SITE_VIEW,
+        native: true,
+        open: true,
+        url,
+        loading: true,
+        pageLoadId: ++loads,
+        pageLoadStatus: 'loading',
+      };
     }
     return { ok: true, native: true, state: view };
   };

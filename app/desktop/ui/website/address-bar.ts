@@ -271,6 +271,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       bar.closePin = true;
       abort();
       site?.close();
+      dock.web?.close();
       seen = undefined;
       say('');
     },
@@ -278,6 +279,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       if (!keeper.update(state)) return;
       abort();
       site?.close();
+      dock.web?.close();
       history.length = 0;
       cursor = -1;
     },

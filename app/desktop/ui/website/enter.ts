@@ -17,6 +17,16 @@ export interface Discussion {
   readonly publication?: { readonly id: string; readonly url: string };
 }
 
+/** What the web app's host says of a page. */
+interface WebCheck {
+  readonly ok: boolean;
+  readonly url?: string;
+  readonly frameURL?: string;
+  readonly error?: string;
+  /** The page can't be confirmed, and yet be talked about. */
+  readonly discussionAvailable?: boolean;
+}
+
 export interface EnterParts {
   readonly keeper: AddressKeeper;
   readonly dock: Dock;
@@ -52,6 +62,26 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         );
   }
 
+  /** Where the website leads, and whether one can see it behind what comes. */
+  async function look(
+    address: string,
+    signal: AbortSignal,
+  ): Promise<{ readonly url: string; readonly shown: boolean }> {
+    const typed = { url: address.trim(), shown: false };
+    if (site) {
+      const seen = await site.preview(address, { signal });
+      return seen.shown ? seen : typed;
+    }
+    const checked = (await request('check-page', { url: address, discussionPreview: true })) as WebCheck;
+    if (signal.aborted) return typed;
+    if (checked.ok) {
+      const url = checked.url ?? typed.url;
+      return { url, shown: (await dock.web?.show({ url, frameURL: checked.frameURL }, { signal })) === true };
+    }
+    if (checked.discussionAvailable) return typed;
+    throw new Error(tAny(checked.error || 'Die Webseite konnte nicht bestätigt werden.'));
+  }
+
   /** `chosen` was picked elsewhere, with what is known of it. */
   async function enter(address: string, chosen?: Discussion): Promise<boolean> {
     if (bar.busy) return false;
@@ -71,11 +101,13 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     Object.assign(bar, { busy: true, pinned: true, status: t('Webseite wird geöffnet …') });
     redraw();
     let paired = false;
+    let visible = false;
     try {
-      const seen = await site?.preview(address, { signal: own.signal });
-      const target = seen?.shown ? seen.url : address.trim();
+      const seen = await look(address, own.signal);
+      const target = seen.url;
+      visible = seen.shown;
       // Long enough to see what the conversations are about.
-      if (seen?.shown) await new Promise((done) => setTimeout(done, A_LOOK));
+      if (seen.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
       const reply = await request('open-page', { url: target, mode: 'both', scope, ...known });
       if (!isCurrent()) return false;
@@ -96,13 +128,15 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         if (chosen) bar.text = bar.current;
       }
       opened(bar.current);
-      bar.status = statusOf(reply, seen?.shown === true, chosen !== undefined, chat);
+      bar.status = statusOf(reply, seen.shown, chosen !== undefined, chat);
     } catch (error) {
       if (isCurrent()) {
         bar.status = (error instanceof Error && error.message) || t('Die Seite konnte nicht geöffnet werden.');
       }
     } finally {
       site?.finishPreview();
+      if (paired && visible) dock.web?.finish();
+      else if (isCurrent()) dock.web?.close();
       if (paired) pageReveal.play();
       else if (isCurrent()) bar.pinned = pinned;
       if (entering === own) entering = undefined;
