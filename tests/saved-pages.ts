@@ -1,0 +1,40 @@
+// A person's list of pages, as the main window of an app in memory would hold it.
+
+import { createSavedPages, type SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
+import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import { UserError } from '../app/shared/user-error.ts';
+import type { MemoryApp } from './memory-app.ts';
+
+export interface Cut {
+  /** Nothing arrives, or the answers get lost. */
+  line: 'whole' | 'dead' | 'deaf';
+}
+
+export const askFrom =
+  (app: MemoryApp, cut: Cut = { line: 'whole' }) =>
+  async <Name extends keyof LayerActions>(
+    action: Name,
+    fields: LayerActions[Name]['in'],
+  ): Promise<LayerActions[Name]['out']> => {
+    const lost = new Error('The line is cut');
+    if (cut.line === 'dead') throw lost;
+    const reply = await app.call('layer-request', { action, ...fields });
+    if (cut.line === 'deaf') throw lost;
+    if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
+    throw UserError.of(reply.error ?? '', reply.status === undefined ? {} : { status: reply.status });
+  };
+
+export async function openPagesOf(app: MemoryApp, cut?: Cut): Promise<SavedPages> {
+  const pages = createSavedPages(await app.state(), {
+    ask: askFrom(app, cut),
+    async readCopy(owner) {
+      const reply = await app.call('saved-copy', owner);
+      return reply.ok ? reply.copy : '';
+    },
+    keepCopy: async (owner, copy) => (await app.call('keep-saved-copy', { owner, copy })).ok,
+    sidebarFavorites: () => [],
+    announce() {},
+  });
+  await pages.ready();
+  return pages;
+}
