@@ -3,10 +3,12 @@ import { test } from 'node:test';
 import fc from 'fast-check';
 import { savedPagesModel } from '../app/desktop/ui/pages/saved-list.ts';
 import type { SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
+import { home } from '../app/shared/addresses/home.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import { layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { type Cut, openPagesOf } from './saved-pages.ts';
+import { until } from './waiting.ts';
 
 const addresses = (pages: SavedPages) => pages.snapshot().items.map(({ url }) => url);
 
@@ -91,4 +93,65 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
     }),
     { numRuns: 50 },
   );
+});
+
+test('a page that was removed once and is added again stands in the list, on every device', async (t) => {
+  const server = await openServer(t, 'garten.example');
+  const mira = await layAccount(server, 'Mira');
+  const [app, other] = [await openApp(t, { server }), await openApp(t, { server })];
+  for (const each of [app, other]) await signIn(each, mira);
+  const [pages, elsewhere] = [await openPagesOf(app), await openPagesOf(other)];
+  await pages.load();
+  const [beet, tee] = ['https://garten.example/beet', 'https://garten.example/tee'];
+  const favourite = { kind: 'layer', url: tee, title: 'Tee' } as const;
+
+  await app.call('add-page', beet);
+  pages.update(await app.state());
+  const [found] = pages.snapshot().items.filter(({ url }) => url === beet);
+  assert.deepEqual([found?.folder, found?.manualIds.length], ['manual', 1]);
+  await app.call('remove-page', found?.manualIds[0]);
+  pages.update(await app.state());
+  for (const url of [beet, tee]) await remove(pages, url);
+
+  await app.call('add-page', beet);
+  pages.update(await app.state());
+  pages.favoriteChanged(favourite, true);
+  assert.deepEqual(addresses(pages).toSorted(), [home.url, beet, tee].toSorted());
+  await until(async () => {
+    await elsewhere.load();
+    return elsewhere.snapshot().removed.length === 0;
+  });
+});
+
+test('a thousand pages are kept, whatever their addresses; a change on another device is told, and can be repeated', async (t) => {
+  const server = await openServer(t);
+  const mira = await layAccount(server, 'Mira');
+  const [app, other] = [await openApp(t, { server }), await openApp(t, { server })];
+  for (const each of [app, other]) await signIn(each, mira);
+  const [pages, elsewhere] = [await openPagesOf(app), await openPagesOf(other)];
+  await Promise.all([pages.load(), elsewhere.load()]);
+  const items = Array.from({ length: 1000 }, (_, at) => ({
+    url: `https://seite${at}.example/${'weit/'.repeat(40)}`,
+    title: `Seite ${at}`,
+    manual: true,
+  }));
+  await pages.change(({ save }) => save({ items }));
+  const late = 'https://spaet.example/';
+  await assert.rejects(keep(elsewhere, late), { message: /auf einem anderen Gerät geändert/ });
+  assert.equal(elsewhere.snapshot().items.length, 1001);
+  await keep(elsewhere, late);
+  await pages.load();
+  assert.deepEqual(addresses(pages), addresses(elsewhere));
+  assert.ok(addresses(pages).includes(late));
+});
+
+test('a guest’s list survives a kill, and a damaged one is an empty list', async (t) => {
+  const server = await openServer(t);
+  const app = await openApp(t, { server });
+  const url = 'https://gast.example/';
+  await keep(await openPagesOf(app), url);
+  const again = await openPagesOf(app);
+  assert.ok(addresses(again).includes(url));
+  await app.call('keep-saved-copy', { owner: again.owner, copy: '{"document":{"items":[{"url":"https://gast' });
+  assert.ok(!addresses(await openPagesOf(app)).includes(url));
 });

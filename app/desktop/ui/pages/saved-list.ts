@@ -191,15 +191,17 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   /** Saves by itself that a page may stand in the list again. */
   function settle(): void {
     if (ended || busy || settling || !confirmed || !returning.size) return;
-    let again = false;
-    settling = change((now) => now.save(document))
-      .catch((error) => {
-        again = isConflict(error);
-      })
-      .finally(() => {
-        settling = undefined;
-        if (again) settle();
-      });
+    settling = change((now) => now.save(document)).then(
+      () => settled(true),
+      // Where the line is cut, the next change takes them along.
+      (error) => settled(isConflict(error)),
+    );
+  }
+
+  /** Others may have come back meanwhile. */
+  function settled(goOn: boolean): void {
+    settling = undefined;
+    if (goOn) settle();
   }
 
   // Who opens the list asks again.
