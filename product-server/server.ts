@@ -10,6 +10,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { systemClock } from '../platform/time/clock.ts';
 import { type Accounts, openAccounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
+import { openStopPage } from './account/invitations.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
 import { openBlocks } from './chat/blocks.ts';
@@ -24,7 +25,7 @@ import { isForm } from './multipart.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openLayers];
+const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openStopPage, openLayers];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;

@@ -3,6 +3,7 @@ import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/a
 import { type Answers, answerActions } from '../actions.ts';
 import type { OpenEndpoint } from '../endpoint.ts';
 import { createLimit } from '../short-lived.ts';
+import { invitationAnswers } from './invitations.ts';
 import { ownAccountAnswers } from './own-account.ts';
 import { createProofs } from './proofs.ts';
 import { signInAnswers } from './sign-in.ts';
@@ -15,7 +16,11 @@ const HOUR = 3_600_000;
 export const openAccount: OpenEndpoint = (ground) => {
   const proofs = createProofs(ground);
   const mails = createLimit(ground.clock, MAILS, HOUR);
-  const answers = { ...signInAnswers(ground, proofs, mails), ...ownAccountAnswers(ground, proofs, mails) };
+  const answers = {
+    ...signInAnswers(ground, proofs, mails),
+    ...ownAccountAnswers(ground, proofs, mails),
+    ...invitationAnswers(ground),
+  };
   // Two passwords of the greatest length, every character written as an escape.
   return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };
 };

@@ -1,4 +1,5 @@
 // What the account's mails say.
+import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Letter } from '../mail.ts';
 
 const ONCE = 'Er gilt 10 Minuten und nur einmal.';
@@ -46,4 +47,23 @@ export const knownAddressLetter = (to: string): Letter => ({
 
 Du warst das? Melde dich mit einem Code an, oder wähle „Passwort vergessen?“.
 Du warst es nicht? Dann ist nichts zu tun: Dein Konto bleibt, wie es ist.`,
+});
+
+/** What a member says to a friend who has none of their own words. */
+const INVITATION =
+  'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
+
+export const invitationLetter = (to: string, from: string, message: string, stop: string): Letter => ({
+  to,
+  subject: `${from} lädt dich zu Tivora ein`,
+  text: `${from} schreibt dir:
+
+${message || INVITATION}
+
+Dein Einstieg: https://${PRODUCT_HOST}/mitmachen.html
+Kostenlos und ohne Registrierung direkt im Browser starten.
+
+Anbieter: https://${PRODUCT_HOST}/impressum.html
+Datenschutz: Deine Adresse kennen wir nur von ${from}. Wir verwenden sie für diese eine E-Mail und behalten nur einen Prüfwert, damit du keine zweite bekommst. https://${PRODUCT_HOST}/datenschutz.html
+Keine Einladungen mehr: ${stop}`,
 });

@@ -8,6 +8,7 @@ import type { SaveSettings } from '../settings/save-settings.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
 import { createCredentialVault } from './credential-vault.ts';
+import { createInviteRequest } from './invite-request.ts';
 import { createManageRequests } from './manage-requests.ts';
 import { createOneAtATime } from './one-at-a-time.ts';
 import { createSessionRecovery, type SessionRecovery } from './session-recovery.ts';
@@ -35,7 +36,8 @@ export interface AccountParts {
   push(): void;
 }
 
-type Names = 'sign-in' | 'saved-login' | 'use-saved-login' | 'forget-saved-login' | 'manage-account' | 'sign-out';
+type Names =
+  'sign-in' | 'saved-login' | 'use-saved-login' | 'forget-saved-login' | 'manage-account' | 'sign-out' | 'invite';
 
 export interface AccountArea {
   readonly requests: HandlersOf<Names>;
@@ -86,7 +88,11 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
   }
 
   return {
-    requests: { ...signIn.requests, ...createManageRequests({ ...parts, dropStep: signIn.dropStep }) },
+    requests: {
+      ...signIn.requests,
+      ...createManageRequests({ ...parts, dropStep: signIn.dropStep }),
+      ...createInviteRequest(given),
+    },
     session,
     get busy() {
       return turn.busy;

@@ -26,6 +26,9 @@ const FIELDS = [
   'oldCode',
   'newCode',
   'challenge',
+  'recipients',
+  'message',
+  'consent',
 ];
 
 type Action = keyof AccountActions;

@@ -8,8 +8,6 @@ export const laterRequests = laterHandlers([
   'update-extension',
   'start-browser-setup',
   'browser-setup',
-  // People
-  'invite',
   // Notices
   'test-notice',
   'notification-settings',

@@ -18,6 +18,7 @@ import { TivoraAppI18n } from './i18n/runtime.ts';
 import { dropMedia } from './layers/drop-media-api.ts';
 import { openAddWebsite } from './pages/add-website.ts';
 import { showTheme, toggleTheme } from './settings/theme.ts';
+import { TivoraInvitations } from './sharing/invitations.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
 
@@ -46,5 +47,6 @@ publish({
   TivoraTheme: { update: showTheme, toggle: toggleTheme },
   TivoraTileSizes: { attach: attachTile },
   TivoraAddWebsite: openAddWebsite,
+  TivoraInvitations,
   TivoraParticipants: { open: openParticipants },
 });

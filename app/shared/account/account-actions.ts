@@ -31,6 +31,15 @@ export interface NeedsPassword {
   readonly message: Text;
 }
 
+/** How many of the mails are where. */
+export interface InvitationFate {
+  readonly accepted: number;
+  readonly pending: number;
+  /** Invited before, or wanting no invitations. */
+  readonly skipped: number;
+  readonly failed: number;
+}
+
 interface NewPassword {
   readonly password: string;
   readonly passwordConfirmation: string;
@@ -89,6 +98,18 @@ export interface AccountActions {
   };
   'authenticator-confirm': { in: { readonly code: string }; out: object };
   'authenticator-remove': { in: { readonly currentPassword: string; readonly code: string }; out: object };
+
+  /** Mails to people who agreed to it. The same `requestId` sends nothing twice. */
+  invite: {
+    in: {
+      readonly requestId: string;
+      readonly recipients: readonly string[];
+      readonly message: string;
+      readonly consent: true;
+    };
+    out: object;
+  };
+  'invite-status': { in: { readonly requestId: string }; out: InvitationFate };
 }
 
 export const ACCOUNT_ACTIONS = {
@@ -113,4 +134,6 @@ export const ACCOUNT_ACTIONS = {
   'authenticator-begin': { for: 'member' },
   'authenticator-confirm': { for: 'member' },
   'authenticator-remove': { for: 'member' },
+  invite: { for: 'member' },
+  'invite-status': { for: 'member' },
 } satisfies Traits<AccountActions>;

@@ -14,6 +14,7 @@ import extraXp from './messages-extra-xp.json' with { type: 'json' };
 import files from './messages-files.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
+import invitations from './messages-invitations.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
 import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
@@ -41,6 +42,7 @@ export const sources = {
   files,
   guestPluginEntry,
   interfaceReview,
+  invitations,
   nativeDialogues,
   productServer,
   profileFeedback,

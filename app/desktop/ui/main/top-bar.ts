@@ -16,6 +16,7 @@ import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { t } from '../i18n/runtime.ts';
 import { themeButton } from '../settings/theme.ts';
+import { inviteFriends } from '../sharing/invitations.ts';
 
 export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult): TemplateResult {
   const title = paused
@@ -52,6 +53,12 @@ function registerButton(): TemplateResult {
     @click=${() => openAccount('register')}>${label(text)}</button>`;
 }
 
+function inviteButton({ account }: AppState): TemplateResult {
+  const text = t('✦ Freunde einladen');
+  return html`<button type="button" id="workspace-invite" class="btn surface-switch invite-action" aria-label=${wordsOf(text)}
+    @click=${() => inviteFriends(Boolean(account))}>${label(text)}</button>`;
+}
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -62,7 +69,7 @@ export function toolBar(
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${visibilityButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions">${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

@@ -19,6 +19,8 @@ export interface DialogContent {
   /** Small capitals above the heading. */
   readonly above?: string;
   readonly heading: string | (() => string);
+  /** For screen readers, where the heading is no name. */
+  readonly label?: string;
   /** Below the heading, and standing with it. */
   intro?(): unknown;
   readonly className?: string;
@@ -35,7 +37,17 @@ const closeButton = (close: () => void): TemplateResult =>
     ${icon('close')}
   </button>`;
 
-export function openDialog({ above, heading, intro, className, into, body, foot, submit }: DialogContent): OpenDialog {
+export function openDialog({
+  above,
+  heading,
+  label,
+  intro,
+  className,
+  into,
+  body,
+  foot,
+  submit,
+}: DialogContent): OpenDialog {
   const known = into ? document.getElementById(into) : null;
   const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
   element.className = className ? `dialog ${className}` : 'dialog';
@@ -59,7 +71,7 @@ export function openDialog({ above, heading, intro, className, into, body, foot,
     redraw() {
       if (signal.aborted) return;
       const title = typeof heading === 'string' ? heading : heading();
-      element.ariaLabel = title;
+      element.ariaLabel = label ?? title;
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${title}</h2>${intro?.() ?? nothing}</header>

@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openPage, someState } from '../../../../tests/page.ts';
+
+const account = { id: 'a'.repeat(32), username: 'Mira' };
+
+test('an invitation is reviewed, sent again as it was after a failure, and told how it fared', async (t) => {
+  const alone = await openPage(someState({ account } as never));
+  t.after(alone.close);
+  const { page, answers, asked } = alone;
+  const replies = [{ ok: false, error: 'Server nicht erreichbar.' }, { ok: true }];
+  answers.invite = (value: { status?: true }) =>
+    value.status ? { ok: true, accepted: 2, pending: 0, skipped: 0, failed: 1 } : replies.shift();
+  const dialog = page.getByRole('dialog', { name: 'Freunde einladen' });
+  const press = (name: string) => dialog.getByRole('button', { name }).click();
+  await page.getByRole('button', { name: 'Freunde einladen' }).click();
+
+  await dialog.getByLabel('E-Mail-Adressen deiner Freunde').fill('ada@x');
+  await press('Einladung prüfen');
+  await dialog.getByText('Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.').waitFor();
+  const card = {
+    name: 'a.vcf',
+    mimeType: 'text/vcard',
+    buffer: Buffer.from('EMAIL:Ada@x.example\nEMAIL:bo@x.example'),
+  };
+  await dialog.getByLabel('E-Mail-Adressen deiner Freunde').fill('');
+  await dialog.locator('input[type=file]').setInputFiles(card);
+  await press('Bis zu 250 sichtbare Kontakte wählen');
+  await press('Auswahl übernehmen');
+  await dialog.getByLabel('Die Empfänger haben').check();
+  await press('Einladung prüfen');
+  await dialog.getByText('Einzeln an: ada@x.example, bo@x.example').waitFor();
+  await press('Bearbeiten');
+  await press('Einladung prüfen');
+  await press('2 Einladungen senden');
+  await dialog.getByText('Server nicht erreichbar.').waitFor();
+  await press('2 Einladungen senden');
+  await dialog.getByText('Deine Einladungen sind angenommen.').waitFor();
+  const sent = asked.filter(([name]) => name === 'invite').map(([, value]) => value as { requestId: string });
+  assert.equal(sent.length, 2);
+  assert.deepEqual(sent[0], sent[1]);
+  assert.match(sent[0]?.requestId ?? '', /^[0-9a-f]{32}$/);
+  await press('Versandstatus prüfen');
+  await dialog.getByText('1 nicht bestätigt. Bitte den Support kontaktieren.').waitFor();
+});
+
+test('a link goes to a service through the app, and one that never answers frees its button', async (t) => {
+  const alone = await openPage();
+  t.after(alone.close);
+  const { page, answers, asked } = alone;
+  await page.clock.install();
+  answers['open-share-service'] = () => new Promise(() => {});
+  const link = 'https://tivora.example/public-share.php?type=content&id=1';
+  const share = (url: string) =>
+    page.evaluate((address) => {
+      const { TivoraInvitations } = globalThis as unknown as {
+        TivoraInvitations: { share(a: string, b: string): void };
+      };
+      TivoraInvitations.share(address, 'Ein Titel');
+    }, url);
+  await assert.rejects(share('http://tivora.example/'), /öffentlichen HTTPS-Link/);
+  await share(link);
+  const dialog = page.getByRole('dialog', { name: 'Teilen' });
+  await dialog.getByRole('link', { name: 'Telegram' }).click();
+  await dialog.getByRole('link', { name: 'Telegram' }).click();
+  await dialog.getByText('Öffne Telegram …').waitFor();
+  await page.clock.runFor(8000);
+  await dialog.getByText('Die Übergabe wurde noch nicht bestätigt.').waitFor();
+  const opened = asked.filter(([name]) => name === 'open-share-service');
+  assert.deepEqual(opened, [
+    ['open-share-service', `https://t.me/share/url?url=${encodeURIComponent(link)}&text=Ein%20Titel`],
+  ]);
+  await dialog.getByRole('button', { name: 'Link kopieren' }).click();
+  await dialog.getByText('Link kopiert.').waitFor();
+});

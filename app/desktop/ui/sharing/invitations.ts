@@ -1,0 +1,38 @@
+// Giving links away and inviting friends, from inside the app.
+import type { AppAround } from '../../../shared/page/sharing/handing-over.ts';
+import { copyText } from '../../../shared/page/sharing/handing-over.ts';
+import {
+  defaultMessage,
+  type InvitationParts,
+  JOIN_PAGE,
+  JOIN_TITLE,
+  openInvitations,
+} from '../../../shared/page/sharing/invitations.ts';
+import { openShare, type ShareChoices } from '../../../shared/page/sharing/share-dialog.ts';
+import { createShareOptions } from '../../../shared/page/sharing/share-options.ts';
+import { openAccount } from '../account/account-dialog.ts';
+import { request } from '../bridge.ts';
+import { appState } from '../state.ts';
+
+const around: AppAround = {
+  open: (address) => request('open-share-service', address),
+  copy: (text) => request('copy-share-text', text),
+};
+/** The web app shows the same page, in an ordinary browser. */
+const app = () => (appState()?.capabilities.platform === 'web' ? undefined : around);
+
+export const TivoraInvitations = {
+  open: (parts: InvitationParts) => openInvitations(app, parts),
+  share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),
+  socialOptions: (url = JOIN_PAGE, title = JOIN_TITLE) => createShareOptions(app, url, title),
+  copyText: (url: string, title: string, includeTitle: boolean) => copyText(app, url, title, includeTitle),
+  defaultMessage,
+};
+
+export const inviteFriends = (authenticated: boolean) =>
+  TivoraInvitations.open({
+    authenticated,
+    login: () => openAccount('register'),
+    send: (invitation) => request('invite', invitation),
+    status: (asked) => request('invite', { ...asked, status: true }),
+  });
