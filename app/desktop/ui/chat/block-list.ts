@@ -30,9 +30,10 @@ export function createBlockList(changed: () => void): BlockList {
   let identity = '';
   let connected = false;
   let revision = 0;
-  /** Blocked or unblocked here. */
+  /** Somebody was blocked or unblocked on this page. */
   let changes = 0;
   let asking = false;
+  let again = false;
 
   function replace(next: ReadonlySet<string>): void {
     const same = known && next.size === blocked.size && [...next].every((peer) => blocked.has(peer));
@@ -45,8 +46,10 @@ export function createBlockList(changed: () => void): BlockList {
 
   async function refresh(): Promise<void> {
     const state = appState();
-    if (asking || !state?.connected || state.paused || state.chatDisabled || (known && document.hidden)) return;
+    if (!state?.connected || state.paused || state.chatDisabled || (known && document.hidden)) return;
+    if (asking) return;
     asking = true;
+    again = false;
     const asked = [identity, changes].join();
     const answer = (next: ReadonlySet<string>) => {
       // Whoever was blocked meanwhile is not in it yet, and another identity has another list.
@@ -62,11 +65,17 @@ export function createBlockList(changed: () => void): BlockList {
     }
     clearTimeout(patience);
     asking = false;
-    if (!known) void refresh();
+    if (!known || again) void refresh();
   }
 
   setInterval(() => void refresh(), REFRESH);
   window.addEventListener('focus', () => void refresh());
+  // Chats and accounts have one list, and there are many places to change it.
+  window.addEventListener('tivora-block-changed', () => {
+    changes++;
+    again = asking;
+    void refresh();
+  });
 
   return {
     take(state) {
@@ -90,10 +99,8 @@ export function createBlockList(changed: () => void): BlockList {
       const next = new Set(blocked);
       if (value) next.add(peer);
       else next.delete(peer);
-      changes++;
       replace(next);
       window.dispatchEvent(new Event('tivora-block-changed'));
-      void refresh();
     },
   };
 }

@@ -6,11 +6,12 @@ import { cleanName } from '../../../shared/clean-text.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import type { MessageListParts } from '../../../shared/page/kit/message-list.ts';
 import { closeNameCard, type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
-import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
 import { person } from '../../../shared/page/kit/person.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { cardContent } from '../people/card-content.ts';
+import { nameLink } from '../people/name-link.ts';
 import { memberOf } from '../people/profiles.ts';
 import { appState, onState } from '../state.ts';
 import { contact, createBlockList } from './block-list.ts';
@@ -62,25 +63,11 @@ export function createGuests(changed: () => void): Guests {
     });
 
   async function fill(card: NameCard, peer: string, name: string): Promise<void> {
-    const draw = (status: string, entries: MenuEntries = [], busy = false) => {
-      const act = async ({ run }: MenuEntry) => {
-        draw(status, entries, true);
-        try {
-          await run();
-          card.close();
-        } catch (error) {
-          draw((error as Error).message, entries);
-        }
-      };
-      card.draw(html`<div class="who">${person({ name, guest: peer }, 'l')}
-          <div><b dir="auto">${name}</b><small role="status">${status}</small></div></div>
-        <div class="menu" ?inert=${busy}>${menuRows(entries, act)}</div>`);
-    };
-    if (own.isSelf(peer)) return draw(t('Dein Gastprofil'));
-    draw(t('Kontakt wird geladen …'));
+    const show = cardContent(card, person({ name, guest: peer }, 'l'), name);
+    if (own.isSelf(peer)) return show({ status: t('Dein Gastprofil') });
+    show({ status: t('Kontakt wird geladen …') });
     try {
       const info = await contact({ operation: 'info', peer });
-      if (card.signal.aborted) return;
       const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
       const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
       const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blocked.block(peer, false) };
@@ -90,16 +77,16 @@ export function createGuests(changed: () => void): Guests {
         askToBlock(peer, name);
       };
       const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: ask };
-      draw(status, [info.blocked ? allow : refuse]);
+      show({ status, entries: [info.blocked ? allow : refuse] });
     } catch (error) {
-      draw((error as Error).message);
+      show({ status: (error as Error).message });
     }
   }
 
   function title(peer: string, name: string, message: ChatMessage): TemplateResult {
     const member = memberOf(message);
     const { guestState, guestStatus } = message;
-    if (member) return memberName(member, name);
+    if (member) return nameLink(member, name);
     if (!isPeer(peer)) return html`<b dir="auto">${name}</b>`;
     const hint =
       guestState === 'inactive'

@@ -12,6 +12,7 @@ import dialogues from './messages-dialogues.json' with { type: 'json' };
 import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
 import extraXp from './messages-extra-xp.json' with { type: 'json' };
 import files from './messages-files.json' with { type: 'json' };
+import friends from './messages-friends.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import invitations from './messages-invitations.json' with { type: 'json' };
@@ -40,6 +41,7 @@ export const sources = {
   extraDialogs,
   extraXp,
   files,
+  friends,
   guestPluginEntry,
   interfaceReview,
   invitations,

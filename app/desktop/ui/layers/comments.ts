@@ -3,7 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
 import { richText } from './rich-text.ts';
 
 export interface CommentParts {
@@ -25,7 +26,7 @@ export function commentRow(comment: LayerComment, { parent, open, answer, edit }
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
     ${who ? face(who, who.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
-      ${who ? memberName(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
+      ${who ? nameLink(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }</div>
     <div class="words">

@@ -6,7 +6,8 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
 import { bookmarkWords, commentWords } from './marks.ts';
 import { medium, publicMedium } from './medium.ts';
 import { ratingOf } from './rating.ts';
@@ -49,7 +50,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark }: CardP
   const way = html`<figcaption><button type="button" class="link" @click=${press}>${t('Öffnen & kommentieren')}</button></figcaption>`;
   return card({
     face: face({ user: author }, username, 's'),
-    name: memberName({ user: author }, username),
+    name: nameLink({ user: author }, username),
     at: created * 1000,
     about: ratingOf({ kind: 'user', target: author, title: username }, item.authorStars, 'compact'),
     more: edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : undefined,

@@ -4,7 +4,8 @@ import type { ContentMarks, Discussion, LayerContent } from '../../../shared/lay
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { timeTag, when } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
 import { givenStars } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
 import { ratingOf } from './rating.ts';
@@ -34,7 +35,7 @@ export function postArticle(
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
-    <header>${face({ user: author }, username)}<div><div class="by">${memberName({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
+    <header>${face({ user: author }, username)}<div><div class="by">${nameLink({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
       <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div></header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}

@@ -5,7 +5,8 @@ import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { live } from '../../../shared/page/live.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
 import { appState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
 import type { Contents } from './contents.ts';
@@ -49,7 +50,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
     const there = all.filter((each) => each.place === where);
     return html`<h3>${heading} · ${there.length}</h3>${
       there.length
-        ? html`<ul class="present">${there.map(({ user, username }) => html`<li>${face({ user }, username, 's')}${memberName({ user }, username)}</li>`)}</ul>`
+        ? html`<ul class="present">${there.map(({ user, username }) => html`<li>${face({ user }, username, 's')}${nameLink({ user }, username)}</li>`)}</ul>`
         : html`<p class="note">${t('Gerade keine sichtbaren Mitglieder.')}</p>`
     }`;
   }

@@ -178,5 +178,9 @@ const member = directive(Member);
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
 
+/** Writes their name into the element. */
+export const named = (target: AvatarTarget, label: string) => member('name', target, label);
+
+/** Only the name. Where one can press it, it is a `nameLink`. */
 export const memberName = (target: AvatarTarget, label: string): TemplateResult =>
-  html`<b class="cut" dir="auto" ${member('name', target, label)}></b>`;
+  html`<b class="cut" dir="auto" ${named(target, label)}></b>`;

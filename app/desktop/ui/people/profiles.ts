@@ -4,7 +4,8 @@ import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
-import { bind, face, followFaces, invalidate, memberName } from './avatars.ts';
+import { bind, face, followFaces, invalidate } from './avatars.ts';
+import { nameLink } from './name-link.ts';
 import { openProfile } from './profile-dialog.ts';
 import { highlightShared } from './shared-focus.ts';
 
@@ -21,7 +22,7 @@ function element(content: TemplateResult): HTMLElement {
 
 function name(target: AvatarTarget, label?: string): HTMLElement {
   const shown = label || target.username || 'Profil';
-  return element(html`${face(target, shown, 's')}${memberName(target, shown)}`);
+  return element(html`${face(target, shown, 's')}${nameLink(target, shown)}`);
 }
 
 type Line = Pick<ChatMessage, 'accountId' | 'name'>;

@@ -1,0 +1,38 @@
+// What every card at a name shows: who it is, a line about them, and what one can do.
+//   const show = cardContent(card, person({ … }, 'l'), name);
+//   show({ status: t('Profil wird geladen …') });   show({ status, entries })   changes what it names
+import { html } from 'lit-html';
+import type { NameCard } from '../../../shared/page/kit/name-card.ts';
+import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
+
+interface Content {
+  readonly name: string;
+  readonly status: string;
+  readonly entries: MenuEntries;
+}
+
+export function cardContent(card: NameCard, face: unknown, name: string): (change: Partial<Content>) => void {
+  let content: Content = { name, status: '', entries: [] };
+  let busy = false;
+
+  /** One at a time. It ends with the card, or with the reason why not. */
+  async function act({ run }: MenuEntry): Promise<void> {
+    busy = true;
+    show({});
+    try {
+      await run();
+      card.close();
+    } catch (error) {
+      busy = false;
+      show({ status: (error as Error).message });
+    }
+  }
+  function show(change: Partial<Content>): void {
+    if (card.signal.aborted) return;
+    content = { ...content, ...change };
+    card.draw(html`<div class="who">${face}
+        <div><b dir="auto">${content.name}</b><small role="status">${content.status}</small></div></div>
+      <div class="menu" ?inert=${busy}>${menuRows(content.entries, act)}</div>`);
+  }
+  return show;
+}

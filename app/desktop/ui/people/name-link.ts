@@ -1,0 +1,62 @@
+// A member's name. A click opens the card at it, and so does a pointer that rests there: one that only passes by asks
+// the server nothing.
+import { html, type TemplateResult } from 'lit-html';
+import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import { nameCard } from '../../../shared/page/kit/name-card.ts';
+import type { MenuEntry } from '../../../shared/page/kit/options-menu.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import type { OpenProfile } from '../../../shared/people/profile.ts';
+import { contact } from '../chat/block-list.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { askPeople } from './ask-people.ts';
+import { face, named } from './avatars.ts';
+import { cardContent } from './card-content.ts';
+import { openPrivateTalk } from './private-talk.ts';
+import { openProfile, whom } from './profile-dialog.ts';
+import { blockMember } from './relations.ts';
+
+/** A guest has a list of their own, which the chat keeps. */
+async function block({ id, username }: OpenProfile, name: string): Promise<void> {
+  if (appState()?.account) await blockMember(username, true);
+  else {
+    await contact({ operation: 'block', peer: `u:${id}`, value: true });
+    window.dispatchEvent(new Event('tivora-block-changed'));
+  }
+  toast(t('{name} ist blockiert.', { name }));
+}
+
+const cardOf = (target: AvatarTarget, label: string) =>
+  nameCard(t('Nutzeraktionen'), async (card) => {
+    const show = cardContent(card, face(target, label, 'l'), label);
+    const look: MenuEntry = {
+      label: t('Profil anschauen'),
+      sign: 'person',
+      run() {
+        // First, so that the focus comes back to the name when the profile closes.
+        card.close();
+        openProfile(target);
+      },
+    };
+    show({ status: t('Profil wird geladen …'), entries: [look] });
+    try {
+      const { profile } = await askPeople('profile-get', { ...whom(target), preview: false });
+      if (profile.relationship === 'blocked') return show({ status: t('Dieses Profil ist nicht verfügbar.') });
+      const { fields, username, mine, canMessage } = profile;
+      const name = fields.displayName || username;
+      const place = [fields.city, fields.country].filter(Boolean).join(' · ');
+      const write = { label: t('Private Nachricht'), sign: 'chat', run: () => openPrivateTalk(username) };
+      const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => block(profile, name) };
+      const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, refuse];
+      show({ name, status: place || t('Öffentliches Profil'), entries: [look, ...(mine ? [] : others)] });
+    } catch (error) {
+      show({ status: tAny((error as Error).message) });
+    }
+  });
+
+export function nameLink(target: AvatarTarget, label: string): TemplateResult {
+  const card = cardOf(target, label);
+  return html`<button type="button" class="who-is cut" dir="auto" title=${t('Profil und Kontaktmöglichkeiten')}
+    aria-haspopup="dialog" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}
+    ${named(target, label)}></button>`;
+}

@@ -1,0 +1,123 @@
+// Names, the cards at them, and who is where, in a real page.
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
+
+const idOf = (number: number) => number.toString(16).padStart(32, '0');
+const account = { id: idOf(999), username: 'mira', organization: null };
+const line = (number: number) => ({
+  id: String(number),
+  room: 'one',
+  sender: `connection ${number}`,
+  accountId: idOf(number),
+  name: `Mitglied ${number}`,
+  text: 'Hallo',
+  at: number * 1e6,
+});
+
+type Asked = { readonly action: string; readonly [field: string]: unknown };
+let alone: AlonePage;
+/** By action; the others are only done. */
+let server: Record<string, (asked: Asked) => object>;
+const asked = (action: string) =>
+  alone.asked.flatMap(([name, value]) =>
+    name === 'layer-request' && (value as Asked).action === action ? [value] : [],
+  );
+const signedIn = (change = {}) => someState({ account, chatIdentity: 'account', ...change } as never);
+const card = () => alone.page.getByRole('dialog', { name: 'Nutzeraktionen' });
+
+const profile = (id: string, change = {}) => ({
+  ok: true,
+  profile: {
+    id,
+    username: `user${Number.parseInt(id, 16)}`,
+    relationship: '',
+    mine: id === account.id,
+    canMessage: true,
+    fields: { displayName: 'Aylin Demir', city: 'Bad Tannau', country: 'Deutschland' },
+    ...change,
+  },
+});
+
+before(async () => {
+  alone = await openPage(signedIn());
+  alone.answers['layer-request'] = (value: Asked) => server[value.action]?.(value) ?? { ok: true, items: [] };
+  alone.answers['guest-contact'] = () => ({ ok: true, items: [] });
+});
+after(() => alone.close());
+beforeEach(async () => {
+  server = { 'profile-get': ({ user }) => profile(String(user)) };
+  await alone.page.keyboard.press('Escape');
+  await alone.push(signedIn({ messages: [1, 2, 999].map(line) }));
+  alone.asked.length = 0;
+});
+
+test('a pointer that passes 300 names asks nothing; one that rests opens a card, and a click keeps it', async () => {
+  const { page } = alone;
+  await alone.push(signedIn({ messages: Array.from({ length: 300 }, (_, number) => line(number + 1)) }));
+  await until(async () => (await page.locator('#messages .who-is').count()) === 300);
+  const passed = await page.$$eval('#messages .who-is', (names) => {
+    for (const name of names)
+      for (const kind of ['pointerenter', 'pointerleave']) name.dispatchEvent(new PointerEvent(kind));
+    return names.length;
+  });
+  await page.waitForTimeout(600);
+  assert.deepEqual([passed, asked('profile-get')], [300, []]);
+
+  const name = page.locator('#messages .who-is').last();
+  await name.hover();
+  await card().getByText('Bad Tannau · Deutschland').waitFor();
+  await name.click();
+  await page.mouse.move(0, 0);
+  await page.waitForTimeout(200);
+  assert.equal(await card().count(), 1);
+  // Opened again, it shows what it knows.
+  await page.keyboard.press('Escape');
+  await name.click();
+  await card().getByText('Aylin Demir').waitFor();
+  assert.equal(asked('profile-get').length, 1);
+});
+
+test('the card offers what fits the reader and the profile', async () => {
+  const { page } = alone;
+  const cases: [string, object, { signedIn?: false; own?: true }, string[]][] = [
+    ['a stranger', {}, {}, ['Profil anschauen', 'Private Nachricht', 'Blockieren']],
+    ['who wants no messages', { canMessage: false }, {}, ['Profil anschauen', 'Blockieren']],
+    ['oneself', {}, { own: true }, ['Profil anschauen']],
+    ['blocked', { relationship: 'blocked', fields: {} }, {}, ['Profil anschauen']],
+    ['for a guest', {}, { signedIn: false }, ['Profil anschauen', 'Blockieren']],
+  ];
+  for (const [index, [who, change, { signedIn: member = true, own }, entries]] of cases.entries()) {
+    const person = own ? 999 : 10 + index;
+    server['profile-get'] = ({ user }) => profile(String(user), change);
+    await alone.push(member ? signedIn() : someState());
+    await page.evaluate((user) => {
+      const { TivoraProfiles } = globalThis as unknown as {
+        TivoraProfiles: { name(target: object, label: string): HTMLElement };
+      };
+      document.getElementById('message')?.after(TivoraProfiles.name({ user }, 'Aylin'));
+    }, idOf(person));
+    await page.locator('#message + .who .who-is').click();
+    await page.waitForFunction(() => !document.querySelector('.person-card')?.textContent?.includes('geladen'));
+    assert.deepEqual(await card().getByRole('button').allTextContents(), entries, who);
+    await page.keyboard.press('Escape');
+  }
+});
+
+test('who is blocked at a name falls silent in the chat at once; a refusal stays in the card', async () => {
+  const { page, answers } = alone;
+  const shown = () => page.locator('#messages .msg').count();
+  server.block = () => ({ ok: false, error: 'Bitte erneut versuchen.' });
+  await page.locator('#messages .who-is').first().click();
+  const block = card().getByRole('button', { name: 'Blockieren' });
+  await block.click();
+  await card().getByText('Bitte erneut versuchen.').waitFor();
+  answers['guest-contact'] = () => ({ ok: true, items: [{ target: `u:${idOf(1)}` }] });
+  server.block = () => ({ ok: true });
+  const before = await shown();
+  await block.click();
+  await until(async () => (await shown()) === before - 1);
+  assert.deepEqual(asked('block').at(-1), { action: 'block', username: 'user1', value: true });
+  answers['guest-contact'] = () => ({ ok: true, items: [] });
+});

@@ -1,0 +1,10 @@
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { askPeople } from './ask-people.ts';
+
+/** Two people have one private conversation: it opens, also when it began long ago. */
+export async function openPrivateTalk(username: string): Promise<void> {
+  const { id } = await askPeople('conversation-create', { type: 'dm', username });
+  const reply = await request('open-inbox', id);
+  if (!reply.ok) throw new Error(tAny(reply.error || t('Bitte erneut versuchen.')));
+}
