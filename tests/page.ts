@@ -142,7 +142,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
   };
   await page.exposeFunction('ask', (name: RequestName, value: unknown) => {
     alone.asked.push([name, value]);
-    return alone.answers[name] ? alone.answers[name](value as never) : { ok: true };
+    return alone.answers[name] ? alone.answers[name](value as never) : { ok: true, items: [] };
   });
   await page.addInitScript((isWeb) => {
     const fake = globalThis as unknown as Fake & { Tivora: unknown };
