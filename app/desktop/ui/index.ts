@@ -59,12 +59,17 @@ async function boot(): Promise<void> {
   try {
     const saved = surface === 'main' ? await openSavedPages(first) : undefined;
     document.querySelector('.first-sight')?.remove();
-    const { dock, frame, list, dashboard } = openWindow(preferences, surface);
+    const { dock, frame, list, dashboard, kept } = openWindow(preferences, surface, saved);
     const people = openPeople();
-    if (saved) {
+    if (saved && kept) {
       const { favoriteFromTab, sidebarFavorites, removeFavorite } = saved.favourites;
-      Object.assign(people.TivoraProfiles, { favoriteFromTab, sidebarFavorites, removeFavorite });
-      publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: saved.pages });
+      Object.assign(people.TivoraProfiles, {
+        favorites: kept.open,
+        favoriteFromTab,
+        sidebarFavorites,
+        removeFavorite,
+      });
+      publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: kept.published });
     }
     publish({
       ...people,
@@ -83,7 +88,7 @@ async function boot(): Promise<void> {
         restore: dock.restore,
         isMinimized: dock.panes.isMinimized,
       },
-      TivoraBrowserList: { render: takeState, previewStatus, setStats: list.setStats },
+      TivoraBrowserList: { render: takeState, previewStatus, setStats: list?.setStats },
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
     const bar = addressBar();

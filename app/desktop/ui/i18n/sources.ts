@@ -17,6 +17,7 @@ import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: '
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import invitations from './messages-invitations.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
+import pageFolders from './messages-page-folders.json' with { type: 'json' };
 import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
 import profiles from './messages-profiles.json' with { type: 'json' };
@@ -46,6 +47,7 @@ export const sources = {
   interfaceReview,
   invitations,
   nativeDialogues,
+  pageFolders,
   productServer,
   profileFeedback,
   profiles,

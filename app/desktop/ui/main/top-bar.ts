@@ -59,6 +59,10 @@ function inviteButton({ account }: AppState): TemplateResult {
     @click=${() => inviteFriends(Boolean(account))}>${label(text)}</button>`;
 }
 
+const favouritesButton = (open?: () => unknown): TemplateResult =>
+  html`<button type="button" id="workspace-favorites" class="btn" title=${t('Meine Webseiten & Favoriten')}
+    aria-label=${wordsOf(t('☆ Favoriten'))} aria-haspopup="dialog" @click=${open}>${label(t('☆ Favoriten'))}</button>`;
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -66,10 +70,11 @@ export function toolBar(
   frame: Frame,
   dock: Dock,
   redraw: () => void,
+  favourites?: () => unknown,
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions">${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

@@ -128,7 +128,7 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await alone.push(someState({ rooms, workspaceFavorites: [favourite] }));
   await page.setViewportSize({ width: 640, height: 900 });
   await page.getByRole('button', { name: 'Webseiten & Browser · 3 ungelesen' }).click();
-  await page.click('[data-favourite] .go');
+  await page.click('[data-page] .go');
   await page.waitForSelector('.sidebar', { state: 'hidden' });
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'message');
   await page.setViewportSize({ width: 1440, height: 900 });

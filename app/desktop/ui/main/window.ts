@@ -1,5 +1,5 @@
 // The whole window, drawn from the latest snapshot.
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
@@ -14,6 +14,8 @@ import { createFrame, type Frame } from '../frame/frame.ts';
 import { t } from '../i18n/runtime.ts';
 import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
+import { createKeptPages, type KeptPages } from '../pages/kept-pages.ts';
+import type { OpenedPages } from '../pages/open-saved-pages.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -30,8 +32,10 @@ import { toolBar, topBar } from './top-bar.ts';
 export interface MainWindow {
   readonly dock: Dock;
   readonly frame: Frame;
-  readonly list: BrowserList;
   readonly dashboard: Dashboard;
+  /** Only the main window lists pages. */
+  readonly list?: BrowserList | undefined;
+  readonly kept?: KeptPages | undefined;
 }
 
 /** They tell the windows apart in the task bar, and for who only hears them. */
@@ -57,18 +61,29 @@ function unfoldNumbers({ currentTarget }: Event): void {
 
 const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
-export function openWindow(preferences: Preferences, surface: Surface): MainWindow {
+export function openWindow(preferences: Preferences, surface: Surface, saved?: OpenedPages): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
   const talks = createConversations({ preferences, tabs: () => conversations, redraw: draw });
   const dock = createDock(surface, preferences, draw, talks);
   const address = surface === 'main' ? createAddressBar(dock, dock.site, draw) : undefined;
   if (address) useAddressBar(address);
-  const list = createBrowserList(dock, draw, () => {
+  const chosen = () => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write();
-  });
-  const dashboard = createDashboard(list.setStats);
+  };
+  const kept = saved && createKeptPages(saved, chosen);
+  const list =
+    kept &&
+    createBrowserList({
+      dock,
+      pages: kept.pages,
+      changes: kept.changes,
+      markTab: ({ url, title }) => saved.favourites.favoriteFromTab({ url, title }),
+      redraw: draw,
+      chosen,
+    });
+  const dashboard = createDashboard((stats) => list?.setStats(stats));
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw, talks);
 
   function draw(): void {
@@ -80,8 +95,8 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   }
 
   function page(state: AppState): TemplateResult {
-    return html`${sidebar(state, frame, list, draw)} ${topBar(state, frame, tabRows(state, dock, conversations))}
-      ${toolBar(state, surface, frame, dock, draw)}
+    return html`${list ? sidebar(state, frame, list, draw) : nothing} ${topBar(state, frame, tabRows(state, dock, conversations))}
+      ${toolBar(state, surface, frame, dock, draw, kept?.open)}
       ${address ? addressForm(address) : ''}
       <main class="sheet">
         ${dock.draw(state)}
@@ -135,5 +150,5 @@ export function openWindow(preferences: Preferences, surface: Surface): MainWind
   leadByArrows();
   onState(take);
   if (surface === 'main') followBrowser();
-  return { dock, frame, list, dashboard };
+  return { dock, frame, dashboard, list, kept };
 }

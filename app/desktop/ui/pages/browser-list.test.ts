@@ -5,6 +5,7 @@ import { until } from '../../../../tests/waiting.ts';
 import type { AppState, BrowserGroup, BrowserTabRow } from '../../../shared/app-state.ts';
 import { filtered, listedGroups, moved, oneRowPerAddress } from './list-model.ts';
 import { paneAddress } from './pane-buttons.ts';
+import { createSavedPages } from './saved-pages.ts';
 
 const SHOES = 'https://shop.example/schuhe';
 const row = (id: number, url: string, change: Partial<BrowserTabRow> = {}): BrowserTabRow => ({
@@ -47,16 +48,23 @@ test('tabs at one address share a row, and the one in front speaks for them', ()
 
 test('groups stand in the user’s order; a filter looks into folded ones and drops the rest', () => {
   const browsers = [group('manual', [row(1, SHOES)]), group('Brave', [row(2, SHOES)], { collapsed: true })];
-  const ids = (state: AppState, filter = '') => filtered(listedGroups(state), filter).map(({ id }) => id);
-  assert.deepEqual(ids(withList(browsers)), ['workspace-favorites', 'Brave', 'manual']);
+  const shown = (state: AppState, filter = '') => {
+    const pages = createSavedPages(state, {
+      ask: () => Promise.reject(new Error('Nobody answers a guest')),
+      readCopy: async () => '',
+      keepCopy: async () => true,
+      sidebarFavorites: () => [],
+      announce() {},
+    });
+    return filtered(listedGroups(state, pages), filter).map(({ id, collapsed }) => `${id}${collapsed ? ' …' : ''}`);
+  };
+  const state = withList(browsers);
+  assert.deepEqual(shown(state), ['saved:favorites', 'Brave …', 'saved:manual']);
   const order = ['manual', 'gone', 'workspace-favorites'];
-  const ordered = withList(browsers, { browserView: { order, collapsed: {} } });
-  assert.deepEqual(ids(ordered), ['manual', 'workspace-favorites', 'Brave']);
-  assert.deepEqual(
-    filtered(listedGroups(withList(browsers)), 'tab 2').map(({ id, collapsed }) => [id, collapsed]),
-    [['Brave', false]],
-  );
-  assert.deepEqual(ids(withList(browsers), 'backtag'), ['workspace-favorites']);
+  const before = withList(browsers, { browserView: { order, collapsed: { manual: true } } });
+  assert.deepEqual(shown(before), ['saved:manual …', 'saved:favorites', 'Brave …'], 'as it was arranged before');
+  assert.deepEqual(shown(state, 'tab 2'), ['Brave']);
+  assert.deepEqual(shown(state, 'backtag'), ['saved:favorites']);
   assert.deepEqual(
     [moved(['a', 'b', 'c'], 'c', { before: 'a' }), moved(['a', 'b', 'c'], 'a', 1), moved(['a', 'b'], 'b', -1)],
     [
@@ -83,6 +91,8 @@ before(async () => {
 });
 after(() => alone.close());
 const asked = (name: string) => alone.asked.filter(([each]) => each === name).map(([, value]) => value);
+/** How the groups stand, as this device keeps it. */
+const layout = () => JSON.parse((asked('keep-saved-copy').at(-1) as { copy: string }).copy).layout;
 
 test('the row’s buttons say what they do, and the eye turns with the next snapshot', async () => {
   const { page } = alone;
@@ -95,7 +105,7 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   assert.equal(await page.getByText('Unsichtbar', { exact: true }).count(), 1);
 
   await page.click('[data-tab="7"] [aria-haspopup=menu]');
-  await page.keyboard.press('Enter');
+  await page.click('text="Seite dauerhaft ausblenden"');
   await until(async () => asked('hide-page').length > 0);
   assert.deepEqual(asked('hide-page'), [{ url: SHOES, hidden: true }]);
 });
@@ -151,9 +161,10 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.push(withList(folded, { rooms: rooms(1) }));
   await alone.page.waitForSelector('[data-tab="7"] .unread:not([hidden])');
   await alone.page.click('.fold:has-text("Brave")');
-  assert.deepEqual(asked('browser-view').at(-1), { id: 'Brave', collapsed: true });
   await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
+  assert.deepEqual(layout().collapsed, { Brave: true });
   assert.equal(await alone.page.locator('.group.new').count(), 1);
+  await alone.page.click('.fold:has-text("Brave")');
 });
 
 test('the row with a new message comes into sight, also when two tabs share it', async () => {
@@ -188,7 +199,6 @@ test('rows that stay the same objects still show whatever changes around them', 
     { rooms: rooms('site', { unread: 3 }) },
     { rooms: rooms('two', { id: 'gone' }) },
     { workspace: { ...first.workspace, layerTarget, slots: ['layer', null] } },
-    { browserView: { order: ['Brave', 'workspace-favorites'], collapsed: {} } },
   ];
   await page.hover('#search');
   const drawn = await page.evaluate(
@@ -223,7 +233,7 @@ test('a group moves among all groups, also while a filter hides some', async () 
   await alone.push(withList([group('Brave', [row(7, SHOES)]), group('Edge', [row(8, `${SHOES}/neu`)])]));
   await page.fill('#search', 'tab 7');
   await page.click('[aria-label="Brave nach unten verschieben"]');
-  assert.deepEqual(asked('browser-view').at(-1), { order: ['workspace-favorites', 'Edge', 'Brave'] });
+  assert.deepEqual(layout().order, ['saved:favorites', 'Edge', 'Brave', 'saved:manual']);
   await page.fill('#search', '');
 });
 

@@ -3,18 +3,25 @@ import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { FAVOURITES } from '../../../shared/browsers/browser-groups.ts';
-import { count } from '../../../shared/page/kit/count.ts';
+import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { FAVORITES_FOLDER, MANUAL_FOLDER } from '../../../shared/pages/saved-pages.ts';
 import type { Dock } from '../dock/dock.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { favouriteRow } from './favourite-row.ts';
-import { filtered, type ListedGroup, listedGroups, moved, rowsOf, unreadOf } from './list-model.ts';
-import { ask } from './list-request.ts';
+import { groupHeader } from './group-header.ts';
+import type { LayoutChange } from './group-layout.ts';
+import { createGroupNews } from './group-news.ts';
+import { filtered, type ListedGroup, listedGroups, moved, roomOf } from './list-model.ts';
+import type { PageChanges } from './page-changes.ts';
+import { openPageMenu } from './page-menu.ts';
 import { createPaneButtons } from './pane-buttons.ts';
-import { needs, type PageFigures, type Rows, tabRow } from './tab-row.ts';
+import type { PageFigures } from './row-line.ts';
+import { savedPagesModel } from './saved-list.ts';
+import type { SavedPages } from './saved-pages.ts';
+import { type SavedRows, savedNeeds, savedRow } from './saved-row.ts';
+import { type TabRows, tabNeeds, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
@@ -29,18 +36,29 @@ export interface BrowserList {
   setStats(stats: PageFigures | undefined): void;
 }
 
-/** `chosen` runs when a row has opened its page. */
-export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => void): BrowserList {
+export interface BrowserListParts {
+  readonly dock: Dock;
+  readonly pages: SavedPages;
+  readonly changes: PageChanges;
+  markTab(tab: BrowserTabRow): Promise<void>;
+  redraw(): void;
+  /** A row has opened its page. */
+  chosen(): void;
+}
+
+type Rows = TabRows & SavedRows;
+
+export function createBrowserList({ dock, pages, changes, markTab, redraw, chosen }: BrowserListParts): BrowserList {
   const panes = createPaneButtons(dock, appState, redraw);
+  const news = createGroupNews(pages, (group, row) => {
+    clearTimeout(scroll);
+    scroll = setTimeout(reveal, SCROLL, group, row);
+  });
   let stats: PageFigures = {};
   let dragged = '';
   let pressed = false;
   let scroll: ReturnType<typeof setTimeout> | undefined;
-  /** Folded groups that new messages have opened. */
-  const attentive = new Set<string>();
-  const unreadGroups = new Set<string>();
-  let lastUnread: ReadonlyMap<string, number> = new Map();
-  let noticed: AppState | undefined;
+  window.addEventListener('tivora-saved-pages-changed', redraw);
 
   const release = () => {
     if (!pressed) return;
@@ -62,129 +80,109 @@ export function createBrowserList(dock: Dock, redraw: () => void, chosen: () => 
       redraw();
     }, TYPING);
   });
+  const lengthOf = (groups: readonly { readonly count: number }[]) => groups.reduce((sum, { count }) => sum + count, 0);
   /** A long list waits for a pause of who writes, unless that is what changes it. */
-  const mayWait = ({ browsers }: AppState, filter: string) =>
-    typing !== undefined && filter === drawnFilter && browsers.reduce((sum, { count: tabs }) => sum + tabs, 0) > LONG;
+  const mayWait = (state: AppState, filter: string) =>
+    typing !== undefined && filter === drawnFilter && lengthOf(state.browsers) + lengthOf(pages.groups(state)) > LONG;
 
-  function notice(state: AppState): void {
-    const same = state.browsers === noticed?.browsers && state.rooms === noticed.rooms;
-    noticed = state;
-    if (same) return;
-    const counts = new Map<string, number>();
-    unreadGroups.clear();
-    for (const { id, tabs, collapsed } of state.browsers) {
-      const grown = new Set<BrowserTabRow>();
-      for (const tab of tabs) {
-        const key = `${id}:${tab.id}`;
-        const unread = unreadOf(tab, state.rooms);
-        counts.set(key, unread);
-        if (unread > 0) unreadGroups.add(id);
-        if (unread > (lastUnread.get(key) ?? unread)) grown.add(tab);
-      }
-      if (!grown.size) continue;
-      if (collapsed) attentive.add(id);
-      // Of tabs at one address, only one has a row.
-      const row = rowsOf(id, tabs).findLast((tab) => grown.has(tab));
-      clearTimeout(scroll);
-      if (row) scroll = setTimeout(reveal, SCROLL, id, row.id);
-    }
-    lastUnread = counts;
-  }
-
-  function reveal(group: string, tab: string | number): void {
+  function reveal(group: string, place: string): void {
     const list = document.getElementById('rooms');
     // Two browsers may count their tabs alike.
-    const row = list?.querySelector(`[data-group="${CSS.escape(group)}"] [data-tab="${CSS.escape(String(tab))}"]`);
+    const row = list?.querySelector(`[data-group="${CSS.escape(group)}"] ${place}`);
     if (pressed || !list || !row) return;
-    const [box, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
-    if (place.top < box.top || place.bottom > box.bottom) row.scrollIntoView({ block: 'center' });
+    const [box, { top, bottom }] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+    if (top < box.top || bottom > box.bottom) row.scrollIntoView({ block: 'center' });
   }
 
-  function header(group: ListedGroup, ids: readonly string[], open: boolean): TemplateResult {
-    const name = tAny(group.name);
-    const place = ids.indexOf(group.id);
-    const order = (next: readonly string[]) => void ask('browser-view', { order: next });
-    const fold = () => {
-      const byItself = attentive.delete(group.id);
-      void ask('browser-view', { id: group.id, collapsed: byItself || !group.collapsed });
-      redraw();
-    };
-    const start = (event: DragEvent) => {
-      dragged = group.id;
-      if (!event.dataTransfer) return;
-      event.dataTransfer.setData('text/plain', group.id);
-      event.dataTransfer.effectAllowed = 'move';
-    };
-    const end = () => {
-      dragged = '';
-      pressed = false;
-      redraw();
-    };
-    const move = (by: -1 | 1, sign: string, title: string, label: string) =>
-      html`<button type="button" class="btn icon small" title=${title} aria-label=${label}
-        ?disabled=${place + by < 0 || place + by >= ids.length} @click=${() => order(moved(ids, group.id, by))}>${icon(sign)}</button>`;
-    return html`<header>
-      <button type="button" class="fold" aria-expanded=${open} title=${t('Nur die Ansicht ein- oder ausklappen')} @click=${fold}>
-        ${icon(open ? 'open' : 'shut', 's')}${name}<span>${count(group.count)}</span>
-      </button>
-      <span class="on-hover">
-        <button type="button" class="btn icon small" draggable="true" tabindex="-1" title=${t('Gruppe ziehen')}
-          aria-label=${t('{name} verschieben', { name })} @dragstart=${start} @dragend=${end}>${icon('grip')}</button>
-        ${move(-1, 'up', t('Nach oben'), t('{name} nach oben verschieben', { name }))}
-        ${move(1, 'down', t('Nach unten'), t('{name} nach unten verschieben', { name }))}
-      </span>
-    </header>`;
+  function arrange(change: LayoutChange): void {
+    if (!pages.layout(change).ok) toast(t('Die Einstellung konnte nicht gespeichert werden.'), { tone: 'bad' });
   }
 
   function section(group: ListedGroup, ids: readonly string[], rows: Rows): TemplateResult {
-    const open = !group.collapsed || attentive.has(group.id);
+    const { id, tabs, folderId } = group;
+    const open = !group.collapsed || news.opened.has(id);
+    const header = groupHeader(group, ids, {
+      open,
+      order: (order) => arrange({ order }),
+      fold() {
+        const byItself = news.opened.delete(id);
+        arrange({ id, collapsed: byItself || !group.collapsed });
+        redraw();
+      },
+      drag(started) {
+        dragged = started ? id : '';
+        if (started) return;
+        pressed = false;
+        redraw();
+      },
+    });
     const over = (event: DragEvent) => dragged && event.preventDefault();
     const drop = (event: DragEvent) => {
       event.preventDefault();
-      if (dragged && dragged !== group.id) {
-        void ask('browser-view', { order: moved(ids, dragged, { before: group.id }) });
-      }
+      if (dragged && dragged !== id) arrange({ order: moved(ids, dragged, { before: id }) });
     };
-    const entries = group.tabs.length
-      ? repeat(
-          group.tabs,
-          ({ id }) => id,
-          (tab) => guard(needs(group, tab, rows), () => tabRow(group, tab, rows)),
-        )
-      : group.favourites.map((favourite) => favouriteRow(favourite, rows));
-    const nothing = group.id !== FAVOURITES && group.tabs.length === 0;
-    return html`<section class="group ${unreadGroups.has(group.id) ? 'new' : ''}" data-group=${group.id} @dragover=${over} @drop=${drop}>
-      ${header(group, ids, open)}
-      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries}</ul>` : ''}
+    const entries = () =>
+      folderId === undefined
+        ? repeat(
+            tabs,
+            (tab) => tab.id,
+            (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
+          )
+        : repeat(
+            group.pages,
+            ({ url }) => url,
+            (page) => guard(savedNeeds(page, rows), () => savedRow(page, rows)),
+          );
+    const nothing = folderId === undefined && tabs.length === 0;
+    return html`<section class="group ${news.unread.has(id) ? 'new' : ''}" data-group=${id} @dragover=${over} @drop=${drop}>
+      ${header}
+      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
     </section>`;
+  }
+
+  function rowsOf(state: AppState): Rows {
+    const manual = state.browsers.find(({ id }) => id === MANUAL)?.tabs ?? [];
+    const tabs = new Map(manual.map((tab) => [String(tab.id), tab]));
+    return {
+      state,
+      stats,
+      panes,
+      shown: panes.shown(),
+      chosen,
+      markTab,
+      open: savedPagesModel.url(roomOf(state.rooms, state.selectedPage)?.url),
+      tabOf: ({ manualIds }) => tabs.get(manualIds.find((id) => tabs.has(id)) ?? ''),
+      showOptions: (button, page) => openPageMenu(button, page, pages, changes),
+    };
   }
 
   return {
     draw(state, filter) {
-      notice(state);
+      news.notice(state);
       const press = () => {
         pressed = true;
       };
       const list = () => {
         drawnFilter = filter;
-        const all = listedGroups(state);
+        const all = listedGroups(state, pages);
         // Also of those that the filter hides: an order names every group.
         const ids = all.map(({ id }) => id);
         const groups = filtered(all, filter.trim().toLowerCase());
-        // The favourites always have their group, even while there are none.
-        if (!groups.some(({ id, favourites }) => id !== FAVOURITES || favourites.length)) {
+        // Two folders are always there, even while nothing is in them.
+        const fixed: readonly unknown[] = [FAVORITES_FOLDER, MANUAL_FOLDER];
+        if (!groups.some(({ folderId, pages: { length } }) => length || !fixed.includes(folderId))) {
           return html`<p class="none">${filter ? t('Kein Tab gefunden.') : t('Verbinde deinen Browser, um loszulegen.')}</p>`;
         }
-        const rows: Rows = { state, stats, panes, shown: panes.shown(), chosen };
+        const rows = rowsOf(state);
         return repeat(
           groups,
           ({ id }) => id,
           (group) => section(group, ids, rows),
         );
       };
-      const { browsers, browserView, workspaceFavorites, rooms, connected, paused, selectedPage } = state;
-      const needed = [browsers, browserView, workspaceFavorites, rooms, connected, paused, selectedPage];
-      const drawn = guard([...needed, filter, stats, panes.signature(), [...attentive].join('\n')], list);
+      const { browsers, rooms, connected, paused, selectedPage } = state;
+      const needed = [browsers, pages.groups(state), pages.version, rooms, connected, paused, selectedPage];
+      const drawn = guard([...needed, filter, stats, panes.signature(), [...news.opened].join('\n')], list);
       // Under a pressed pointer nothing moves.
       return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },

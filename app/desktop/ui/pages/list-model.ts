@@ -1,12 +1,13 @@
-// What the sidebar lists: favourites, each browser's tabs, and the pages that were added by hand.
-
-import { type Favourite, home } from '../../../shared/addresses/home.ts';
+// What the sidebar lists: each browser's tabs, and the folders of saved pages.
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import { clip } from '../../../shared/addresses/site-display.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { FAVOURITES, MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { remember } from '../../../shared/remember.ts';
+import { tAny } from '../i18n/runtime.ts';
+import type { SavedPages } from './saved-pages.ts';
 
 export interface ListedGroup {
   readonly id: string;
@@ -14,7 +15,9 @@ export interface ListedGroup {
   readonly collapsed: boolean;
   readonly count: number;
   readonly controls: boolean;
-  readonly favourites: readonly Favourite[];
+  /** Only folders have one. */
+  readonly folderId?: string;
+  readonly pages: readonly SavedPageView[];
   readonly tabs: readonly BrowserTabRow[];
 }
 
@@ -87,54 +90,41 @@ export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[
 /** Tabs that didn't change are the very same in the next snapshot. */
 const rowsByTabs = new WeakMap<readonly BrowserTabRow[], readonly BrowserTabRow[]>();
 
-/** Pages that were added by hand all keep their rows. */
-export function rowsOf(group: string, tabs: readonly BrowserTabRow[]): readonly BrowserTabRow[] {
-  if (group === MANUAL) return tabs;
+export function rowsOf(tabs: readonly BrowserTabRow[]): readonly BrowserTabRow[] {
   const rows = rowsByTabs.get(tabs) ?? oneRowPerAddress(tabs);
   rowsByTabs.set(tabs, rows);
   return rows;
 }
 
-const passes = (filter: string) => (entry: { readonly url?: string; readonly title?: string }) =>
-  `${entry.title ?? ''} ${entry.url}`.toLowerCase().includes(filter);
+type Groups = Pick<SavedPages, 'groups' | 'ordered' | 'layoutCollapsed'>;
 
-const address = (favourite: Favourite) => home.favoriteAddress(favourite);
+const isShown = (page: SavedPageView) => {
+  const { fullAddress, restricted } = displayOf(page);
+  return fullAddress !== '' && !restricted;
+};
 
-function listedFavourites({ workspaceFavorites }: Pick<AppState, 'workspaceFavorites'>): Favourite[] {
-  return workspaceFavorites
-    .map((favourite) => ({ ...favourite, url: address(favourite) ?? '' }))
-    .filter((favourite) => typeof favourite.id === 'string' && !displayOf(favourite).restricted)
-    .sort(home.first);
+/** The favourites first, the other folders behind the browsers, unless somebody has put them in order. */
+export function listedGroups(state: AppState, saved: Groups): ListedGroup[] {
+  const [favourites, ...folders] = saved.groups(state).map((group) => ({
+    ...group,
+    controls: false,
+    pages: group.items.filter(isShown),
+    tabs: [],
+  }));
+  const browsers = state.browsers
+    .filter(({ id }) => id !== MANUAL)
+    .map((group) => ({
+      ...group,
+      name: tAny(group.name),
+      collapsed: saved.layoutCollapsed(group.id, group.collapsed),
+      pages: [],
+      tabs: rowsOf(group.tabs),
+    }));
+  return saved.ordered([...(favourites ? [favourites] : []), ...browsers, ...folders]);
 }
 
-/** Groups that nobody has ordered stand behind those that somebody has. */
-const UNORDERED = 100;
-
-export function listedGroups(state: AppState): ListedGroup[] {
-  const { browsers, browserView } = state;
-  const favourites = listedFavourites(state);
-  const groups: ListedGroup[] = [
-    {
-      id: FAVOURITES,
-      name: 'Favoriten',
-      collapsed: browserView?.collapsed?.[FAVOURITES] === true,
-      count: favourites.length,
-      controls: false,
-      favourites,
-      tabs: [],
-    },
-    ...browsers
-      .toSorted((one, other) => Number(one.id === MANUAL) - Number(other.id === MANUAL))
-      .map((group) => ({
-        ...group,
-        favourites: [],
-        tabs: rowsOf(group.id, group.tabs),
-      })),
-  ];
-  const order = browserView?.order ?? [];
-  const rank = ({ id }: ListedGroup) => (order.includes(id) ? order.indexOf(id) : UNORDERED);
-  return order.includes(FAVOURITES) ? groups.toSorted((one, other) => rank(one) - rank(other)) : groups;
-}
+const passes = (filter: string) => (entry: { readonly url: string; readonly title: string }) =>
+  `${entry.title} ${entry.url}`.toLowerCase().includes(filter);
 
 /** A filter hides groups without a match, and looks into folded ones. */
 export function filtered(groups: readonly ListedGroup[], filter: string): readonly ListedGroup[] {
@@ -143,10 +133,10 @@ export function filtered(groups: readonly ListedGroup[], filter: string): readon
     .map((group) => ({
       ...group,
       collapsed: false,
-      favourites: group.favourites.filter(passes(filter)),
+      pages: group.pages.filter(passes(filter)),
       tabs: group.tabs.filter(passes(filter)),
     }))
-    .filter((group) => group.favourites.length + group.tabs.length > 0);
+    .filter((group) => group.pages.length + group.tabs.length > 0);
 }
 
 /** The whole order, with one group in front of another, or moved by one place. */

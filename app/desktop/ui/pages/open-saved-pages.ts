@@ -17,7 +17,12 @@ declare global {
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
 
-export async function openSavedPages(first: AppState): Promise<{ pages: SavedPages; favourites: Favourites }> {
+export interface OpenedPages {
+  readonly pages: SavedPages;
+  readonly favourites: Favourites;
+}
+
+export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   const favourites = createFavourites({
     state: appState,
     ask: askLayers,

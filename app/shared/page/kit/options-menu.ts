@@ -2,7 +2,7 @@
 //   openMenu(button, [{ label, sign, run }, 'line', { label, sign: 'trash', danger: true, run }])
 //   { label, checked: true, run }   has a tick
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { floatAt } from './floating.ts';
 import { icon } from './icon.ts';
 import { toast } from './toast.ts';
@@ -56,10 +56,12 @@ export function openMenu(button: HTMLElement, entries: MenuEntries): void {
   menu.popover = 'auto';
   const choose = async ({ run }: MenuEntry) => {
     menu.hidePopover();
+    // What it runs may open the next menu at the same button.
+    close();
     try {
       await run();
     } catch (error) {
-      toast((error instanceof Error && error.message) || t('Die Einstellung konnte nicht gespeichert werden.'), {
+      toast((error instanceof Error && tAny(error.message)) || t('Die Einstellung konnte nicht gespeichert werden.'), {
         tone: 'bad',
       });
     }

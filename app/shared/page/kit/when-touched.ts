@@ -18,12 +18,12 @@ class WhenTouched extends AsyncDirective {
     this.#touched = true;
     this.setValue(this.#draw());
   };
-  render(now: boolean, draw: () => TemplateResult): unknown {
+  render(now: boolean, draw: () => TemplateResult, before?: () => TemplateResult): unknown {
     this.#draw = draw;
     this.#touched ||= now;
-    return this.#touched ? draw() : nothing;
+    return this.#touched ? draw() : (before?.() ?? nothing);
   }
 }
 
-/** `now` is for a row that always shows it. */
+/** `now` is for a row that always shows it, `before` stands there until then. */
 export const whenTouched = directive(WhenTouched);

@@ -1,0 +1,160 @@
+// "Meine Webseiten & Favoriten": all folders and what lies in them.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
+import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { type PageChanges, pageAt } from './page-changes.ts';
+import type { SavedPages } from './saved-pages.ts';
+
+export interface PagesDialogParts {
+  readonly pages: SavedPages;
+  readonly changes: PageChanges;
+  readonly guest: boolean;
+  /** A page was opened from here. */
+  chosen(): void;
+}
+
+type Control = HTMLButtonElement | HTMLSelectElement;
+
+let open: OpenDialog | undefined;
+
+const folderField = ({ element }: OpenDialog, address: string) =>
+  element.querySelector<HTMLSelectElement>(`[data-page="${CSS.escape(address)}"] select`);
+
+/** Where this page lies is to be chosen. */
+export function openFolderPicker(parts: PagesDialogParts, address: string): void {
+  const page = pageAt(parts.pages.snapshot().items, address);
+  if (page) folderField(openPagesDialog(parts), page.url)?.focus();
+}
+
+export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogParts): OpenDialog {
+  if (open) return open;
+  const { owner } = pages;
+  let trouble = '';
+
+  function say(error?: unknown): void {
+    const text = error instanceof Error ? error.message : '';
+    trouble = error ? tAny(text || 'Die Webseitenliste konnte nicht gespeichert werden.') : '';
+    dialog.redraw();
+  }
+
+  /** One press at a time; what goes wrong stands above the list. */
+  async function run(control: Control, step: () => Promise<void>): Promise<boolean> {
+    control.disabled = true;
+    try {
+      await step();
+      say();
+      return true;
+    } catch (error) {
+      say(error);
+      return false;
+    } finally {
+      control.disabled = false;
+    }
+  }
+  const press = (step: () => Promise<void>) => (event: Event) => run(event.currentTarget as Control, step);
+
+  async function createFolder(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    const field = (event.currentTarget as HTMLFormElement).elements.namedItem('folder') as HTMLInputElement;
+    if (!(await run(event.submitter as HTMLButtonElement, () => changes.createFolder(field.value)))) return;
+    field.value = '';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+
+  async function visit({ url, title }: SavedPageView): Promise<void> {
+    const reply = await request('open-page', { url, title });
+    if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
+    dialog.close();
+    chosen();
+  }
+
+  async function move(field: HTMLSelectElement, { url, folder }: SavedPageView): Promise<void> {
+    const focused = field === document.activeElement;
+    if (!(await run(field, () => changes.move(url, field.value)))) field.value = folder;
+    // In another folder it is another row.
+    else if (focused) folderField(dialog, url)?.focus();
+  }
+
+  function row(page: SavedPageView, folders: readonly SavedFolder[]): TemplateResult {
+    const { url, title, folder } = page;
+    const host = new URL(url).hostname;
+    const name = title || host;
+    const choice = (each: SavedFolder) =>
+      html`<option value=${each.id} ?selected=${each.id === folder}>${pages.folderName(each)}</option>`;
+    // Many pages times many folders: the others are there as soon as one comes near.
+    const choices = whenTouched(
+      false,
+      () => html`${folders.map(choice)}`,
+      () => html`${folders.filter(({ id }) => id === folder).map(choice)}`,
+    );
+    return html`<li class="placed" ${placed(host)} data-page=${url}>
+      ${mark(host)}
+      <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
+      <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
+        @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
+      <span class="acts">
+        <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
+        <button type="button" class="btn quiet small" @click=${press(() => changes.remove(url))}>${t('Entfernen')}</button>
+      </span>
+    </li>`;
+  }
+
+  function list(): TemplateResult {
+    const { folders } = pages.snapshot();
+    const groups = new Map(pages.groups().map((group) => [group.folderId, group]));
+    return html`${repeat(
+      folders,
+      ({ id }) => id,
+      ({ id }) => {
+        const { name = '', items = [] } = groups.get(id) ?? {};
+        return html`<section aria-label=${name}>
+          <h3>${name}</h3>
+          ${
+            items.length
+              ? html`<ul>${repeat(
+                  items,
+                  ({ url }) => url,
+                  (page) => row(page, folders),
+                )}</ul>`
+              : html`<p class="note">${t('Noch keine Webseiten in diesem Ordner.')}</p>`
+          }
+        </section>`;
+      },
+    )}`;
+  }
+
+  const dialog = openDialog({
+    heading: t('Meine Webseiten & Favoriten'),
+    className: 'saved-pages',
+    intro: () => html`<form @submit=${createFolder}>
+        <input class="input" name="folder" maxlength="60" autocomplete="off" placeholder=${t('Neuer Ordner')} aria-label=${t('Name des neuen Ordners')}>
+        <button class="btn line">${t('Ordner erstellen')}</button>
+      </form>
+      ${statusLine({ text: trouble, tone: 'bad' })}`,
+    body: () =>
+      html`<p class="note">${
+        guest
+          ? t('Deine gespeicherten Webseiten und Ordner bleiben für dieses Gastprofil auf diesem Gerät erhalten.')
+          : t(
+              'Favoriten und gespeicherte Ordner sind mit deinem Konto verbunden. Beim Verschieben wird die Webseite im Kontoordner gespeichert. Automatisch verbundene Browser-Tabs bleiben in ihren Browsergruppen.',
+            )
+      }</p>${list()}`,
+  });
+  open = dialog;
+  keepTyped(dialog);
+  const { signal } = dialog;
+  signal.addEventListener('abort', () => (open = undefined));
+  const changed = () => (pages.owner === owner ? dialog.redraw() : dialog.close());
+  window.addEventListener('tivora-saved-pages-changed', changed, { signal });
+  if (!pages.confirmed) void pages.load().catch(say);
+  return dialog;
+}

@@ -1,0 +1,101 @@
+// The second line of a row: where a page is, and what goes on there.
+import { html, type TemplateResult } from 'lit-html';
+import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
+import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { t } from '../i18n/runtime.ts';
+import { isPrivate, pathBelow, roomOf, unreadOf } from './list-model.ts';
+import { ask } from './list-request.ts';
+import type { PaneButtons } from './pane-buttons.ts';
+
+/** What the dashboard knows of a Second Layer. */
+export type PageFigures = Readonly<Record<string, { readonly online?: number; readonly posts?: number }>>;
+
+/** What all rows of one drawing share. */
+export interface Rows {
+  readonly state: AppState;
+  readonly stats: PageFigures;
+  readonly panes: PaneButtons;
+  readonly shown: ReturnType<PaneButtons['shown']>;
+  /** A row has opened its page. */
+  chosen(): void;
+}
+
+/** Why nobody meets there at the moment; nothing when they may. */
+export function hindrance(tab: BrowserTabRow, { paused, connected }: AppState): string | undefined {
+  if (tab.excluded) return t('Domain ausgeschlossen');
+  if (!tab.visible) return t('Unsichtbar');
+  if (paused) return t('Pausiert');
+  return connected ? undefined : t('Offline');
+}
+
+/** The figures in words, for the tooltip. */
+function explanation(tab: BrowserTabRow, { state, stats }: Rows): string {
+  if (isPrivate(tab)) return t('Keine privaten URLs, Titel oder Community-Anwesenheit werden verwendet.');
+  const { online, posts } = stats[tab.layerId ?? ''] ?? {};
+  const accounts =
+    online === undefined
+      ? t('noch nicht geladen')
+      : online === 1
+        ? t('1 angemeldetes Konto sichtbar')
+        : t('{count} angemeldete Konten sichtbar', { count: count(online) });
+  const written =
+    posts === 1 ? t('1 Beitrag') : posts === undefined ? '' : t('{count} Beiträge', { count: count(posts) });
+  const chat = t('Chat: {chat} online', { chat: count(roomOf(state.rooms, tab.pageId)?.count ?? 0) });
+  return [chat, `${t('Second Layer')}: ${accounts}`, written].filter(Boolean).join(' · ');
+}
+
+/** Its signs are written out: as parts of their own they would slow a list of 500 rows. What isn't known has no place. */
+function figures(tab: BrowserTabRow, rows: Rows): TemplateResult {
+  const { state, stats, shown } = rows;
+  const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
+  const { online, posts } = stats[tab.layerId ?? ''] ?? {};
+  // Bare figures tell nothing to who can't see their signs.
+  return html`<span class="sr">${online === undefined ? t('{count} online', { count: chat }) : explanation(tab, rows)}</span
+  ><span class="figures" aria-hidden="true"
+    ><span class=${shown('chat', tab.url) ? 'on' : ''}><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span
+    >${online === undefined ? '' : html`<span class=${shown('layer', tab.url) ? 'on' : ''}><svg class="i" aria-hidden="true"><use href="#i-layer"></use></svg>${count(online)}</span>`}${
+      posts === undefined
+        ? ''
+        : html`<span><svg class="i" aria-hidden="true"><use href="#i-posts"></use></svg>${count(posts)}</span>`
+    }</span>`;
+}
+
+/** Without a trouble, the figures follow the address. */
+export function rowLine(
+  tab: BrowserTabRow,
+  display: PageDisplay,
+  trouble: string | undefined,
+  rows: Rows,
+): TemplateResult {
+  const path = isPrivate(tab) ? '' : pathBelow(display);
+  return html`<span class="line2" title=${explanation(tab, rows)}><span class="cut ${path ? 'path' : ''}">${path || (trouble ?? display.address)}</span>${
+    trouble === undefined ? figures(tab, rows) : path && html`<span class="why">${trouble}</span>`
+  }</span>`;
+}
+
+/** How much is new there; a press opens that chat in the background. */
+export function unreadBadge(tab: BrowserTabRow, { state }: Rows): TemplateResult {
+  const unread = unreadOf(tab, state.rooms);
+  const open = () => {
+    const { pageId: page, siteId } = tab;
+    const room = roomOf(state.rooms, page)?.unread ? page : siteId;
+    if (page && room) void ask('chat-tab', { room, page, background: true });
+  };
+  return html`<button type="button" class="unread" ?hidden=${!unread} aria-label=${unreadWords(unread)} title=${t('Ungelesenen Chat als Reiter im Hintergrund öffnen')}
+      @click=${open}>${count(unread)}</button>`;
+}
+
+/** Whatever a tab's line and badge are drawn from: as long as all of it is the same, the row stands as it is. */
+export const needsOf = (tab: BrowserTabRow, { state, stats, panes, shown }: Rows): unknown[] => [
+  tab,
+  roomOf(state.rooms, tab.pageId),
+  roomOf(state.rooms, tab.siteId)?.unread,
+  state.connected,
+  state.paused,
+  tab.pageId !== null && tab.pageId === state.selectedPage,
+  stats[tab.layerId ?? ''],
+  shown('chat', tab.url),
+  shown('layer', tab.url),
+  panes.busy(),
+];

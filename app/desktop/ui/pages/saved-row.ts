@@ -1,0 +1,74 @@
+// A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
+import { html, type TemplateResult } from 'lit-html';
+import type { BrowserTabRow } from '../../../shared/app-state.ts';
+import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
+import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
+import { t } from '../i18n/runtime.ts';
+import { displayOf, pathBelow } from './list-model.ts';
+import { ask } from './list-request.ts';
+import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';
+
+export interface SavedRows extends Rows {
+  /** Of the pages of this device, the one behind a saved page. */
+  tabOf(page: SavedPageView): BrowserTabRow | undefined;
+  /** The address whose chat is open, as saved pages are written. */
+  readonly open: string;
+  showOptions(button: HTMLElement, page: SavedPageView): void;
+}
+
+function eye({ visible }: BrowserTabRow, { manualIds }: SavedPageView, name: string): TemplateResult {
+  const title = visible ? t('Unsichtbar machen') : t('Sichtbar machen');
+  const toggle = async (event: Event) => {
+    const button = event.currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    for (const tabId of manualIds) await ask('tab-visibility', { browserId: MANUAL, tabId, visible: !visible });
+    button.disabled = false;
+  };
+  return html`<button type="button" class="btn icon small" title=${title} aria-label=${`${title}: ${name}`}
+    aria-pressed=${visible} @click=${toggle}>${icon(visible ? 'eye' : 'eyeoff')}</button>`;
+}
+
+function buttons(page: SavedPageView, tab: BrowserTabRow | undefined, rows: SavedRows): TemplateResult {
+  const { url, title } = page;
+  const { name } = displayOf(page);
+  const more = t('Webseitenoptionen');
+  return html`${rows.panes.draw({ url, title, name, disabled: false })}
+    ${tab ? eye(tab, page, name) : ''}
+    <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu"
+      @click=${(event: Event) => rows.showOptions(event.currentTarget as HTMLElement, page)}>${icon('more')}</button>`;
+}
+
+export function savedNeeds(page: SavedPageView, rows: SavedRows): unknown[] {
+  const tab = rows.tabOf(page);
+  const { panes, shown, open } = rows;
+  const own = [page, open === page.url];
+  return tab
+    ? [...own, ...needsOf(tab, rows)]
+    : [...own, shown('chat', page.url), shown('layer', page.url), panes.busy()];
+}
+
+export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
+  const { url, title } = page;
+  const display = displayOf(page);
+  const tab = rows.tabOf(page);
+  const path = pathBelow(display);
+  const host = new URL(url).hostname;
+  const here = rows.open === url;
+  const open = async () => void ((await ask('open-page', { url, title })) && rows.chosen());
+  return html`<li class="room placed ${here ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>
+    ${mark(host, here ? 'here' : '')}
+    <button type="button" class="go" title=${display.fullAddress} aria-current=${here ? 'true' : 'false'} @click=${open}>
+      <span class="name cut" dir="auto">${display.name}</span>
+      ${
+        tab
+          ? rowLine(tab, display, hindrance(tab, rows.state), rows)
+          : html`<span class="line2"><span class="cut ${path ? 'path' : ''}">${path || display.address}</span></span>`
+      }
+    </button>
+    ${tab ? unreadBadge(tab, rows) : ''}
+    <span class="acts">${whenTouched(here, () => buttons(page, tab, rows))}</span>
+  </li>`;
+}
