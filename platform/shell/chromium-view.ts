@@ -151,9 +151,10 @@ export function openView(given: {
       closing = true;
       up?.pictures.end();
       surface?.close();
+      // First the browser: one that hangs while it comes up would keep everybody waiting.
+      await browser?.end();
       await started.catch(() => {});
       surface?.close();
-      await browser?.end();
     },
   };
 }
