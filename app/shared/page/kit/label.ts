@@ -16,12 +16,13 @@ const SIGNS: Readonly<Record<string, string>> = {
   '◌': 'eyeoff',
   '✧': 'hello',
   '☆': 'star',
+  '✦': 'invite',
 };
 
 const sign = (text: string | undefined) => (text && SIGNS[text] ? icon(SIGNS[text], 's') : '');
 
 export function label(text: string): TemplateResult {
-  const words = text.split(/ ?([＋↗Ⅱ▶☷☾☀◈▱◉◌✧☆]) ?/u);
+  const words = text.split(/ ?([＋↗Ⅱ▶☷☾☀◈▱◉◌✧✦☆]) ?/u);
   const [first = '', before, after = '', last] = words;
   // "＋ Text" splits into an empty start, the sign and the words; "Text ↗" into the words, the sign and nothing.
   return first
@@ -30,4 +31,4 @@ export function label(text: string): TemplateResult {
 }
 
 /** The words alone, for names that are read aloud. */
-export const wordsOf = (text: string): string => text.replace(/^[✧☆＋↗↙Ⅱ▶☷☾☀◈▱◉◌] ?| ?[↗]$/gu, '');
+export const wordsOf = (text: string): string => text.replace(/^[✧✦☆＋↗↙Ⅱ▶☷☾☀◈▱◉◌] ?| ?[↗]$/gu, '');
