@@ -15,13 +15,21 @@ export interface BlockList {
   /** Changes whenever somebody was blocked or unblocked. */
   readonly revision: number;
   has(peer: string): boolean;
-  block(peer: string, value: boolean): Promise<void>;
 }
 
 export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
   const reply = await request('guest-contact', value).catch(() => undefined);
   if (!reply?.ok) throw new Error(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
   return reply as unknown as Readonly<Record<string, unknown>>;
+}
+
+/** Chats and accounts have one list, which can change in many places: whoever keeps a copy hears of it. */
+const CHANGED = 'tivora-block-changed';
+type Blocked = CustomEvent<{ readonly peer: string; readonly value: boolean } | null>;
+
+export async function blockPeer(peer: string, value: boolean): Promise<void> {
+  await contact({ operation: 'block', peer, value });
+  window.dispatchEvent(new CustomEvent(CHANGED, { detail: { peer, value } }));
 }
 
 export function createBlockList(changed: () => void): BlockList {
@@ -70,9 +78,15 @@ export function createBlockList(changed: () => void): BlockList {
 
   setInterval(() => void refresh(), REFRESH);
   window.addEventListener('focus', () => void refresh());
-  // Chats and accounts have one list, and there are many places to change it.
-  window.addEventListener('tivora-block-changed', () => {
+  window.addEventListener(CHANGED, (event) => {
     changes++;
+    const { detail } = event as Blocked;
+    if (detail) {
+      const next = new Set(blocked);
+      if (detail.value) next.add(detail.peer);
+      else next.delete(detail.peer);
+      replace(next);
+    }
     again = asking;
     void refresh();
   });
@@ -94,13 +108,5 @@ export function createBlockList(changed: () => void): BlockList {
       return revision;
     },
     has: (peer) => (asking && !known) || blocked.has(peer),
-    async block(peer, value) {
-      await contact({ operation: 'block', peer, value });
-      const next = new Set(blocked);
-      if (value) next.add(peer);
-      else next.delete(peer);
-      replace(next);
-      window.dispatchEvent(new Event('tivora-block-changed'));
-    },
   };
 }

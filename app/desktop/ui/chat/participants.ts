@@ -1,18 +1,27 @@
 // "Wer ist hier?": who is in a room right now.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import { person } from '../../../shared/page/kit/person.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
+import { openPrivateTalk } from '../people/private-talk.ts';
+import { openProfile } from '../people/profile-dialog.ts';
+import { befriend } from '../people/relations.ts';
 import { appState, onState } from '../state.ts';
+import { guestLink } from './guest-link.ts';
 
 const REFRESH = 10_000;
 
+/** Beside what they say about themselves. */
 const facts = (): [ProfileFact, string][] => [
-  ['bio', t('Über mich')],
   ['firstName', t('Vorname')],
   ['lastName', t('Nachname')],
   ['birthDate', t('Geburtsdatum')],
@@ -27,18 +36,38 @@ const facts = (): [ProfileFact, string][] => [
   ['socialLink', t('Weiteres Profil')],
 ];
 
-function entry({ id, guest, username, fields }: Participant): TemplateResult {
+/** Who isn't known to the server has nothing to press. */
+function guest({ guestId, username, fields }: Participant): TemplateResult {
   const name = fields.displayName || username || t('Gast');
-  const member = guest ? undefined : id ? { user: id } : { username };
-  const shown = guest ? [] : facts().filter(([key]) => fields[key]);
-  return html`<li>
-    ${member ? face(member, name) : person({ name, guest: '' })}
-    <div>
-      ${member ? memberName(member, name) : html`<b dir="auto">${name}</b>`}
-      ${guest ? html`<small>${t('Gast')}</small>` : ''}
-      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : ''}
+  return html`${person({ name, guest: guestId ?? '' })}
+    <div class="grow">${guestId ? guestLink(guestId, name) : html`<b dir="auto">${name}</b>`}
+      <small>${guestId ? t('Gast · Kontaktmöglichkeiten am Namen öffnen') : t('Gast')}</small></div>`;
+}
+
+interface Acts {
+  befriend(user: string): void;
+  write(username: string): void;
+}
+
+function member(participant: Participant, { befriend, write }: Acts): TemplateResult {
+  const { id, username, fields, mine, relationship = '', canRequest, canMessage } = participant;
+  const target = id ? { user: id } : { username };
+  const name = fields.displayName || username;
+  const shown = facts().filter(([key]) => fields[key]);
+  const others = !mine && appState()?.account;
+  const unknown = relationship === 'guest';
+  const act = (sign: string, title: string, run: () => unknown) =>
+    html`<button type="button" class="btn icon" title=${title} aria-label=${title} @click=${run}>${icon(sign)}</button>`;
+  return html`${face(target, name)}
+    <div class="grow">${nameLink(target, name)}
+      ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
+      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : nothing}
     </div>
-  </li>`;
+    <div class="acts">${act('person', t('Profil öffnen'), () => openProfile(target))}${
+      others && id && (unknown || (relationship === '' && canRequest))
+        ? act('invite', t('Als Freund hinzufügen'), () => befriend(id))
+        : nothing
+    }${others && (unknown || canMessage) ? act('chat', t('Private Nachricht'), () => write(username)) : nothing}</div>`;
 }
 
 const unlisted = (count: number) =>
@@ -52,25 +81,45 @@ function summary({ total, guests }: ParticipantList): string {
     : t('{total} online · {guests} Gäste · Live, alle 10 Sekunden', { total, guests });
 }
 
-const everybody = (list: ParticipantList) => html`<p class="note" role="status">${summary(list)}</p>
-  <ul>${list.members.map(entry)}</ul>
-  ${list.unlisted ? html`<p class="note">${unlisted(list.unlisted)}</p>` : ''}
-  ${list.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : ''}`;
+const everybody = (list: ParticipantList, acts: Acts) => html`<ul>${repeat(
+  list.members,
+  ({ id, guestId, username }) => id || guestId || username,
+  (each) => html`<li>${each.guest ? guest(each) : member(each, acts)}</li>`,
+)}</ul>
+  ${list.unlisted ? html`<p class="note">${unlisted(list.unlisted)}</p>` : nothing}
+  ${list.total === 0 ? html`<p>${t('Gerade niemand in diesem Chat.')}</p>` : nothing}`;
 
 export async function openParticipants(room: string): Promise<void> {
   let list: ParticipantList | undefined;
   let problem = '';
   let busy = false;
 
-  const dialog = openDialog({
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+  });
+  const act = (work: () => Promise<unknown>) =>
+    void sending.run(async () => {
+      await work();
+      return { ok: true };
+    });
+  const acts: Acts = {
+    befriend: (user) => act(() => befriend(user, 'request').then(load)),
+    write: (username) => act(() => openPrivateTalk(username).then(() => dialog.close())),
+  };
+
+  const dialog: OpenDialog = openDialog({
     heading: t('Wer ist hier?'),
     className: 'participants',
+    intro: () =>
+      list ? html`<p class="note" role="status"><span class="dot on"></span>${summary(list)}</p>` : nothing,
     body() {
       if (problem) return failed(problem, load);
-      return list ? everybody(list) : loading(t('Teilnehmer werden geladen …'));
+      return list ? everybody(list, acts) : loading(t('Teilnehmer werden geladen …'));
     },
     foot: ({ close }) => html`<button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
-      <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+      <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,
   });
 
   async function load(): Promise<void> {

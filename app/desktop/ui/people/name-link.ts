@@ -6,7 +6,7 @@ import { nameCard } from '../../../shared/page/kit/name-card.ts';
 import type { MenuEntry } from '../../../shared/page/kit/options-menu.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
-import { contact } from '../chat/block-list.ts';
+import { blockPeer } from '../chat/block-list.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
@@ -19,10 +19,7 @@ import { blockMember } from './relations.ts';
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
   if (appState()?.account) await blockMember(username, true);
-  else {
-    await contact({ operation: 'block', peer: `u:${id}`, value: true });
-    window.dispatchEvent(new Event('tivora-block-changed'));
-  }
+  else await blockPeer(`u:${id}`, true);
   toast(t('{name} ist blockiert.', { name }));
 }
 

@@ -18,11 +18,12 @@ const line = (number: number) => ({
 
 type Asked = { readonly action: string; readonly [field: string]: unknown };
 let alone: AlonePage;
-/** By action; the others are only done. */
+/** By action; the others find nothing. */
 let server: Record<string, (asked: Asked) => object>;
+/** Without one's own profile, which the page reads ahead. */
 const asked = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
-    name === 'layer-request' && (value as Asked).action === action ? [value] : [],
+    name === 'layer-request' && (value as Asked).action === action && !(value as Asked).self ? [value] : [],
   );
 const signedIn = (change = {}) => someState({ account, chatIdentity: 'account', ...change } as never);
 const card = () => alone.page.getByRole('dialog', { name: 'Nutzeraktionen' });

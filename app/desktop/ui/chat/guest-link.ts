@@ -1,0 +1,58 @@
+// The name of somebody without a public profile, and the card at it.
+import { html, type TemplateResult } from 'lit-html';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
+import { person } from '../../../shared/page/kit/person.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { cardContent } from '../people/card-content.ts';
+import { appState } from '../state.ts';
+import { blockPeer, contact } from './block-list.ts';
+
+/** All their messages leave the page at once. */
+const askToBlock = (peer: string, name: string) =>
+  openConfirm({
+    heading: t('{name} blockieren?', { name }),
+    text: t('Du siehst dann in keinem Chat mehr, was {name} schreibt.', { name }),
+    send: t('Blockieren'),
+    async submit() {
+      await blockPeer(peer, true);
+      const undo = () => blockPeer(peer, false).catch((error: Error) => toast(error.message, { tone: 'bad' }));
+      toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
+      return { ok: true };
+    },
+  });
+
+async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: string) => boolean): Promise<void> {
+  const show = cardContent(card, person({ name, guest: peer }, 'l'), name);
+  if (isSelf(peer)) return show({ status: t('Dein Gastprofil') });
+  show({ status: t('Kontakt wird geladen …') });
+  try {
+    const info = await contact({ operation: 'info', peer });
+    const guest = peer.startsWith('g:') ? t('Gast · kein öffentliches Kontoprofil') : t('Tivora-Mitglied');
+    const status = info.guestState === 'inactive' && info.guestStatus ? tAny(String(info.guestStatus)) : guest;
+    const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blockPeer(peer, false) };
+    const ask = () => {
+      // First, so that the focus goes back to the name.
+      card.close();
+      askToBlock(peer, name);
+    };
+    const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: ask };
+    show({ status, entries: [info.blocked ? allow : refuse] });
+  } catch (error) {
+    show({ status: (error as Error).message });
+  }
+}
+
+const isNow = (peer: string) => peer === `g:${appState()?.selfId}`;
+
+export function guestLink(
+  peer: string,
+  name: string,
+  hint: string = t('Gastprofil und Kontaktmöglichkeiten'),
+  isSelf: (peer: string) => boolean = isNow,
+): TemplateResult {
+  const card = nameCard(name, (opened) => fill(opened, peer, name, isSelf));
+  return html`<button type="button" class="who-is" dir="auto" title=${hint} aria-haspopup="dialog" @click=${card.pin}
+    @pointerenter=${card.rest} @pointerleave=${card.leave}>${name}</button>`;
+}
