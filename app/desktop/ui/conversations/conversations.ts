@@ -8,6 +8,7 @@ import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { openMenu } from '../../../shared/page/kit/options-menu.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
@@ -15,12 +16,14 @@ import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
 import { medium } from '../layers/medium.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { memberLink } from '../people/member-link.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
-import { type ConversationList, createConversationList } from './conversation-list.ts';
+import { createConversationList } from './conversation-list.ts';
 import { conversationName, othersIn, presenceWords } from './conversation-name.ts';
+import { createInboxNews } from './inbox-news.ts';
 import { openMembers } from './members-dialog.ts';
 import { hasNewer, hasOlder } from './message-window.ts';
 import { createOpenConversation } from './open-conversation.ts';
@@ -30,7 +33,8 @@ import { dispose } from './voice.ts';
 const REFRESH = 8000;
 
 export interface Conversations {
-  readonly list: ConversationList;
+  /** All of them, or what is new. */
+  side(state: AppState): TemplateResult;
   open(id: string, message?: string): void;
   close(): void;
   update(state: AppState): void;
@@ -50,6 +54,7 @@ export function createConversations(parts: {
   const talk = createOpenConversation(redraw);
   let account: string | undefined;
   let unread = 0;
+  let side: 'list' | 'news' = 'list';
   let target = '';
   let shown: readonly Shown[] = [];
   let from: readonly ConversationMessage[] | undefined;
@@ -79,7 +84,7 @@ export function createConversations(parts: {
       id: author,
       name: username,
       face: () => face({ user: author }, username),
-      title: () => memberName({ user: author }, username),
+      title: () => memberLink({ user: author }, username),
     }),
     openLink: linksInList.openLink,
     below: (text, message) =>
@@ -142,23 +147,48 @@ export function createConversations(parts: {
     return shown;
   }
 
+  const news = createInboxNews({
+    redraw,
+    signal: new AbortController().signal,
+    async openConversation(id) {
+      show('list');
+      await list.refresh();
+      if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+    },
+  });
+  function show(next: typeof side): void {
+    side = next;
+    if (side === 'news') news.reload();
+    redraw();
+  }
+  const entry = (key: typeof side, name: string) =>
+    html`<button type="button" aria-current=${side === key ? 'true' : 'false'} @click=${() => show(key)}>${name}</button>`;
+
+  async function share(): Promise<void> {
+    if (await requestOrTell('copy-share-link', { type: 'messages', id: talk.id })) toast(t('Link kopiert.'));
+  }
+
   return {
-    list,
+    side: ({ workspace }) => html`<nav class="lines" aria-label=${t('Persönliche Chats')}>
+        ${entry('list', t('Unterhaltungen'))}${entry('news', t('Nachrichten & Einladungen'))}</nav>
+      <div class="conversations listed">${side === 'news' ? news.draw() : list.draw(workspace.conversation)}</div>`,
     open,
     close() {
       void request('workspace', { conversation: '' });
     },
     update(state) {
-      const news = state.layers?.unread ?? 0;
+      const told = state.layers?.unread ?? 0;
       if (state.account?.id !== account) {
         account = state.account?.id;
         talk.open('');
+        side = 'list';
         void list.refresh();
-      } else if (news > unread) {
+      } else if (told > unread) {
         talk.tick();
         list.tick();
+        if (side === 'news') news.refresh();
       }
-      unread = news;
+      unread = told;
       const id = account ? state.workspace.conversation : '';
       if (id === talk.id) return;
       dispose();
@@ -190,10 +220,11 @@ export function createConversations(parts: {
         });
       return html`<div class="conversation contents">
         <header class="talk-head">${portrait('')}
-          <h1 class="cut">${type === 'dm' && other ? memberName({ user: other.user }, other.username) : conversationName(named, username)}</h1>
+          <h1 class="cut">${type === 'dm' && other ? memberLink({ user: other.user }, other.username) : conversationName(named, username)}</h1>
           <span class="people">${presenceWords(named, username)}</span>
           <div class="row2">
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
+            ${button(t('Link teilen'), 'share', () => void share())}
             ${button(t('Mitglieder'), 'group', members_)}
           </div>
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>

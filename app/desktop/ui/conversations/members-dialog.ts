@@ -7,7 +7,8 @@ import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { face, memberName } from '../people/avatars.ts';
+import { face } from '../people/avatars.ts';
+import { memberLink } from '../people/member-link.ts';
 
 export function openMembers({
   about: { conversation, members },
@@ -72,7 +73,7 @@ export function openMembers({
     });
 
   const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
-    <span>${memberName({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
+    <span>${memberLink({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
     ${
       leads && member.user !== own
         ? html`${member.status === 'active' ? html`<button type="button" class="btn small quiet" @click=${() => transfer(member)}>${t('Leitung übertragen')}</button>` : ''}

@@ -106,7 +106,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
             <h1>${t('Persönlich & Gruppen')}</h1>
             ${frame.hideButton('right')}
           </header>
-          <div class="conversations ${state.account ? 'listed' : ''}">${state.account ? talks.list.draw(state.workspace.conversation) : guestInvitation(state)}</div>
+          ${state.account ? talks.side(state) : html`<div class="conversations">${guestInvitation(state)}</div>`}
           <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
         </aside>
       </main>

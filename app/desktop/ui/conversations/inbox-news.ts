@@ -1,0 +1,71 @@
+// What others want from the member: messages, invitations, friendships, and comments on the own profile.
+import { html, type TemplateResult } from 'lit-html';
+import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { tellFailure } from '../layers/drop-media.ts';
+import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
+import { face, memberName } from '../people/avatars.ts';
+import { openProfile } from '../people/profile-dialog.ts';
+
+export interface InboxNews {
+  reload(): void;
+  refresh(): void;
+  draw(): TemplateResult;
+}
+
+const labelOf = ({ kind }: ActivityNotification) => {
+  switch (kind) {
+    case 'messages':
+      return t('Nachricht');
+    case 'invitations':
+      return t('Gruppeneinladung');
+    case 'friends':
+      return t('Freundschaft');
+    case 'profileReplies':
+      return t('Kommentar zu deinem Profilbeitrag');
+    default:
+      return t('Aktivität');
+  }
+};
+
+export function createInboxNews(parts: {
+  /** An invitation waits in the list: the group itself opens once it is accepted. */
+  openConversation(id: string): Promise<void>;
+  redraw(): void;
+  readonly signal: AbortSignal;
+}): InboxNews {
+  async function open({ id, kind, actor, conversation }: ActivityNotification): Promise<void> {
+    try {
+      await askLayers('notification-read', { id });
+      if (kind === 'friends') openProfile({ user: actor });
+      else if (kind === 'profileReplies') openProfile({ self: true });
+      else await parts.openConversation(conversation);
+      void news.list.refresh();
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+  const news = createNoticeList({
+    isOwn: (notice) => !isOfLayers(notice),
+    failed: tellFailure,
+    row: (notice) => {
+      const { actor, username, created, seen } = notice;
+      return html`<button type="button" class="talk ${seen ? '' : 'new'}" @click=${() => open(notice)}>
+        ${face({ user: actor }, username)}
+        <b class="cut">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}${memberName({ user: actor }, username)}</b>${timeTag(created * 1000)}
+        <small class="cut">${labelOf(notice)}</small></button>`;
+    },
+    nothing: () => html`<p class="note">${t('Hier erscheinen Nachrichten und Gruppeneinladungen.')}</p>`,
+    further: () => t('Ältere Hinweise'),
+    redraw: parts.redraw,
+    signal: parts.signal,
+  });
+  return {
+    reload: () => void news.list.reload(),
+    refresh: () => void news.list.refresh(),
+    draw: () => html`<div class="inbox-actions"><button type="button" class="btn small quiet" aria-disabled=${news.marking}
+        @click=${news.markAll}>${t('Alle als gelesen markieren')}</button></div>${news.list.draw()}`,
+  };
+}

@@ -1,0 +1,70 @@
+// The notices of one side of the app: Second Layers, or people and their conversations. The server has one list of them.
+import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
+import {
+  createPagedList,
+  type Page,
+  type PagedList,
+  type PagedListOptions,
+} from '../../../shared/page/kit/paged-list.ts';
+import { askLayers } from './ask-layers.ts';
+
+/** The others belong to people and their conversations. */
+export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
+  !conversation && kind !== 'friends' && kind !== 'profileReplies';
+
+export interface NoticeList {
+  readonly list: PagedList<ActivityNotification>;
+  readonly marking: boolean;
+  markAll(): Promise<void>;
+}
+
+export function createNoticeList(
+  options: Omit<PagedListOptions<ActivityNotification>, 'load' | 'key'> & {
+    isOwn(notice: ActivityNotification): boolean;
+    failed(error: unknown): void;
+  },
+): NoticeList {
+  const { isOwn, failed, redraw, signal } = options;
+  let marking = false;
+  /** How far the server's list has come: it counts the notices of the other side, too. */
+  let fetched = 0;
+
+  async function load(shown: number): Promise<Page<ActivityNotification>> {
+    if (shown === 0) fetched = 0;
+    for (;;) {
+      const { items, more } = await askLayers('notifications', { offset: fetched });
+      fetched += items.length;
+      const own = items.filter(isOwn);
+      if (own.length || !more || !items.length) return { items: own, more };
+    }
+  }
+  const list = createPagedList<ActivityNotification>({ ...options, load, key: ({ id }) => id });
+
+  async function markAll(): Promise<void> {
+    if (marking) return;
+    marking = true;
+    redraw();
+    try {
+      for (let offset = 0, more = true; more && !signal.aborted; ) {
+        const page = await askLayers('notifications', { offset });
+        for (const notice of page.items.filter((each) => isOwn(each) && !each.seen)) {
+          await askLayers('notification-read', { id: notice.id });
+        }
+        offset += page.items.length;
+        more = page.more && page.items.length > 0;
+      }
+    } catch (error) {
+      if (!signal.aborted) failed(error);
+    }
+    marking = false;
+    if (!signal.aborted) void list.reload();
+  }
+
+  return {
+    list,
+    get marking() {
+      return marking;
+    },
+    markAll,
+  };
+}
