@@ -47,7 +47,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
 
   const list = live({
     owner: () => own()?.id,
-    load: async () => (own() ? (await askLayers('conversations', {})).items : []),
+    load: async () => (own() ? ((await askLayers('conversations', {})).items ?? []) : []),
     draw(next) {
       owner = own()?.id;
       if (JSON.stringify(next) === JSON.stringify(items)) return;

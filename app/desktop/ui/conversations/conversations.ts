@@ -17,7 +17,7 @@ import { tellFailure } from '../layers/drop-media.ts';
 import { medium } from '../layers/medium.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';
 import { face } from '../people/avatars.ts';
-import { memberLink } from '../people/member-link.ts';
+import { nameLink } from '../people/name-link.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
@@ -84,7 +84,7 @@ export function createConversations(parts: {
       id: author,
       name: username,
       face: () => face({ user: author }, username),
-      title: () => memberLink({ user: author }, username),
+      title: () => nameLink({ user: author }, username),
     }),
     openLink: linksInList.openLink,
     below: (text, message) =>
@@ -220,7 +220,7 @@ export function createConversations(parts: {
         });
       return html`<div class="conversation contents">
         <header class="talk-head">${portrait('')}
-          <h1 class="cut">${type === 'dm' && other ? memberLink({ user: other.user }, other.username) : conversationName(named, username)}</h1>
+          <h1 class="cut">${type === 'dm' && other ? nameLink({ user: other.user }, other.username) : conversationName(named, username)}</h1>
           <span class="people">${presenceWords(named, username)}</span>
           <div class="row2">
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}

@@ -8,7 +8,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
-import { memberLink } from '../people/member-link.ts';
+import { nameLink } from '../people/name-link.ts';
 
 export function openMembers({
   about: { conversation, members },
@@ -73,7 +73,7 @@ export function openMembers({
     });
 
   const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
-    <span>${memberLink({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
+    <span>${nameLink({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
     ${
       leads && member.user !== own
         ? html`${member.status === 'active' ? html`<button type="button" class="btn small quiet" @click=${() => transfer(member)}>${t('Leitung übertragen')}</button>` : ''}
