@@ -19,6 +19,7 @@ import { mediaLinks } from './media-links.ts';
 import { openSavedPages } from './pages/open-saved-pages.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { savedPagesModel } from './pages/saved-list.ts';
+import { showProfileTarget } from './people/profile-dialog.ts';
 import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
@@ -125,6 +126,7 @@ async function boot(): Promise<void> {
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
 listen('layer-target', sayShareError);
+listen('layer-target', showProfileTarget);
 listen('open-account', (wish) => void openAccount('login', undefined, wish?.intent === 'first-post'));
 
 try {

@@ -13,6 +13,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { openProfile } from '../people/profile-dialog.ts';
 import { appState, onState } from '../state.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askManage, done } from './asking.ts';
@@ -51,6 +52,10 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       dialog?.close();
       return { ok: true };
     });
+  const showProfile = () => {
+    dialog?.close();
+    openProfile({ self: true });
+  };
   const changePassword = () =>
     openForm(
       passwordForm(askManage, () => {
@@ -78,6 +83,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     heading: t('Dein Konto'),
     body: () => html`${who(appState()?.account ?? account, leave)}
       <div class="doings">
+        ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
         ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
       </div>

@@ -16,6 +16,7 @@ import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';
 import { isBrowser, previewStatus } from '../pages/preview-status.ts';
 import { face } from '../people/avatars.ts';
+import { openOwnProfile } from '../people/profile-dialog.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
@@ -101,7 +102,8 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     <footer class="me">
       <span id="avatar" class="contents">${account ? face({ user: account.id }, name) : person({ name, guest: '' })}</span>
       <div class="grow">
-        <button type="button" id="profile-name" class="who cut" dir="auto" @click=${() => openAccount()}>${name}</button>
+        <button type="button" id="profile-name" class="who cut" dir="auto"
+          @click=${() => (account ? openOwnProfile() : openAccount())}>${name}</button>
         ${connectionLine(state)}
       </div>
       <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}

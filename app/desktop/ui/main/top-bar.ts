@@ -15,6 +15,7 @@ import type { Frame } from '../frame/frame.ts';
 import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { t } from '../i18n/runtime.ts';
+import { openOwnProfile } from '../people/profile-dialog.ts';
 import { themeButton } from '../settings/theme.ts';
 import { inviteFriends } from '../sharing/invitations.ts';
 
@@ -63,6 +64,12 @@ const favouritesButton = (open?: () => unknown): TemplateResult =>
   html`<button type="button" id="workspace-favorites" class="btn" title=${t('Meine Webseiten & Favoriten')}
     aria-label=${wordsOf(t('☆ Favoriten'))} aria-haspopup="dialog" @click=${open}>${label(t('☆ Favoriten'))}</button>`;
 
+function ownProfileButton(): TemplateResult {
+  const text = t('◉ Mein Profil');
+  return html`<button type="button" id="workspace-own-profile" class="btn" title=${t('Dein Profil ansehen und bearbeiten')}
+    aria-label=${wordsOf(text)} @click=${openOwnProfile}>${icon('person', 's')}<span class="t">${wordsOf(text)}</span></button>`;
+}
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -74,7 +81,7 @@ export function toolBar(
 ): TemplateResult {
   const back = () => workspaceCall({ detach: surface, enabled: false });
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions">${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}>${ownProfileButton()}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

@@ -64,7 +64,9 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
     return names.length;
   });
   await page.waitForTimeout(600);
-  assert.deepEqual([passed, asked('profile-get')], [300, []]);
+  // One's own is read ahead.
+  const others = () => asked('profile-get').filter((value) => !(value as Asked).self);
+  assert.deepEqual([passed, others()], [300, []]);
 
   const name = page.locator('#messages .who-is').last();
   await name.hover();
@@ -77,7 +79,7 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
   await page.keyboard.press('Escape');
   await name.click();
   await card().getByText('Aylin Demir').waitFor();
-  assert.equal(asked('profile-get').length, 1);
+  assert.equal(others().length, 1);
 });
 
 test('the card offers what fits the reader and the profile', async () => {

@@ -1,21 +1,29 @@
 // Somebody's profile: who they are at the left, what they tell at the right.
 //   openProfile({ user })   openProfile({ username })   openProfile({ self: true })
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
+import { isRecord } from '../../../shared/is-record.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
-import type { ProfileRecord } from '../../../shared/people/profile.ts';
-import { t } from '../i18n/runtime.ts';
+import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
+import { profilePerson } from './profile-person.ts';
+import { createProfileTabs } from './profile-tabs.ts';
+import { blockMember } from './relations.ts';
+import { highlightShared } from './shared-focus.ts';
 
 /** What a link to a profile points to in it. */
 export interface ProfileFocus {
   /** A post, and perhaps a comment of it, with the place where the list of comments begins. */
-  readonly item?: string;
-  readonly comment?: string;
-  readonly commentsOffset?: number;
-  readonly media?: string;
+  readonly item?: string | undefined;
+  readonly comment?: string | undefined;
+  readonly commentsOffset?: number | undefined;
+  readonly media?: string | undefined;
 }
 
 /** They speak of one reader, and close when another one comes. */
@@ -28,31 +36,89 @@ export function closeWithAccount({ signal, close }: OpenDialog): void {
 export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };
 
+const cover = ({ cover: picture, username }: OpenProfile) =>
+  html`<div class="cover" data-share-id=${picture || nothing}>${
+    picture
+      ? html`<img src=${window.Tivora.mediaURL(picture)} alt=${t('Titelbild von {name}', { name: username })}>`
+      : html`<p>${t('Deine Stimme. Dein Profil.')}</p>`
+  }</div>`;
+
+/** Guests are asked to sign in. */
+export function openOwnProfile(): void {
+  if (requireAccount()) openProfile({ self: true });
+}
+
+/** A link or a notice led to somebody. */
+export function showProfileTarget(target: unknown): void {
+  if (!isRecord(target) || target.type !== 'profile') return;
+  const { id, ...focus } = target as ProfileFocus & { readonly id?: string };
+  if (id) openProfile({ ...focus, user: id });
+}
+
 /** `preview` shows one's own as a stranger sees it. */
 export function openProfile(target: ProfileTarget & ProfileFocus, preview = false): OpenDialog {
   let profile: ProfileRecord | undefined;
-  let problem = false;
+  let problem = '';
 
-  const dialog = openDialog({
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+  });
+  const unblock = ({ username }: BlockedProfile) =>
+    sending.run(async () => {
+      await blockMember(username, false);
+      await load();
+      return { ok: true };
+    });
+  const unavailable = (
+    blocked: BlockedProfile,
+  ) => html`<div class="view-state unavailable"><p>${t('Dieses Profil ist nicht verfügbar.')}</p>
+    ${blocked.blockedByMe ? html`<button type="button" class="btn line" @click=${() => unblock(blocked)}>${t('Blockierung aufheben')}</button>` : nothing}
+    ${statusLine(sending.status)}</div>`;
+
+  const dialog: OpenDialog = openDialog({
     heading: () => profile?.username ?? t('Profil'),
     className: 'profile',
     body() {
-      if (problem) return failed(t('Das Profil konnte nicht geladen werden.'), load);
+      if (problem)
+        return html`${failed(t('Das Profil konnte nicht geladen werden.'), load)}${statusLine({ text: problem, tone: 'bad' })}`;
       if (!profile) return loading(t('Profil wird geladen …'));
-      if (profile.relationship === 'blocked') return html`<p>${t('Dieses Profil ist nicht verfügbar.')}</p>`;
-      return html`<p dir="auto">${profile.fields.bio}</p>`;
+      if (profile.relationship === 'blocked') return unavailable(profile);
+      const parts = {
+        preview,
+        sending,
+        reload: load,
+        close: dialog.close,
+        showPreview: () => openProfile({ user: profile?.id ?? '' }, true),
+      };
+      return html`${cover(profile)}${profilePerson(profile, parts)}${tabs.draw(profile)}`;
     },
   });
+  const { item, comment, commentsOffset, media } = target;
+  const tabs = createProfileTabs({
+    preview,
+    signal: dialog.signal,
+    focus: item ? { item, comment, commentsOffset, media } : {},
+    element: () => dialog.element,
+    redraw: dialog.redraw,
+  });
   closeWithAccount(dialog);
+  onState(dialog.redraw, dialog.signal);
 
   async function load(): Promise<void> {
-    problem = false;
+    const first = !profile;
     try {
       profile = (await askPeople('profile-get', { ...whom(target), preview })).profile;
-    } catch {
-      problem = true;
+      problem = '';
+    } catch (error) {
+      if (!first) throw error;
+      problem = tAny((error as Error).message);
+      return dialog.redraw();
     }
-    dialog.redraw();
+    if (profile.relationship === 'blocked') return dialog.redraw();
+    await tabs.reload(profile);
+    if (first && media && !item) highlightShared(media, dialog.element);
   }
   void load();
   return dialog;

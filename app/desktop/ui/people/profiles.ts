@@ -7,6 +7,8 @@ import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
 import { nameLink } from './name-link.ts';
 import { openProfile } from './profile-dialog.ts';
+import { openFriends } from './profile-friends.ts';
+import { shareOriginal } from './profile-share.ts';
 import { highlightShared } from './shared-focus.ts';
 
 /** Of a chat line, where an account wrote it. */
@@ -37,6 +39,8 @@ export function openPeople(
     TivoraAvatars: { bind, invalidate },
     TivoraProfiles: {
       open: openProfile,
+      friends: openFriends,
+      shareOriginal,
       name,
       messageName(message: Line, label?: string): HTMLElement {
         const target = memberOf(message);

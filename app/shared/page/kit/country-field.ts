@@ -52,9 +52,13 @@ export interface CountryField {
   readonly className?: string;
 }
 
-export const countryField = ({ name, label, id = name, value = '', className = '' }: CountryField): TemplateResult =>
-  html`<label class="field ${className}"><span>${label}</span><span class="pick wide"><select id=${id} name=${name}
-    autocomplete="country-name">${options(value)}</select>${icon('open', 's')}</span></label>`;
+/** Its label stands elsewhere. */
+export const countryPick = ({ name, label, id = name, value = '' }: CountryField): TemplateResult =>
+  html`<span class="pick wide"><select id=${id} name=${name} aria-label=${label}
+    autocomplete="country-name">${options(value)}</select>${icon('open', 's')}</span>`;
+
+export const countryField = (field: CountryField): TemplateResult =>
+  html`<label class="field ${field.className ?? ''}"><span>${field.label}</span>${countryPick(field)}</label>`;
 
 /** For scripts that build their forms themselves. */
 export const TivoraCountries = Object.freeze({

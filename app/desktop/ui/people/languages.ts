@@ -1,0 +1,57 @@
+// The languages that somebody may say they speak. What is kept is always the German name.
+import { locale, t } from '../i18n/runtime.ts';
+
+const LANGUAGES: Readonly<Record<string, string>> = {
+  Deutsch: 'de',
+  Englisch: 'en',
+  Französisch: 'fr',
+  Spanisch: 'es',
+  Italienisch: 'it',
+  Portugiesisch: 'pt',
+  Niederländisch: 'nl',
+  Polnisch: 'pl',
+  Ukrainisch: 'uk',
+  Russisch: 'ru',
+  Türkisch: 'tr',
+  Arabisch: 'ar',
+  Persisch: 'fa',
+  Hebräisch: 'he',
+  Hindi: 'hi',
+  Chinesisch: 'zh',
+  Japanisch: 'ja',
+  Koreanisch: 'ko',
+  Griechisch: 'el',
+  Schwedisch: 'sv',
+  Norwegisch: 'no',
+  Dänisch: 'da',
+  Finnisch: 'fi',
+  Tschechisch: 'cs',
+  Rumänisch: 'ro',
+  Ungarisch: 'hu',
+};
+const SIGNS = 'Gebärdensprache';
+
+export interface SpokenLanguage {
+  readonly value: string;
+  readonly label: string;
+  readonly chosen: boolean;
+}
+
+/** Whatever somebody wrote before there was a list stays in it. */
+export function languageChoices(stored: string): readonly SpokenLanguage[] {
+  const chosen = stored
+    .split(/[,;\n]/)
+    .map((part) => part.trim())
+    .filter(Boolean);
+  const names = new Intl.DisplayNames(locale(), { type: 'language' });
+  const labelOf = (value: string) => {
+    const code = Object.hasOwn(LANGUAGES, value) ? LANGUAGES[value] : undefined;
+    if (value === SIGNS) return t('Gebärdensprache');
+    return code && locale() !== 'de' ? (names.of(code) ?? value) : value;
+  };
+  return [...new Set([...Object.keys(LANGUAGES), SIGNS, ...chosen])].map((value) => ({
+    value,
+    label: labelOf(value),
+    chosen: chosen.includes(value),
+  }));
+}

@@ -1,0 +1,7 @@
+import { appState } from '../state.ts';
+
+/** Others see what one writes: so it needs an account, and nobody writes while reading anonymously. */
+export function mayWrite(): boolean {
+  const state = appState();
+  return !!state?.account && !state.anonymous;
+}

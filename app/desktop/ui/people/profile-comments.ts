@@ -1,0 +1,142 @@
+// What others say about a post on somebody's profile.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
+import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '../../../shared/people/profile.ts';
+import { capture, committed } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { richText } from '../layers/rich-text.ts';
+import { appState, onState } from '../state.ts';
+import { askPeople } from './ask-people.ts';
+import { face } from './avatars.ts';
+import { mayWrite } from './may-write.ts';
+import { nameLink } from './name-link.ts';
+import { closeWithAccount, type ProfileFocus } from './profile-dialog.ts';
+import { highlightShared } from './shared-focus.ts';
+
+interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {
+  /** Nobody writes there. */
+  readonly preview: boolean;
+}
+
+export function openProfileComments({ id: post, author }: ProfilePost, wishes: CommentsWishes): void {
+  const { preview, comment, commentsOffset = 0 } = wishes;
+  const ended = new AbortController();
+  const writes = () => !preview && mayWrite();
+  /** A link may lead into the middle. */
+  let start = commentsOffset;
+  let dialog: OpenDialog | undefined;
+  const redraw = () => dialog?.redraw();
+
+  const list = createPagedList<ProfileComment>({
+    load: (offset) => askPeople('profile-comments', { post, offset: start + offset }),
+    key: ({ id }) => id,
+    row,
+    nothing: () => html`<p class="note">${t('Noch keine Kommentare.')}</p>`,
+    further: () => t('Weitere laden'),
+    redraw,
+    signal: ended.signal,
+  });
+  const reload = () => {
+    start = 0;
+    return list.reload();
+  };
+
+  const sending = createSending({
+    element: () => dialog?.element as HTMLDialogElement,
+    redraw,
+    gone: () => ended.signal.aborted,
+    async send(data) {
+      const body = String(data.get('body'));
+      if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
+      await askPeople('profile-comment', { post, body, asModerator: false });
+      takeAway(body);
+      await reload();
+      return { ok: true };
+    },
+  });
+
+  /** What was written meanwhile is the next comment. */
+  function takeAway(sent: string): void {
+    const field = dialog?.element.querySelector('textarea');
+    if (!field) return;
+    // The form hands lines over with other ends than the field has.
+    const words = sent.replaceAll('\r\n', '\n');
+    committed(field);
+    if (field.value.startsWith(words)) field.value = field.value.slice(words.length).trimStart();
+    capture();
+  }
+
+  function edit({ id, body }: ProfileComment): void {
+    const form = openForm({
+      heading: t('Kommentar bearbeiten'),
+      send: t('Speichern'),
+      fields: () => html`<label class="field"><span>${t('Dein Kommentar')}</span>
+        <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${PROFILE_COMMENT_LENGTH} .defaultValue=${body}></textarea></label>`,
+      async submit(data) {
+        await askPeople('profile-comment-edit', { id, body: String(data.get('body')) });
+        committed(form.element);
+        void reload();
+        return { ok: true };
+      },
+    });
+    form.element.dataset.editor = '';
+    closeWithAccount(form);
+  }
+
+  const remove = ({ id }: ProfileComment) =>
+    openConfirm({
+      heading: t('Kommentar löschen?'),
+      text: t('Er lässt sich nicht wiederherstellen.'),
+      send: t('Löschen'),
+      async submit() {
+        await askPeople('profile-comment-delete', { id });
+        void reload();
+        return { ok: true };
+      },
+    });
+
+  function row(item: ProfileComment): TemplateResult {
+    const me = appState()?.account?.id;
+    const mine = item.author === me;
+    const who = { user: item.author };
+    const deleting = mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen');
+    return html`<div class="msg">${face(who, item.username)}
+      <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(who, item.username)}${timeTag(item.created * 1000)}${
+        item.edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
+      }</div>
+      <div class="words">${richText(item.body)}${
+        writes() && (mine || author === me)
+          ? html`<div class="then">${mine ? html`<button type="button" @click=${() => edit(item)}>${t('Bearbeiten')}</button>` : nothing}
+              <button type="button" title=${deleting} aria-label=${deleting} @click=${() => remove(item)}>${t('Löschen')}</button></div>`
+          : nothing
+      }</div></div>`;
+  }
+
+  const form = () =>
+    html`<label class="field"><span>${t('Dein Kommentar')}</span>
+        <textarea class="input" name="body" rows="3" dir="auto" maxlength=${PROFILE_COMMENT_LENGTH}></textarea></label>
+      <button class="btn main" aria-disabled=${sending.busy}>${t('Kommentieren')}</button>${statusLine(sending.status)}`;
+
+  dialog = openDialog({
+    heading: t('Kommentare'),
+    className: 'profile-comments',
+    submit: sending.submit,
+    body: list.draw,
+    foot: () =>
+      writes()
+        ? form()
+        : preview
+          ? nothing
+          : html`<p class="note">${t('Melde dich an und deaktiviere den anonymen Lesemodus, um zu kommentieren.')}</p>`,
+  });
+  dialog.element.dataset.editor = '';
+  dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  closeWithAccount(dialog);
+  onState(redraw, dialog.signal);
+  void list.reload().then(() => comment && dialog && highlightShared(comment, dialog.element));
+}

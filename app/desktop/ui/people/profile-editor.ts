@@ -1,0 +1,166 @@
+// One's own profile, being edited. At the end of each line stands who may read it.
+import { html, type TemplateResult } from 'lit-html';
+import { countryPick } from '../../../shared/page/kit/country-field.ts';
+import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import {
+  type Audience,
+  type ConsentOf,
+  type DisplayNameMode,
+  FIELD_LENGTHS,
+  type OpenProfile,
+  PROFILE_FIELDS,
+  type ProfileField,
+  type ProfileSettings,
+} from '../../../shared/people/profile.ts';
+import { committed } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { askPeople } from './ask-people.ts';
+import { audienceField } from './audiences.ts';
+import { face, invalidate } from './avatars.ts';
+import { languageChoices } from './languages.ts';
+import { createProfileContacts } from './profile-contacts.ts';
+import { closeWithAccount } from './profile-dialog.ts';
+import { factName } from './profile-facts.ts';
+import { createProfilePictures } from './profile-pictures.ts';
+
+/** They belong to the account, and change there. */
+const ACCOUNTS: readonly ProfileField[] = ['firstName', 'lastName', 'contactEmail'];
+const LONG: readonly ProfileField[] = ['bio', 'interests'];
+const ADDRESSES: readonly ProfileField[] = ['website', 'socialLink'];
+
+const pick = (name: string, label: string, value: string, options: readonly (readonly [string, string])[], wide = '') =>
+  html`<span class="pick ${wide}"><select name=${name} aria-label=${label}>${options.map(
+    ([key, words]) => html`<option value=${key} ?selected=${key === value}>${words}</option>`,
+  )}</select>${icon('open', 's')}</span>`;
+
+function control(field: ProfileField, value: string): TemplateResult {
+  const label = factName(field);
+  const length = FIELD_LENGTHS[field];
+  if (LONG.includes(field)) {
+    return html`<textarea class="input" name=${field} rows="3" dir="auto" maxlength=${length} aria-label=${label} .defaultValue=${value}></textarea>`;
+  }
+  if (field === 'country') return countryPick({ name: field, label, value });
+  if (field === 'languages') {
+    return html`<select class="input many" name=${field} multiple size="6" aria-label=${label}>${languageChoices(
+      value,
+    ).map(
+      (language) => html`<option value=${language.value} ?selected=${language.chosen}>${language.label}</option>`,
+    )}</select>`;
+  }
+  if (field === 'birthDate') {
+    const today = new Date().toISOString().slice(0, 10);
+    return html`<input class="input" type="date" name=${field} max=${today} aria-label=${label} .defaultValue=${value}>`;
+  }
+  const type = ADDRESSES.includes(field) ? 'url' : 'text';
+  return html`<input class="input" type=${type} name=${field} dir="auto" maxlength=${length} aria-label=${label}
+    ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value}>`;
+}
+
+/** Where somebody lives, their country can't be a secret. The other way round it can. */
+function alsoCountry(audience: Audience): void {
+  const country = document.querySelector<HTMLSelectElement>('.profile-edit [name="country-audience"]');
+  if (audience === 'public' && country) country.value = audience;
+}
+
+function detail(field: ProfileField, { fields, visibility }: ProfileSettings): TemplateResult {
+  const name = factName(field);
+  const who = audienceField({
+    name: `${field}-audience`,
+    label: t('Sichtbarkeit: {field}', { field: name }),
+    value: visibility[field] ?? 'public',
+    ...(field === 'city' ? { changed: alsoCountry } : {}),
+  });
+  return html`<div class="detail"><span class="l">${name}</span><div class="c">${control(field, fields[field] ?? '')}</div>${who}${
+    field === 'languages'
+      ? html`<p class="note">${t('Mehrere Sprachen auswählen · Strg / Cmd + Klick am Computer.')}</p>`
+      : ''
+  }</div>`;
+}
+
+function displayName(mode: DisplayNameMode): TemplateResult {
+  const modes = [
+    ...(mode === 'legacy' ? [['legacy', t('Bisherigen Anzeigenamen beibehalten')] as const] : []),
+    ['username', t('Benutzername')] as const,
+    ['real', t('Echter Name')] as const,
+  ];
+  return html`<div class="detail"><span class="l">${t('Anzeigename')}</span>
+    <div class="c">${pick('displayNameMode', t('Anzeigename'), mode, modes, 'wide')}</div>
+    <p class="note">${t('Immer öffentlich. Echter Name zeigt deinen unter Konto gespeicherten Namen. Firmen bleiben unabhängig vom gewählten Namen als Firmenvertretung gekennzeichnet.')}</p></div>`;
+}
+
+function rights({ friendsVisibility, friendRequests, messages, groupInvitations }: ProfileSettings): TemplateResult {
+  const some = [
+    ['everyone', t('Alle')] as const,
+    ['friends', t('Nur Freunde')] as const,
+    ['nobody', t('Niemand')] as const,
+  ];
+  const question = (words: string, field: unknown) =>
+    html`<div class="detail q"><span class="l">${words}</span>${field}</div>`;
+  const consent = (name: string, words: string, value: ConsentOf, options = some) =>
+    question(words, pick(name, words, value, options, 'aud'));
+  const list = t('Wer sieht deine Freundesliste?');
+  return html`<section class="rights"><h3>${t('Deine Privatsphäre & Kontakte')}</h3>
+    ${question(list, audienceField({ name: 'friendsVisibility', label: list, value: friendsVisibility }))}
+    ${consent(
+      'friendRequests',
+      t('Wer darf Freundschaftsanfragen senden?'),
+      friendRequests,
+      some.filter(([key]) => key !== 'friends'),
+    )}
+    ${consent('messages', t('Wer darf dir privat schreiben?'), messages)}
+    ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
+}
+
+export function openProfileEditor({ id, username, settings, account }: OpenProfile, saved: () => unknown): void {
+  if (!settings) return;
+  const shown: ProfileSettings = account
+    ? { ...settings, fields: { ...settings.fields, contactEmail: account.email } }
+    : settings;
+  const pictures = createProfilePictures(settings, () => form);
+  const contacts = createProfileContacts(settings.contacts, () => form.redraw());
+
+  function settingsIn(data: FormData): ProfileSettings {
+    const text = (name: string) => String(data.get(name) ?? '');
+    const each = <Value>(value: (field: ProfileField) => Value) =>
+      Object.fromEntries(PROFILE_FIELDS.map((field) => [field, value(field)])) as Record<ProfileField, Value>;
+    return {
+      displayNameMode: text('displayNameMode') as DisplayNameMode,
+      fields: each((field) => (field === 'languages' ? data.getAll(field).join(', ') : text(field))),
+      contacts: contacts.in(data),
+      visibility: each((field) => text(`${field}-audience`) as Audience),
+      ...pictures.chosen,
+      friendsVisibility: text('friendsVisibility') as Audience,
+      friendRequests: text('friendRequests') as ProfileSettings['friendRequests'],
+      messages: text('messages') as ConsentOf,
+      groupInvitations: text('groupInvitations') as ConsentOf,
+    };
+  }
+
+  const form: OpenForm = openForm({
+    heading: t('Dein Profil bearbeiten'),
+    intro: () =>
+      html`<p class="note">${t('Dein Anzeigename ist öffentlich. Für jede weitere Angabe entscheidest du, wer sie sehen darf. Die Anmeldungs-E-Mail bleibt mit deinem Konto verknüpft. Zusätzliche Kontaktadressen ändern deine Anmeldung nicht. Deine private Anschrift verwaltest du unter Konto.')}</p>`,
+    className: 'profile-edit',
+    send: t('Profil speichern'),
+    fields: () => html`${pictures.draw(face({ user: id }, username))}
+      <div class="fields">${displayName(settings.displayNameMode || 'legacy')}${PROFILE_FIELDS.map((field) => detail(field, shown))}${contacts.draw()}</div>
+      ${rights(settings)}`,
+    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    async submit(data) {
+      await askPeople('profile-save', { profile: settingsIn(data) });
+      invalidate();
+      committed(form.element);
+      void saved();
+      return { ok: true };
+    },
+  });
+  closeWithAccount(form);
+  pictures.takeDrops();
+  // Only what somebody has typed is worth keeping.
+  form.element.addEventListener('input', () => (form.element.dataset.editor = ''), {
+    signal: form.signal,
+    once: true,
+    capture: true,
+  });
+}

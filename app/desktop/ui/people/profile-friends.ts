@@ -1,0 +1,90 @@
+// "Freunde & Anfragen": who asked, whom one asked, and who said yes.
+import { html, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { t } from '../i18n/runtime.ts';
+import { askPeople } from './ask-people.ts';
+import { face } from './avatars.ts';
+import { nameLink } from './name-link.ts';
+import { openPrivateTalk } from './private-talk.ts';
+import { closeWithAccount, openProfile } from './profile-dialog.ts';
+import { befriend } from './relations.ts';
+
+const NAME_LENGTH = 24;
+
+const statusOf = (relationship: Friendship['relationship']) =>
+  ({
+    incoming: t('Möchte mit dir befreundet sein'),
+    outgoing: t('Anfrage versendet'),
+    friends: t('Befreundet'),
+  })[relationship];
+
+export function openFriends(): void {
+  if (!requireAccount()) return;
+  const ended = new AbortController();
+  let dialog: OpenDialog | undefined;
+  const redraw = () => dialog?.redraw();
+
+  const list = createPagedList<Friendship>({
+    load: (offset) => askPeople('friendships', { offset }),
+    key: ({ id }) => id,
+    row,
+    nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
+    further: () => t('Weitere laden'),
+    redraw,
+    signal: ended.signal,
+  });
+  const sending = createSending({
+    element: () => dialog?.element as HTMLDialogElement,
+    redraw,
+    gone: () => ended.signal.aborted,
+  });
+
+  function row({ id, username, relationship }: Friendship): TemplateResult {
+    const change = (operation: FriendshipOperation) =>
+      sending.run(async () => {
+        await befriend(id, operation);
+        await list.reload();
+        return { ok: true };
+      });
+    const write = () =>
+      sending.run(async () => {
+        await openPrivateTalk(username);
+        dialog?.close();
+        return { ok: true };
+      });
+    const button = (look: string, words: string, operation: FriendshipOperation) =>
+      html`<button type="button" class="btn small ${look}" @click=${() => change(operation)}>${words}</button>`;
+    const acts = {
+      incoming: () => html`${button('soft', t('Annehmen'), 'accept')}${button('quiet', t('Ablehnen'), 'decline')}`,
+      outgoing: () => button('quiet', t('Zurückziehen'), 'cancel'),
+      friends: () => html`<button type="button" class="btn small line" @click=${write}>${t('Nachricht')}</button>`,
+    };
+    return html`<div class="friend">${face({ user: id }, username)}
+      <div>${nameLink({ user: id }, username)}<small>${statusOf(relationship)}</small></div>
+      <div class="acts">${acts[relationship]()}</div></div>`;
+  }
+
+  function find(event: SubmitEvent): void {
+    event.preventDefault();
+    const username = String(new FormData(event.target as HTMLFormElement).get('username')).trim();
+    if (username) openProfile({ username });
+  }
+
+  dialog = openDialog({
+    heading: t('Freunde & Anfragen'),
+    className: 'friends',
+    submit: find,
+    body: () => html`<div class="seek"><input class="input" name="username" maxlength=${NAME_LENGTH} autocomplete="off"
+        placeholder=${t('Benutzername')} aria-label=${t('Benutzername suchen')}>
+        <button class="btn line big">${t('Profil finden')}</button></div>
+      ${statusLine(sending.status)}${list.draw()}`,
+  });
+  dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  closeWithAccount(dialog);
+  void list.reload();
+}

@@ -1,0 +1,128 @@
+// The left side of a profile: who it is, and what one can do about them.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
+import type { Sending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
+import type { OpenProfile } from '../../../shared/people/profile.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { locale, t } from '../i18n/runtime.ts';
+import { ratingOf } from '../layers/rating.ts';
+import { appState } from '../state.ts';
+import { face } from './avatars.ts';
+import { openPrivateTalk } from './private-talk.ts';
+import { openProfileEditor } from './profile-editor.ts';
+import { openFriends } from './profile-friends.ts';
+import { befriend, blockMember } from './relations.ts';
+
+export interface PersonParts {
+  readonly preview: boolean;
+  readonly sending: Sending;
+  /** As it is after a change. */
+  reload(): Promise<void>;
+  close(): void;
+  /** One's own, as a stranger sees it. */
+  showPreview(): void;
+}
+
+const since = (joined: number) =>
+  new Intl.DateTimeFormat(locale(), { month: 'long', year: 'numeric' }).format(joined * 1000);
+
+const friends = (count: number) => (count === 1 ? t('1 Freund') : t('{count} Freunde', { count }));
+
+function ownActions(profile: OpenProfile, { reload, showPreview }: PersonParts): TemplateResult {
+  const edit = () => openProfileEditor(profile, reload);
+  return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
+    <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
+      <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button></div>`;
+}
+
+/** One button is the main one: writing to somebody, or else becoming friends. */
+function friendship(
+  { id, relationship, canRequest, canMessage }: OpenProfile,
+  parts: PersonParts,
+): TemplateResult | typeof nothing {
+  const first = canMessage ? 'line' : 'main';
+  const change = (operation: FriendshipOperation) => async () => {
+    await befriend(id, operation);
+    await parts.reload();
+    return { ok: true };
+  };
+  const button = (look: string, words: string, operation: FriendshipOperation) =>
+    html`<button type="button" class="btn ${look} big" @click=${() => parts.sending.run(change(operation))}>${words}</button>`;
+  const part = () =>
+    openConfirm({
+      heading: t('Freundschaft beenden?'),
+      text: t('Ihr könnt euch später erneut eine Anfrage schicken.'),
+      send: t('Freundschaft beenden'),
+      submit: change('remove'),
+    });
+  switch (relationship) {
+    case 'friends':
+      return html`<button type="button" class="btn line big" title=${t('Freundschaft beenden')} @click=${part}>${t('✓ Befreundet')}</button>`;
+    case 'incoming':
+      return html`${button(first, t('Anfrage annehmen'), 'accept')}${button('line', t('Ablehnen'), 'decline')}`;
+    case 'outgoing':
+      return button('line', t('Anfrage zurückziehen'), 'cancel');
+    case '':
+      return canRequest ? button(first, t('Als Freund hinzufügen'), 'request') : nothing;
+  }
+}
+
+function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult {
+  const block = () =>
+    openConfirm({
+      heading: t('Nutzer blockieren?'),
+      text: t(
+        'Die Freundschaft wird aufgehoben. Direkte Nachrichten, Anfragen und Einladungen werden gesperrt; seine Inhalte werden für dich verborgen.',
+      ),
+      send: t('Blockieren'),
+      async submit() {
+        await blockMember(profile.username, true);
+        await parts.reload();
+        return { ok: true };
+      },
+    });
+  const write = () =>
+    parts.sending.run(async () => {
+      await openPrivateTalk(profile.username);
+      parts.close();
+      return { ok: true };
+    });
+  return html`<div class="acts">${
+    profile.canMessage
+      ? html`<button type="button" class="btn main big" @click=${write}>${t('Private Nachricht')}</button>`
+      : nothing
+  }${friendship(profile, parts)}</div>
+    <div class="acts low"><button type="button" class="btn small quiet" @click=${block}>${t('Blockieren')}</button></div>`;
+}
+
+function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
+  if (parts.preview) return html`<p class="note seen">${t('So sieht dein öffentliches Profil aus.')}</p>`;
+  if (profile.mine) return ownActions(profile, parts);
+  if (appState()?.account) return othersActions(profile, parts);
+  return html`<div class="acts"><button type="button" class="btn main big" @click=${requireAccount}>${t('Als Freund hinzufügen')}</button></div>`;
+}
+
+export function profilePerson(profile: OpenProfile, parts: PersonParts): TemplateResult {
+  const { id, username, avatar, fields, joined, friendsCount, stars } = profile;
+  const name = fields.displayName || username;
+  const facts = [
+    t('Dabei seit {date}', { date: since(joined) }),
+    ...(friendsCount === null ? [] : [friends(friendsCount)]),
+  ];
+  return html`<aside class="about">
+    <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}</span>
+    <h3 dir="auto">${name}</h3>
+    ${fields.bio ? html`<p class="bio" dir="auto">${fields.bio}</p>` : nothing}
+    <p class="note">${facts.join(' · ')}</p>
+    ${ratingOf({ kind: 'user', target: id, title: username }, stars)}
+    ${actions(profile, parts)}
+    ${
+      appState()?.anonymous && !parts.preview
+        ? html`<p class="note">${t('Anonymer Lesemodus: Zum Ändern oder Veröffentlichen erst wieder sichtbar werden.')}</p>`
+        : nothing
+    }
+    ${statusLine(parts.sending.status)}
+  </aside>`;
+}

@@ -1,0 +1,93 @@
+// Writes on one's own profile, or changes what stands there.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { committed } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { dropTarget, uploadFile } from '../layers/drop-media.ts';
+import { askPeople } from './ask-people.ts';
+import { audienceField } from './audiences.ts';
+import { closeWithAccount } from './profile-dialog.ts';
+import { uploadForProfile } from './profile-upload.ts';
+
+type Attached = Pick<MediaFile, 'id' | 'mime'>;
+
+export function openPostEditor(saved: () => void, post?: ProfilePost): void {
+  let files: readonly Attached[] = post?.files ?? [];
+  let busy = false;
+
+  /** One file at a time, and nothing is sent before it is there. */
+  async function add(load: () => Promise<Attached | undefined>): Promise<void> {
+    if (busy) return;
+    busy = true;
+    form.redraw();
+    try {
+      const file = await load();
+      if (file) files = [...files, file];
+    } finally {
+      busy = false;
+      form.redraw();
+    }
+  }
+  async function choose(): Promise<void> {
+    if (files.length >= POST_FILES) {
+      return form.say(t('Bis zu vier Fotos oder Videos pro Beitrag · je höchstens 25 MB.'), 'bad');
+    }
+    form.say('');
+    await add(() => uploadForProfile('post')).catch((error: Error) => form.say(error.message, 'bad'));
+  }
+  const remove = (id: string) => {
+    files = files.filter((file) => file.id !== id);
+    form.redraw();
+  };
+
+  const attached = ({ id, mime }: Attached): TemplateResult => {
+    const source = window.Tivora.mediaURL(id);
+    return html`<li>${
+      mime.startsWith('video/')
+        ? html`<video src=${source} aria-label=${t('Video zum Profilbeitrag')} controls playsinline preload="metadata"></video>`
+        : html`<img src=${source} alt=${t('Foto zum Profilbeitrag')}>`
+    }<button type="button" class="btn small line" @click=${() => remove(id)}>${t('Entfernen')}</button></li>`;
+  };
+
+  const form = openForm({
+    heading: post ? t('Beitrag bearbeiten') : t('Auf deinem Profil teilen'),
+    className: 'profile-write',
+    send: post ? t('Änderungen speichern') : t('Veröffentlichen'),
+    fields: () => html`<label class="field"><span>${t('Deine Gedanken')}</span>
+        <textarea class="input" name="body" rows="6" dir="auto" maxlength=${POST_LENGTH} .defaultValue=${post?.body ?? ''}></textarea></label>
+      <div class="field"><span>${t('Wer darf den Beitrag sehen?')}</span>${audienceField({
+        name: 'audience',
+        label: t('Wer darf den Beitrag sehen?'),
+        value: post?.audience ?? 'public',
+      })}</div>
+      ${files.length || busy ? html`<ul class="tray">${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
+      <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
+    async submit(data) {
+      if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
+      const body = String(data.get('body'));
+      const audience = data.get('audience') as Audience;
+      const id = post ? { id: post.id } : {};
+      await askPeople('profile-post-save', { ...id, body, audience, files: files.map((file) => file.id) });
+      committed(form.element);
+      saved();
+      return { ok: true };
+    },
+  });
+  closeWithAccount(form);
+  form.element.dataset.editor = '';
+  dropTarget(
+    form.element,
+    async (file) => {
+      if (files.length >= POST_FILES) throw new UserError('Bis zu vier Anhänge.');
+      await add(async () => {
+        const { file: id, mime } = await uploadFile(file, { profileKind: 'post' });
+        return { id, mime };
+      });
+    },
+    { signal: form.signal },
+  );
+}

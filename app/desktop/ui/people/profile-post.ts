@@ -1,0 +1,78 @@
+// What somebody wrote on their profile, or shared there.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { card } from '../../../shared/page/kit/card.ts';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import type { ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
+import { t } from '../i18n/runtime.ts';
+import { commentWords } from '../layers/marks.ts';
+import { publicMedium } from '../layers/medium.ts';
+import { ratingOf } from '../layers/rating.ts';
+import { richText } from '../layers/rich-text.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { askPeople } from './ask-people.ts';
+import { audienceMark } from './audiences.ts';
+import { face } from './avatars.ts';
+import { mayWrite } from './may-write.ts';
+import { nameLink } from './name-link.ts';
+
+export interface PostParts {
+  /** The reader sees it as a stranger does. */
+  readonly preview: boolean;
+  comments(post: ProfilePost): void;
+  edit(post: ProfilePost): void;
+  /** It is there no more. */
+  gone(): void;
+}
+
+const photos = (files: readonly MediaFile[]) =>
+  files.length
+    ? html`<div class="photos">${files.map((file) =>
+        publicMedium(file, file.kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag')),
+      )}</div>`
+    : nothing;
+
+function shared(item: SharedItem): TemplateResult {
+  if (item.unavailable) {
+    return html`<div class="shared"><p class="note">${t('Der Originalbeitrag ist nicht mehr verfügbar.')}</p></div>`;
+  }
+  const { kind, id, author, username, title, body, files } = item;
+  const address = `https://${PRODUCT_HOST}/public-share.php?type=${kind}&id=${id}`;
+  return html`<div class="shared">
+    ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink({ user: author }, username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
+    ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files)}
+    <button type="button" class="link" @click=${() => requestOrTell('open-link', address)}>${t('Original öffnen')}</button>
+  </div>`;
+}
+
+export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult {
+  const { id, author, username, created, edited, audience, body, files, stars, commentsCount, canDelete } = post;
+  const remove = () =>
+    openConfirm({
+      heading: t('Beitrag löschen?'),
+      text: t('Der Beitrag verschwindet mit seinen Kommentaren, Fotos und Videos.'),
+      send: t('Löschen'),
+      async submit() {
+        await askPeople('profile-post-delete', { id });
+        parts.gone();
+        return { ok: true };
+      },
+    });
+  return card({
+    face: face({ user: author }, username, 's'),
+    name: nameLink({ user: author }, username),
+    at: created * 1000,
+    more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}`,
+    body: html`${body ? richText(body) : nothing}${post.shared ? shared(post.shared) : nothing}${photos(files)}`,
+    foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
+      <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
+      ${
+        canDelete && !parts.preview && mayWrite()
+          ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>
+            <button type="button" class="btn icon small" title=${t('Löschen')} aria-label=${t('Löschen')} @click=${remove}>${icon('trash', 's')}</button>`
+          : nothing
+      }`,
+  });
+}

@@ -1,0 +1,38 @@
+// Shares in one's own timeline what stands elsewhere.
+import { html } from 'lit-html';
+import type { ShareKind } from '../../../shared/addresses/share-target.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { committed } from '../drafts/drafts.ts';
+import { t } from '../i18n/runtime.ts';
+import { newId } from '../layers/post-draft.ts';
+import { askPeople } from './ask-people.ts';
+import { audienceField } from './audiences.ts';
+import { closeWithAccount, openProfile } from './profile-dialog.ts';
+
+/** False when the user has to sign in first. */
+export function shareOriginal(kind: ShareKind, target: string): boolean {
+  if (!requireAccount()) return false;
+  // However often it is pressed: the server shares it once.
+  const requestId = newId();
+  const form = openForm({
+    heading: t('In deiner Chronik teilen'),
+    send: t('Jetzt teilen'),
+    fields: () => html`<label class="field"><span>${t('Dein Kommentar (freiwillig)')}</span>
+        <textarea class="input" name="body" rows="4" dir="auto" maxlength=${POST_LENGTH} placeholder=${t('Deine Gedanken dazu …')}></textarea></label>
+      <div class="field"><span>${t('Sichtbarkeit')}</span>${audienceField({ name: 'audience', label: t('Sichtbarkeit'), value: 'public' })}</div>
+      <p class="note">${t('Das Original bleibt mit seinem Autor verknüpft. Kommentare und Bewertungen zu deinem geteilten Beitrag findest du in deiner Chronik.')}</p>`,
+    async submit(data) {
+      const [body, audience] = [String(data.get('body')), data.get('audience') as Audience];
+      await askPeople('profile-share', { kind, target, body, audience, requestId });
+      committed(form.element);
+      form.close();
+      openProfile({ self: true });
+      return { ok: true };
+    },
+  });
+  form.element.dataset.editor = '';
+  closeWithAccount(form);
+  return true;
+}

@@ -1,0 +1,179 @@
+// The right side of a profile: what somebody wrote, showed and told, and who their friends are.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { choices } from '../../../shared/page/kit/choices.ts';
+import { createPagedList, type Page, type PagedListOptions } from '../../../shared/page/kit/paged-list.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import type { Person } from '../../../shared/people/people-actions.ts';
+import type { OpenProfile, ProfileContribution, ProfilePost } from '../../../shared/people/profile.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { askPeople } from './ask-people.ts';
+import { face } from './avatars.ts';
+import { mayWrite } from './may-write.ts';
+import { nameLink } from './name-link.ts';
+import { openProfileComments } from './profile-comments.ts';
+import type { ProfileFocus } from './profile-dialog.ts';
+import { profileFacts } from './profile-facts.ts';
+import { profilePost } from './profile-post.ts';
+import { openPostEditor } from './profile-post-editor.ts';
+import { highlightShared } from './shared-focus.ts';
+
+type Tab = 'posts' | 'about' | 'photos' | 'videos' | 'friends' | 'contributions';
+
+export interface ProfileTabs {
+  draw(profile: OpenProfile): TemplateResult;
+  /** The same tab as before; its list begins anew. */
+  reload(profile: OpenProfile): Promise<void>;
+}
+
+export interface TabParts {
+  readonly preview: boolean;
+  readonly signal: AbortSignal;
+  /** What a link led to: it is brought into view once. */
+  focus: ProfileFocus;
+  element(): HTMLElement;
+  redraw(): void;
+}
+
+interface List {
+  draw(): TemplateResult;
+  reload(): Promise<void>;
+}
+
+const kindOf = (type: ProfileContribution['type']) =>
+  ({ image: t('Foto'), video: t('Video'), review: t('Bewertung'), post: t('Beitrag') })[type];
+
+/** What somebody wrote, and on which page. */
+function contribution({ id, type, created, title, layer, layerTitle }: ProfileContribution): TemplateResult {
+  const open = () => requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);
+  return html`<article class="written"><p class="note">${kindOf(type)} · ${timeTag(created * 1000)}</p>
+    <button type="button" class="cut" dir="auto" @click=${open}>${title || t('Beitrag öffnen')}</button>
+    <small class="cut" dir="auto">${layerTitle}</small></article>`;
+}
+
+const friend = ({ id, username }: Person) =>
+  html`<div class="friend">${face({ user: id }, username)}${nameLink({ user: id }, username)}</div>`;
+
+export function createProfileTabs(parts: TabParts): ProfileTabs {
+  const { preview, signal, redraw } = parts;
+  let tab: Tab = 'posts';
+  let list: List | undefined;
+  /** What the link leads to, once it is there. */
+  let found: ProfilePost | undefined;
+
+  const listOf = <Item extends { readonly id: string }>(
+    load: PagedListOptions<Item>['load'],
+    row: PagedListOptions<Item>['row'],
+    nobody: () => string,
+  ): List =>
+    createPagedList<Item>({
+      load,
+      row,
+      key: ({ id }) => id,
+      nothing: () => html`<p class="note none">${nobody()}</p>`,
+      further: () => t('Weitere laden'),
+      redraw,
+      signal,
+    });
+
+  function posts(user: string, media: 'image' | 'video' | ''): List {
+    const again = () => void show(user, 'posts');
+    const { item } = media ? {} : parts.focus;
+    const load = async (offset: number) => {
+      const wanted = offset ? undefined : item;
+      const page = await askPeople('profile-posts', {
+        user,
+        offset,
+        preview,
+        media,
+        ...(wanted ? { item: wanted } : {}),
+      });
+      found = page.items.find(({ id }) => id === wanted);
+      return page;
+    };
+    return listOf<ProfilePost>(
+      load,
+      (post) =>
+        profilePost(post, {
+          preview,
+          comments: (about) => openProfileComments(about, { preview }),
+          edit: (about) => openPostEditor(again, about),
+          gone: again,
+        }),
+      () => t('Hier beginnt deine Geschichte.'),
+    );
+  }
+
+  function friends(user: string): List {
+    let hidden = false;
+    const load = async (offset: number): Promise<Page<Person>> => {
+      const page = await askPeople('profile-friends', { user, offset, preview });
+      hidden = page.private === true;
+      return page;
+    };
+    const nobody = () => (hidden ? t('Die Freundesliste ist nicht öffentlich.') : t('Noch keine Freunde angezeigt.'));
+    return listOf<Person>(load, friend, nobody);
+  }
+
+  const contributions = (user: string) =>
+    listOf<ProfileContribution>(
+      (offset) => askPeople('profile-contributions', { user, offset, preview }),
+      contribution,
+      () => t('Noch keine Beiträge im Second Layer.'),
+    );
+
+  const LISTS: Readonly<Record<Tab, (user: string) => List | undefined>> = {
+    posts: (user) => posts(user, ''),
+    about: () => undefined,
+    photos: (user) => posts(user, 'image'),
+    videos: (user) => posts(user, 'video'),
+    friends,
+    contributions,
+  };
+
+  async function show(user: string, next: Tab): Promise<void> {
+    tab = next;
+    const own = LISTS[tab](user);
+    list = own;
+    redraw();
+    await own?.reload();
+    if (tab === 'posts' && list === own && !signal.aborted) findShared();
+  }
+
+  function findShared(): void {
+    const { item, comment, commentsOffset, media } = parts.focus;
+    parts.focus = {};
+    const wanted = media ?? item;
+    if (wanted) highlightShared(wanted, parts.element());
+    if (found && comment) openProfileComments(found, { preview, comment, commentsOffset });
+  }
+
+  const share = (user: string) => {
+    const write = () => openPostEditor(() => void show(user, 'posts'));
+    return html`<button type="button" class="btn soft share" @click=${write}>${t('Was möchtest du teilen?')}</button>`;
+  };
+
+  return {
+    reload: ({ id }) => show(id, tab),
+    draw(profile) {
+      const writes = profile.mine && !preview && mayWrite() && ['posts', 'photos', 'videos'].includes(tab);
+      return html`<section class="life">${choices<Tab>({
+        look: 'lines',
+        label: t('Profilbereiche'),
+        panel: 'profile-panel',
+        chosen: tab,
+        choose: (next) => show(profile.id, next),
+        options: [
+          { value: 'posts', label: t('Chronik') },
+          { value: 'about', label: t('Über mich') },
+          { value: 'photos', label: t('Fotos') },
+          { value: 'videos', label: t('Videos') },
+          { value: 'friends', label: t('Freunde') },
+          { value: 'contributions', label: t('Second Layer') },
+        ],
+      })}
+        <div id="profile-panel" role="tabpanel" tabindex="0">${writes ? share(profile.id) : nothing}${list ? list.draw() : profileFacts(profile)}</div>
+      </section>`;
+    },
+  };
+}

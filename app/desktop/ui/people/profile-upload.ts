@@ -1,0 +1,15 @@
+// Pictures and films for one's own profile. They stay private until they are saved there.
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { newId } from '../layers/post-draft.ts';
+
+/** Asks the user for a file. Nothing when they chose none. */
+export async function uploadForProfile(
+  profileKind: 'avatar' | 'cover' | 'post',
+): Promise<Pick<MediaFile, 'id' | 'mime'> | undefined> {
+  const reply = await request('upload', { profileKind, requestId: newId() });
+  if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
+  return 'canceled' in reply ? undefined : { id: reply.file, mime: reply.mime };
+}
