@@ -147,7 +147,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
           <button type="button" class="btn soft" @click=${() => begin('dm')}>${t('Persönlicher Chat')}</button>
           <button type="button" class="btn line" @click=${() => begin('group')}>${t('Gruppe erstellen')}</button>
         </div>
-        <form class="inbox-search" role="search" @submit=${search}>
+        <form class="inbox-search" role="search" aria-label=${t('Chats & Nachrichten durchsuchen')} @submit=${search}>
           <input class="input" name="query" dir="auto" maxlength="200" placeholder=${t('Chats & Nachrichten suchen')}
             aria-label=${t('Persönliche Chats und Gruppen durchsuchen')}
             title=${t('Namen filtern; mit Enter auch Nachrichten in persönlichen Chats und Gruppen durchsuchen')}

@@ -80,7 +80,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     </div>
     <button type="button" id="visit-website" class="side-link"
       @click=${() => request('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
-    <form id="layer-search" class="find" role="search" @submit=${search}>
+    <form id="layer-search" class="find" role="search" aria-label=${t('Second Layer durchsuchen')} @submit=${search}>
       <input id="search" type="search" maxlength="200" placeholder=${t('Second Layer durchsuchen')} aria-label=${t('Second Layer durchsuchen')}
         title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
       <button class="btn icon" title=${t('Öffentliche Second Layer durchsuchen')} aria-label=${t('Öffentliche Second Layer durchsuchen')}>${icon('search', 's')}</button>
