@@ -11,6 +11,7 @@ import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pag
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { addressBar } from '../website/current-bar.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
 
@@ -23,6 +24,13 @@ export interface PagesDialogParts {
 }
 
 type Control = HTMLButtonElement | HTMLSelectElement;
+
+/** A closed selector would take each press of an arrow for a choice, and move the page into every folder on the way. */
+function unfold(event: KeyboardEvent): void {
+  if (!/^Arrow(?:Up|Down|Left|Right)$/.test(event.key)) return;
+  event.preventDefault();
+  (event.currentTarget as HTMLSelectElement).showPicker();
+}
 
 let open: OpenDialog | undefined;
 
@@ -73,6 +81,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   async function visit({ url, title }: SavedPageView): Promise<void> {
     const reply = await request('open-page', { url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
+    addressBar()?.follow(reply.url ?? url, 'both');
     dialog.close();
     chosen();
   }
@@ -100,7 +109,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       ${mark(host)}
       <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
       <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
-        @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
+        @keydown=${unfold} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
       <span class="acts">
         <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => changes.remove(url))}>${t('Entfernen')}</button>
@@ -136,7 +145,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     heading: t('Meine Webseiten & Favoriten'),
     className: 'saved-pages',
     intro: () => html`<form @submit=${createFolder}>
-        <input class="input" name="folder" maxlength="60" autocomplete="off" placeholder=${t('Neuer Ordner')} aria-label=${t('Name des neuen Ordners')}>
+        <input class="input" name="folder" autofocus maxlength="60" autocomplete="off" placeholder=${t('Neuer Ordner')} aria-label=${t('Name des neuen Ordners')}>
         <button class="btn line">${t('Ordner erstellen')}</button>
       </form>
       ${statusLine({ text: trouble, tone: 'bad' })}`,

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { t } from '../i18n/runtime.ts';
@@ -65,7 +65,7 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
       ${
         tab
           ? rowLine(tab, display, hindrance(tab, rows.state), rows)
-          : html`<span class="line2"><span class="cut ${path ? 'path' : ''}">${path || display.address}</span></span>`
+          : html`<span class="line2"><span class="cut ${path ? 'path' : ''}">${path || bareAddress(display.address)}</span></span>`
       }
     </button>
     ${tab ? unreadBadge(tab, rows) : ''}

@@ -90,7 +90,8 @@ export function openDialog({
   const controls = [
     ...element.querySelectorAll<HTMLElement>('[autofocus], :is(.body, footer) :enabled, .body summary'),
   ];
-  const usable = controls.filter((control) => control.checkVisibility());
-  (usable.find((control) => control.autofocus) ?? usable[0])?.focus();
+  const usable = (control: HTMLElement) => control.checkVisibility();
+  // Asked of each in turn: in a long list, every answer costs.
+  (controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable))?.focus();
   return dialog;
 }

@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createPageChanges, type PageChanges } from '../app/desktop/ui/pages/page-changes.ts';
+import type { SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
+import { home } from '../app/shared/addresses/home.ts';
+import { layAccount } from './accounts.ts';
+import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
+import { askFrom, type Cut, openPagesOf } from './saved-pages.ts';
+
+const BREAD = 'https://backtag.example/brot';
+
+interface Kept extends PageChanges {
+  readonly pages: SavedPages;
+  readonly cut: Cut;
+  /** What was asked of the server and of the app besides the list itself. */
+  readonly asked: string[];
+  /** Folder and address of each page, the home page aside. */
+  shown(): Promise<string[]>;
+}
+
+async function keptBy(app: MemoryApp): Promise<Kept> {
+  const cut: Cut = { line: 'whole' };
+  const pages = await openPagesOf(app, cut);
+  await pages.load();
+  const asked: string[] = [];
+  const changes = createPageChanges({
+    pages,
+    async mark(favorite, value) {
+      asked.push(`favorite ${value}`);
+      await askFrom(app, cut)('favorite-set', { ...favorite, value });
+      pages.favoriteChanged(favorite, value);
+    },
+    request(name, id) {
+      asked.push(name);
+      return app.call(name, id);
+    },
+  });
+  return {
+    ...changes,
+    pages,
+    cut,
+    asked,
+    async shown() {
+      pages.update(await app.state());
+      return pages
+        .snapshot()
+        .items.filter(({ url }) => url !== home.url)
+        .map(({ folder, url }) => `${folder} ${url}`);
+    },
+  };
+}
+
+test('a guest marks a page and clears it again: it goes back to where it was', async (t) => {
+  const app = await openApp(t, { server: await openServer(t, 'backtag.example') });
+  await app.call('add-page', BREAD);
+  const { setFavorite, createFolder, move, remove, shown, pages, asked } = await keptBy(app);
+  assert.deepEqual(await shown(), [`manual ${BREAD}`]);
+  await setFavorite(BREAD, true);
+  assert.deepEqual(await shown(), [`favorites ${BREAD}`]);
+  await setFavorite(BREAD, false);
+  assert.deepEqual(await shown(), [`manual ${BREAD}`]);
+
+  await createFolder(' Rezepte ');
+  await assert.rejects(createFolder('rezepte'), { message: /eindeutigen Ordnernamen/ });
+  const own = pages.snapshot().folders.at(-1)?.id ?? '';
+  assert.match(own, /^folder-[0-9a-f]{16}$/);
+  await move(BREAD, own);
+  await setFavorite(BREAD, false);
+  assert.deepEqual(await shown(), [`${own} ${BREAD}`], 'a folder of one’s own is no favourite');
+  assert.deepEqual(asked, []);
+
+  await remove(BREAD);
+  await remove(home.url);
+  assert.deepEqual(asked, ['remove-page', 'remove-favourite']);
+  assert.deepEqual(await shown(), []);
+  assert.deepEqual((await app.state()).workspaceFavorites, []);
+});
+
+test('a member’s favourite lives in the account, and nothing is cleared that could not be saved', async (t) => {
+  const server = await openServer(t, 'backtag.example');
+  const { email, password } = await layAccount(server, 'Mira');
+  const app = await openApp(t, { server });
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  const { setFavorite, remove, shown, pages, asked, cut } = await keptBy(app);
+  const favourite = { kind: 'layer', url: BREAD, title: 'Brot' } as const;
+  await askFrom(app)('favorite-set', { ...favourite, value: true });
+  pages.favoriteChanged(favourite, true);
+  assert.deepEqual(await shown(), [`favorites ${BREAD}`]);
+
+  const long = pages.change(({ during }) => during(new Promise((done) => setTimeout(done, 50))));
+  await assert.rejects(remove(BREAD), { message: /^Bitte warte/ });
+  await long;
+  cut.line = 'dead';
+  await assert.rejects(pages.load());
+  await assert.rejects(setFavorite(BREAD, false), { message: /noch nicht bestätigt/ });
+  assert.deepEqual(asked, [], 'refused before the first request');
+
+  cut.line = 'whole';
+  await pages.load();
+  await setFavorite(BREAD, false);
+  assert.deepEqual(asked, ['favorite false']);
+  assert.deepEqual(await shown(), []);
+  await setFavorite(BREAD, true);
+  assert.deepEqual(await shown(), [], 'what is not in the list can’t be marked there');
+});
