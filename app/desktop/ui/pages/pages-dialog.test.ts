@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
+
+const BREAD = 'https://backtag.example/brot';
+const HOME = 'https://backtag.example/';
+
+const first = someState();
+const copy = {
+  document: {
+    folders: [{ id: 'folder-1', name: 'Rezepte' }],
+    items: [
+      { url: BREAD, title: 'Brot', folder: 'folder-1', manual: true },
+      { url: HOME, title: 'Backtag', folder: 'folder-1', manual: true },
+    ],
+  },
+  layout: { order: [], collapsed: {} },
+};
+
+let alone: AlonePage;
+before(async () => {
+  alone = await openPage(first);
+  alone.answers['saved-copy'] = () => ({ ok: true, copy: JSON.stringify(copy) });
+  await alone.page.reload();
+  await alone.page.waitForSelector('html[data-ready]');
+});
+after(() => alone.close());
+
+const kept = () => {
+  const [, value] = alone.asked.findLast(([name]) => name === 'keep-saved-copy') ?? [];
+  return JSON.parse((value as { copy: string } | undefined)?.copy ?? '{}').document ?? copy.document;
+};
+const folderOf = (address: string) =>
+  kept().items.find(({ url }: { readonly url: string }) => url === address)?.folder as string;
+const call = (name: string, ...given: unknown[]) =>
+  alone.page.evaluate(
+    ([what, values]) => {
+      const pages = (globalThis as unknown as Record<string, Record<string, (...all: unknown[]) => unknown>>)
+        .TivoraSavedPages;
+      void pages?.[what]?.(...values);
+    },
+    [name, given] as const,
+  );
+const options = async () => {
+  await alone.page.hover(`[data-page="${BREAD}"]`);
+  await alone.page.click(`.room[data-page="${BREAD}"] [aria-haspopup=menu]`);
+};
+
+test('a row’s menu marks its page and moves it, but not for another account', async () => {
+  const { page } = alone;
+  await options();
+  await page.click('text="In Ordner verschieben …"');
+  assert.deepEqual(await page.locator('[role=menuitem]').allInnerTexts(), [
+    'Nach „Favoriten“ verschieben',
+    'Nach „Manuell hinzugefügt“ verschieben',
+  ]);
+  await page.keyboard.press('Enter');
+  await until(() => folderOf(BREAD) === 'favorites');
+  await options();
+  await page.click('text="Favorit entfernen"');
+  await until(() => folderOf(BREAD) === 'manual');
+
+  await options();
+  await alone.push(someState({ profileKey: 'another' }));
+  await page.click('text="Manuelle Webseite entfernen"');
+  await page.waitForSelector('#toast:has-text("Das Konto wurde gewechselt.")');
+  await alone.push(first);
+});
+
+test('the dialogue finds the very page, moves it and stays with it, and says what went wrong', async () => {
+  const { page, answers } = alone;
+  await call('movePicker', 'http://www.backtag.example');
+  await page.waitForSelector(`.saved-pages [data-page="${HOME}"] select:focus`);
+  await page.selectOption(`.saved-pages [data-page="${HOME}"] select`, 'favorites');
+  await page.waitForSelector(`.saved-pages section[aria-label=Favoriten] [data-page="${HOME}"] select:focus`);
+  assert.equal(folderOf(HOME), 'favorites');
+
+  await page.fill('.saved-pages [name=folder]', 'REZEPTE');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.saved-pages [role=alert]:has-text("eindeutigen Ordnernamen")');
+  await page.fill('.saved-pages [name=folder]', 'Garten');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.saved-pages h3:text-is("Garten")');
+  assert.equal(await page.locator('.saved-pages .err').count(), 1);
+  assert.equal(await page.innerText('.saved-pages .err'), '');
+
+  answers['open-page'] = () => ({ ok: false });
+  await page.click(`.saved-pages [data-page="${HOME}"] >> text=Öffnen`);
+  await page.waitForSelector('.saved-pages [role=alert]:has-text("Die Webseite konnte nicht geöffnet werden.")');
+  await page.click(`.saved-pages [data-page="${HOME}"] >> text=Entfernen`);
+  await page.waitForSelector(`.saved-pages [data-page="${HOME}"]`, { state: 'detached' });
+  assert.deepEqual(kept().removed, [HOME]);
+
+  await alone.push(someState({ profileKey: 'another' }));
+  await page.waitForSelector('.saved-pages', { state: 'detached' });
+});
