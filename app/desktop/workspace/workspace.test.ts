@@ -86,6 +86,22 @@ test('the conversations open with none of them chosen, also over the community c
   assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'inbox'], false]);
 });
 
+test('a message that comes takes nobody’s place', async () => {
+  const { config, workspace } = await open();
+  const [mira, jonas] = ['a'.repeat(32), 'b'.repeat(32)];
+  config.workspace.slots = ['layer', 'websites'];
+  workspace.openInbox(mira, true);
+  assert.deepEqual([config.workspace.conversation, slots(config.workspace)], ['', ['layer', 'websites']]);
+  config.workspace.slots = ['layer', null];
+  workspace.openInbox(mira, true);
+  assert.deepEqual([config.workspace.conversation, slots(config.workspace)], [mira, ['layer', 'inbox']]);
+  // Somebody may be writing there.
+  workspace.openInbox(jonas, true);
+  assert.equal(config.workspace.conversation, mira);
+  workspace.openInbox(jonas, false);
+  assert.equal(config.workspace.conversation, jonas);
+});
+
 test('the website view moved on: the page it left keeps no chat tab', async () => {
   const { chat, call } = await open();
   await call('open-page', { url: SHOES }, 'main');

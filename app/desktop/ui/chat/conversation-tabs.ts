@@ -8,6 +8,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
+import { face } from '../people/avatars.ts';
 import type { Preferences } from '../preferences.ts';
 
 const PREFERENCE = 'conversation-tabs';
@@ -20,6 +21,8 @@ export interface Conversation {
   readonly type?: string;
   readonly status?: string;
   readonly unread?: number;
+  /** The other one in a private one. */
+  readonly person?: string;
 }
 type Tab = Omit<Conversation, 'id' | 'status'>;
 
@@ -87,12 +90,18 @@ export function createConversationTabs(
   }
 
   const tab = (
-    { name, sign, unread = 0, on }: { name: string; sign: string; unread?: number; on: boolean },
+    {
+      name,
+      sign,
+      person,
+      unread = 0,
+      on,
+    }: { name: string; sign: string; person?: string; unread?: number; on: boolean },
     close: string,
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
     <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
-      ${crew(sign, 's')}<span class="cut" dir="auto">${name}</span>
+      ${person ? face({ user: person }, name, 's') : crew(sign, 's')}<span class="cut" dir="auto">${name}</span>
       ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>
@@ -135,11 +144,12 @@ export function createConversationTabs(
       await request('workspace', { close: 'inbox' });
     },
     draw() {
-      const conversations = [...tabs].map(([id, { title, type, unread = 0 }]) =>
+      const conversations = [...tabs].map(([id, { title, type, unread = 0, person = '' }]) =>
         tab(
           {
             name: title || t('Unterhaltung'),
             sign: type === 'group' ? 'group' : 'person',
+            person,
             unread,
             on: active === id && !community.open,
           },

@@ -51,7 +51,7 @@ export function createConversations(parts: {
 }): Conversations {
   const { preferences, redraw } = parts;
   const own = () => appState()?.account ?? undefined;
-  const talk = createOpenConversation(redraw);
+  const talk = createOpenConversation(redraw, () => void list.refresh());
   let account: string | undefined;
   let unread = 0;
   let side: 'list' | 'news' = 'list';
@@ -65,7 +65,12 @@ export function createConversations(parts: {
     open,
     redraw,
     loaded: (items) =>
-      parts.tabs().sync(items.map((item) => ({ ...item, title: conversationName(item, own()?.username) }))),
+      parts.tabs().sync(
+        items.map((item) => {
+          const [other] = item.type === 'dm' ? othersIn(item.members, own()?.username) : [];
+          return { ...item, title: conversationName(item, own()?.username), person: other?.user ?? '' };
+        }),
+      ),
   });
   const composer = createTalkComposer({
     drafts,
@@ -132,7 +137,9 @@ export function createConversations(parts: {
 
   setInterval(() => {
     if (document.hidden || !own() || document.querySelector('dialog[open]')) return;
-    if (!appState()?.chatDisabled) talk.tick();
+    // Another window may show it.
+    const isHere = document.querySelector('.conversation') !== null;
+    if (isHere && !appState()?.chatDisabled) talk.tick();
     list.tick();
   }, REFRESH);
 
@@ -237,6 +244,7 @@ export function createConversations(parts: {
     },
     settle() {
       messages.settle();
+      composer.settle();
       const found = target && document.querySelector(`#private-messages [data-share-id="${target}"]`);
       if (found) {
         found.scrollIntoView({ block: 'center' });

@@ -23,6 +23,10 @@ export const olderOffset = (shown: MessageWindow): number => shown.last - first(
 export function join(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
   const [from, to] = [page[0]?.sequence, page.at(-1)?.sequence];
   if (from === undefined || to === undefined) return shown;
+  // So much has come meanwhile that the page lies elsewhere: the next one is counted from there.
+  if (shown.items.length > 0 && (from > end(shown) + 1 || to < first(shown) - 1)) {
+    return { ...shown, last: Math.max(shown.last, to) };
+  }
   const before = shown.items.filter(({ sequence }) => sequence < from);
   const after = shown.items.filter(({ sequence }) => sequence > to);
   return { items: [...before, ...page, ...after], last: Math.max(shown.last, to) };

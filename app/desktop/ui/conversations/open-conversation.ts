@@ -24,7 +24,12 @@ export interface OpenConversation {
   markRead(): void;
 }
 
-export function createOpenConversation(changed: () => void, ask: typeof askLayers = askLayers): OpenConversation {
+export function createOpenConversation(
+  changed: () => void,
+  /** The server knows that somebody has read so far. */
+  read: () => void,
+  ask: typeof askLayers = askLayers,
+): OpenConversation {
   let id = '';
   let generation = 0;
   let shown = NOTHING_SHOWN;
@@ -87,7 +92,10 @@ export function createOpenConversation(changed: () => void, ask: typeof askLayer
       if (id && !newest.busy) void newest.refresh();
     },
     async older() {
-      const items = await page({ offset: olderOffset(shown) });
+      const before = shown.items[0]?.id;
+      // What came since the last look has moved the pages on.
+      await newest.refresh();
+      const items = before && before === shown.items[0]?.id ? await page({ offset: olderOffset(shown) }) : undefined;
       if (items) shown = join(shown, items);
       changed();
     },
@@ -116,6 +124,7 @@ export function createOpenConversation(changed: () => void, ask: typeof askLayer
       void ask('conversation-read', { conversation: id }).then(
         () => {
           if (asked === generation) [readUntil, reading] = [last, false];
+          read();
         },
         // The next refresh tries again.
         () => {

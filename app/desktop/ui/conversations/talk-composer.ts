@@ -10,7 +10,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { tellFailure } from '../layers/drop-media.ts';
+import { dropTarget, tellFailure, uploadFile } from '../layers/drop-media.ts';
 import { openUpload } from '../layers/upload-dialog.ts';
 import { record } from './voice.ts';
 
@@ -22,6 +22,7 @@ interface Draft {
 export interface TalkComposer {
   /** `last` is the newest message that the reader knows of. */
   draw(conversation: string, to: TemplateResult, last: number): TemplateResult;
+  settle(): void;
 }
 
 /** The title is stored data, and the same in every language. */
@@ -37,6 +38,8 @@ export function createTalkComposer(parts: {
 }): TalkComposer {
   const { drafts, account, sent, redraw } = parts;
   const sending = new Set<string>();
+  let shown = '';
+  let target: HTMLFormElement | null | undefined;
   /** The newest message before an attempt of which nobody knows whether it arrived. */
   const unsure = new Map<string, Draft & { readonly after: number }>();
 
@@ -114,8 +117,21 @@ export function createTalkComposer(parts: {
     keep(conversation, { text, files: [...files, stored.file] });
   }
 
+  /** A dropped file belongs to the conversation that it fell on. */
+  async function take(file: File): Promise<void> {
+    const conversation = shown;
+    if (draftOf(conversation).files.length >= MOST_FILES) throw new UserError('Bis zu acht Anhänge.');
+    await add(conversation, () => uploadFile(file, { conversation }));
+  }
+
   return {
+    settle() {
+      const form = document.getElementById('private-message')?.closest('form');
+      if (form && form !== target) dropTarget(form, take);
+      target = form;
+    },
     draw(conversation, to, last) {
+      shown = conversation;
       const { text, files } = draftOf(conversation);
       const idle = sending.has(conversation) || (!text.trim() && !files.length);
       const write = ({ target }: Event) =>

@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import fc from 'fast-check';
+import { type ConversationMessage, MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
+import { hasNewer, hasOlder, join, NOTHING_SHOWN, olderOffset, withNewest } from './message-window.ts';
+
+/** A server's pages, as far as their order matters. */
+const between = (first: number, last: number) =>
+  Array.from({ length: Math.max(0, last - Math.max(1, first) + 1) }, (_, index) => {
+    const sequence = Math.max(1, first) + index;
+    return { id: String(sequence), sequence } as ConversationMessage;
+  });
+
+test('however one reads, and whatever comes meanwhile, there is never a hole', () => {
+  const act = fc.oneof(
+    fc.record({ kind: fc.constant('arrive' as const), count: fc.integer({ min: 1, max: 120 }) }),
+    fc.record({ kind: fc.constantFrom('refresh', 'older', 'newer', 'send'), count: fc.constant(0) }),
+    fc.record({ kind: fc.constant('find' as const), count: fc.integer({ min: 1, max: 400 }) }),
+  );
+  fc.assert(
+    fc.property(fc.integer({ min: 0, max: 300 }), fc.array(act, { maxLength: 30 }), (begun, acts) => {
+      let last = begun;
+      let shown = NOTHING_SHOWN;
+      const newest = () => between(last - MESSAGE_PAGE + 1, last);
+      const around = (sequence: number) => {
+        const end = Math.min(last, sequence + MESSAGE_PAGE / 2);
+        return between(end - MESSAGE_PAGE + 1, end);
+      };
+      for (const { kind, count } of acts) {
+        if (kind === 'arrive') last += count;
+        if (kind === 'refresh') shown = withNewest(shown, newest());
+        if (kind === 'older' && hasOlder(shown)) {
+          const end = last - olderOffset(shown);
+          shown = join(shown, between(end - MESSAGE_PAGE + 1, end));
+        }
+        if (kind === 'newer' && hasNewer(shown)) shown = join(shown, around(shown.items.at(-1)?.sequence ?? 0));
+        if (kind === 'find' && count <= last) {
+          const items = around(count);
+          shown = { items, last: Math.max(shown.last, items.at(-1)?.sequence ?? 0) };
+        }
+        if (kind === 'send') {
+          last++;
+          shown = withNewest(shown, newest(), true);
+          assert.equal(shown.items.at(-1)?.sequence, last);
+        }
+        const first = shown.items[0]?.sequence ?? 0;
+        assert.deepEqual(
+          shown.items.map(({ sequence }) => sequence),
+          shown.items.map((_, index) => first + index),
+        );
+      }
+    }),
+    { numRuns: 1000 },
+  );
+});
