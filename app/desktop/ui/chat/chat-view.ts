@@ -19,6 +19,7 @@ import { takePictures } from '../layers/chat-pictures.ts';
 import { openLayerPage } from '../layers/open-layer-page.ts';
 import { notices } from '../main/notices.ts';
 import { linksInList } from '../media-links.ts';
+import { star } from '../people/favourite-star.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
@@ -149,7 +150,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             <span class="grow"></span>
             <button type="button" id="second-layer-open" class="btn small" title=${toLayer} aria-label=${toLayer}
               ?disabled=${restricted} @click=${() => openLayerPage(page, true)}>${icon('layer', 's')}<span class="t">${toLayer}</span></button>
-            <button type="button" id="chat-favorite" hidden></button>
+            ${restricted ? '' : star(room.scope, (page ?? room).url, room.title, { id: 'chat-favorite' })}
           </div>
         </header>
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>

@@ -1,8 +1,12 @@
 // The main window's side of the Second Layer's frame: passes its requests on, and tells it what is new.
 import type { AppState } from '../../../shared/app-state.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
+import { ownerOfFavourites } from '../people/favourites.ts';
+import { announceFavourite } from '../people/own-favourites.ts';
 import { appState, onState, ownerOf } from '../state.ts';
 import type { FrameWindow, PushKind } from './frame-bridge.ts';
 
@@ -89,8 +93,20 @@ export function createFrameHost(show: () => void): FrameHost {
   window.addEventListener('tivora-layer-tab', () => frame?.dispatchEvent(new Event('tivora-layer-tab')));
   window.addEventListener('pagehide', () => clearTimeout(timer));
 
+  /** What the frame marks as a favourite belongs into this window's list, too. */
+  async function call(action: string, value?: unknown): Promise<unknown> {
+    const owner = ownerOfFavourites(appState());
+    const reply = await request('layer-surface', { action, value });
+    if (action !== 'layer-request' || !owner || !isRecord(value) || value.action !== 'favorite-set') return reply;
+    if (isRecord(reply) && reply.ok === true && ownerOfFavourites(appState()) === owner) {
+      const { kind, url, title } = value as unknown as AccountFavorite;
+      announceFavourite({ owner, favorite: { kind, url, title }, value: value.value === true });
+    }
+    return reply;
+  }
+
   return {
-    call: (action, value) => request('layer-surface', { action, value }),
+    call,
     currentTarget: (state) => (!state || ownerOf(state) === owner ? sent : undefined),
     ready(loaded) {
       frame = loaded;

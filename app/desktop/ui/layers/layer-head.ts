@@ -8,6 +8,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { t } from '../i18n/runtime.ts';
+import { star } from '../people/favourite-star.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { ratingOf } from './rating.ts';
 
@@ -31,10 +32,12 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
       restricted
         ? ''
         : html`<div class="do">
-            <button type="button" class="btn main small" ?disabled=${!write} @click=${write}>${t('Beitrag zu dieser Seite schreiben')}</button>
+            <button type="button" class="btn main small" ?disabled=${!write} @click=${write}
+              ><span class="long">${t('Beitrag zu dieser Seite schreiben')}</span><span class="short">${t('Beitrag schreiben')}</span></button>
             <span class="grow"></span>
             <button type="button" class="btn icon" title=${toChat} aria-label=${toChat}
               @click=${() => requestOrTell('switch-surface', { to: 'websites', scope: 'site' })}>${icon('chat')}</button>
+            ${star('layer', layer.url, layer.title, { bare: true })}
           </div>`
     }
   </header>`;

@@ -1,19 +1,12 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
 import type { AppState } from '../../../shared/app-state.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { createFavourites, type FavoriteChange, type Favourites, ownerOfFavourites } from '../people/favourites.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { type Favourites, ownerOfFavourites } from '../people/favourites.ts';
+import { favourites } from '../people/own-favourites.ts';
 import { appState, onState } from '../state.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
-
-declare global {
-  interface WindowEventMap {
-    'tivora-favorites-changed': CustomEvent<FavoriteChange>;
-  }
-}
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
 
@@ -23,14 +16,6 @@ export interface OpenedPages {
 }
 
 export async function openSavedPages(first: AppState): Promise<OpenedPages> {
-  const favourites = createFavourites({
-    state: appState,
-    ask: askLayers,
-    requireAccount,
-    openPage: (page) => requestOrTell('open-page', page),
-    announce,
-    announceChange: (detail) => window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail })),
-  });
   const pages = createSavedPages(first, {
     ask: (action, fields) =>
       askLayers(action, fields, t('Die gespeicherten Webseiten sind momentan nicht erreichbar.')),

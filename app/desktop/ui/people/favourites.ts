@@ -53,12 +53,15 @@ export interface Favourites {
 const FRESH = 15_000;
 const NONE: readonly never[] = [];
 
-const keyOf = ({ account, config, profileKey = '', anonymous }: AppState) =>
-  account ? [account.id, config.serverUrl, profileKey, anonymous].join('|') : '';
+/** Nobody without an account. */
+export function readerOf(state: AppState | undefined): string {
+  if (!state?.account) return '';
+  const { account, config, profileKey = '', anonymous } = state;
+  return [account.id, config.serverUrl, profileKey, anonymous].join('|');
+}
 
 /** Nobody while the member reads anonymously. */
-export const ownerOfFavourites = (state: AppState | undefined): string =>
-  state && !state.anonymous ? keyOf(state) : '';
+export const ownerOfFavourites = (state: AppState | undefined): string => (state?.anonymous ? '' : readerOf(state));
 
 /** As the sidebar shows it; nothing for what others may not see. */
 function shown(favorite: Partial<AccountFavorite> | null | undefined): AccountFavorite | undefined {
@@ -100,7 +103,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
 
   async function ask(key: string): Promise<readonly AccountFavorite[]> {
     const { items: all } = await parts.ask('favorites', {});
-    if (asked?.key !== key || keyOf(parts.state() as AppState) !== key) return [];
+    if (asked?.key !== key || readerOf(parts.state()) !== key) return [];
     cache = { key, at: now(), items: all };
     return all;
   }
@@ -129,8 +132,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
     },
 
     async read(force = false) {
-      const state = parts.state();
-      const key = state ? keyOf(state) : '';
+      const key = readerOf(parts.state());
       if (!key) return [];
       if (!force && cache?.key === key && now() - cache.at < FRESH) return cache.items;
       if (asked?.key !== key) {

@@ -1,0 +1,71 @@
+// The star beside a chat or a Second Layer. It learns its state when it is made, and from then on from its own presses.
+import { html, render } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../shared/pages/account-favourites.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { readerOf } from './favourites.ts';
+import { favourites } from './own-favourites.ts';
+
+const reader = () => readerOf(appState());
+
+interface Look {
+  readonly id?: string;
+  /** Where there is no room for words. */
+  readonly bare?: boolean;
+}
+
+export function favoriteButton(
+  kind: FavouriteKind,
+  address: string,
+  title: string,
+  { id = '', bare = false }: Look = {},
+): HTMLButtonElement {
+  const button = document.createElement('button');
+  const favourite = { kind, url: favouriteAddress(kind, address), title };
+  const key = favouriteKey(favourite);
+  const madeFor = reader();
+  let saved = false;
+
+  function show(next: boolean): void {
+    saved = next;
+    const words = saved ? t('Gespeichert') : t('Favorit');
+    button.ariaPressed = String(saved);
+    button.ariaLabel = words;
+    const sign = icon(saved ? 'starfull' : 'star', bare ? undefined : 's');
+    render(bare ? sign : html`${sign}<span class="t">${words}</span>`, button);
+  }
+
+  async function press(): Promise<void> {
+    if (!requireAccount()) return;
+    button.disabled = true;
+    try {
+      await favourites.set(favourite, !saved);
+      show(!saved);
+    } catch (error) {
+      toast(tAny((error instanceof Error && error.message) || t('Bitte erneut versuchen.')), { tone: 'bad' });
+    } finally {
+      button.disabled = false;
+    }
+  }
+
+  button.type = 'button';
+  button.title = t('In deinen Favoriten bei Mein Profil speichern');
+  button.className = bare ? 'btn icon' : 'btn small';
+  if (id) button.id = id;
+  button.addEventListener('click', press);
+  show(false);
+  // Where it can't be read, the star stays empty.
+  favourites.read().then(
+    (all) => reader() === madeFor && show(all.some((each) => favouriteKey(each) === key)),
+    () => {},
+  );
+  return button;
+}
+
+/** The same one as long as it speaks of the same thing to the same reader. */
+export const star = (kind: FavouriteKind, address: string, title: string, look?: Look): unknown =>
+  guard([kind, address, reader()], () => favoriteButton(kind, address, title, look));
