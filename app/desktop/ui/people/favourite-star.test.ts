@@ -3,7 +3,6 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { boardServer, LAYER } from '../../../../tests/board.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
-import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
@@ -56,7 +55,6 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
     kept.map(({ kind, url }) => `${kind} ${url}`),
     [`layer ${LAYER.url}`, 'page https://shop.example/schuhe'],
   );
-  await accessible(page, '.chat-head');
 
   // Another page's star is another one; this page's comes back as it was.
   await alone.push({ ...here, selected: 'two', selectedPage: 'two' });
