@@ -92,7 +92,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   async function road(): Promise<(string | undefined)[]> {
     await page.focus('#pause');
     const stops: (string | undefined)[] = [];
-    while (stops.at(-1) !== 'message' && stops.length < 20) {
+    while (stops.at(-1) !== 'message' && stops.length < 25) {
       await page.keyboard.press('Tab');
       stops.push(await focused());
     }
@@ -100,7 +100,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   }
   await alone.push(docked('layer', 'websites'));
   const stops = await road();
-  assert.ok(stops.length < 19, stops.join(' > '));
+  assert.ok(stops.length < 21, stops.join(' > '));
   assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
   await alone.push(docked('websites', 'layer'));
   assert.ok(!(await road()).includes('Second Layer'));

@@ -20,14 +20,14 @@ function answer(asked: Asked): unknown {
     kept = kept.filter((each) => each.url !== url || each.kind !== kind);
     if (value) kept.unshift({ kind, url, title });
   }
-  return action.startsWith('favorite') ? { ok: true, items: kept } : board.answer(asked as never);
+  return { ok: true, items: action === 'favorites' ? kept : [] };
 }
 
 before(async () => {
   alone = await openPage();
   alone.answers['layer-request'] = answer;
   alone.answers['layer-surface'] = ({ action, value }: { action: string; value: Asked }) =>
-    action === 'layer-request' ? answer(value) : { ok: true };
+    action !== 'layer-request' || value.action.startsWith('favorite') ? answer(value) : board.answer(value as never);
 });
 after(() => alone.close());
 
