@@ -10,6 +10,7 @@ import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { Letter } from './mail.ts';
+import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
 
 export interface Request {
@@ -56,6 +57,7 @@ export interface Ground {
   readonly clock: Clock;
   readonly accounts: Accounts;
   readonly blocks: Blocks;
+  readonly people: PeopleStore;
   readonly layers: LayerStore;
   /** Who is in the chats. */
   readonly connections: Connections;

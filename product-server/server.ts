@@ -22,6 +22,7 @@ import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { isForm } from './multipart.ts';
+import { openPeopleStore } from './people/store.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
@@ -59,12 +60,14 @@ export async function startProductServer(options: {
   const accounts = openAccounts({ ...storage, clock: systemClock });
   const blocks = openBlocks({ ...storage, accounts });
   const layers = openLayerStore({ ...storage, clock: systemClock, accounts, blocks, folder: dataDir });
+  const people = openPeopleStore({ ...storage, accounts, blocks });
   const mailbox = openMailbox(dataDir, onMail);
   const ground: Ground = {
     ...storage,
     clock: systemClock,
     accounts,
     blocks,
+    people,
     layers,
     folder: dataDir,
     connections: createConnections(systemClock),

@@ -8,6 +8,7 @@ import { createConnections } from '../product-server/chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
+import { openPeopleStore } from '../product-server/people/store.ts';
 import type { Read } from '../product-server/reader.ts';
 import { temporary } from './memory-app.ts';
 
@@ -36,6 +37,7 @@ export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoi
     accounts,
     blocks,
     layers: openLayerStore({ database, clock, accounts, blocks, folder }),
+    people: openPeopleStore({ database, accounts, blocks }),
     folder,
     connections: createConnections(clock),
     memberOf: accounts.memberOf,

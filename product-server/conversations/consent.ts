@@ -4,6 +4,3 @@ export interface Consent {
   mayWrite(from: string, to: string): boolean;
   mayInvite(from: string, to: string): boolean;
 }
-
-/** Nobody can choose yet. */
-export const EVERYONE: Consent = { mayWrite: () => true, mayInvite: () => true };

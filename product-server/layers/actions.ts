@@ -19,7 +19,6 @@ import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
-import { EVERYONE } from '../conversations/consent.ts';
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
@@ -45,7 +44,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   const { pages, contents, preferences, presence, keepsakes, files, notices } = ground.layers;
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
-  const rights = createRights(ground, EVERYONE);
+  const rights = createRights(ground, ground.people.consent);
 
   function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
     if (kind === 'content') return { ...pages.find(contents.find(id).layer), item: id };

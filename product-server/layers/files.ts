@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import type { MediaFile } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
 
+export type ProfileKind = 'avatar' | 'cover' | 'post';
+
 export interface StoredFile {
   readonly id: string;
   readonly owner: string;
@@ -16,6 +18,10 @@ export interface StoredFile {
   /** Where it may be sent, and the message that it came with. */
   readonly conversation: string | null;
   readonly message: string | null;
+  /** What of a profile it is for, whether that shows it, and the post that it stands in. */
+  readonly profileKind: ProfileKind | null;
+  readonly shown: number;
+  readonly post: string | null;
   readonly mime: string;
   readonly name: string;
   readonly size: number;
@@ -23,7 +29,8 @@ export interface StoredFile {
   readonly height: number | null;
 }
 
-export interface NewFile extends Omit<StoredFile, 'conversation' | 'message'> {
+export interface NewFile extends Omit<StoredFile, 'conversation' | 'message' | 'profileKind' | 'shown' | 'post'> {
+  readonly profileKind?: ProfileKind | null;
   readonly conversation?: string | null;
   /** Uploads that come twice are known by it. */
   readonly request: string | null;
@@ -46,12 +53,14 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   const place = join(folder, 'files');
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const insert = database.prepare(
-    `INSERT INTO layer_files (id, owner, request, draft, content, conversation, mime, name, size, width, height, created)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO layer_files (id, owner, request, draft, content, conversation, profileKind, mime, name, size, width, height, created)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const byId = database.prepare('SELECT * FROM layer_files WHERE id = ?');
   const byRequest = database.prepare('SELECT * FROM layer_files WHERE owner = ? AND request = ?');
-  const forget = database.prepare('DELETE FROM layer_files WHERE content IS NULL AND message IS NULL AND created < ?');
+  const forget = database.prepare(
+    'DELETE FROM layer_files WHERE content IS NULL AND message IS NULL AND shown = 0 AND created < ?',
+  );
   const begin = database.prepare('INSERT INTO layer_stray_files VALUES (?)');
   const strays = database.prepare('SELECT id FROM layer_stray_files');
   const cleared = database.prepare('DELETE FROM layer_stray_files WHERE id = ?');
@@ -79,8 +88,11 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
         if (writing.delete(id)) await clear(id);
       }
     },
-    add({ id, owner, request, draft, content, conversation = null, mime, name, size, width, height }) {
-      insert.run(id, owner, request, draft, content, conversation, mime, name, size, width, height, clock.now());
+    add(file) {
+      const { id, owner, request, draft, content, conversation = null, profileKind = null } = file;
+      const { mime, name, size, width, height } = file;
+      const place = [request, draft, content, conversation, profileKind];
+      insert.run(id, owner, ...place, mime, name, size, width, height, clock.now());
       writing.delete(id);
     },
     find: (id) => byId.get(id) as unknown as StoredFile | undefined,

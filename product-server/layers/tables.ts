@@ -1,6 +1,7 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
 import { growConversations } from '../conversations/tables.ts';
+import { growPeople } from '../people/tables.ts';
 import { growTables } from '../tables.ts';
 
 /** SQLite's own `lower` knows no umlauts. */
@@ -9,6 +10,7 @@ export const small = (text: unknown): string => String(text ?? '').toLowerCase()
 export function growLayers(database: DatabaseSync): void {
   // Files and notices belong to them, too.
   growConversations(database);
+  growPeople(database);
   database.function('small', { deterministic: true }, small);
   growTables(database, 'layers', STEPS);
 }
@@ -193,4 +195,12 @@ const STEPS: readonly string[] = [
   CREATE INDEX layer_files_with ON layer_files (message) WHERE message IS NOT NULL;
   DROP INDEX layer_files_private;
   CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL;`,
+
+  // What a profile or a post on it is to show: private until that names it.
+  `ALTER TABLE layer_files ADD COLUMN profileKind TEXT;
+  ALTER TABLE layer_files ADD COLUMN shown INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE layer_files ADD COLUMN post TEXT REFERENCES people_posts (id) ON DELETE CASCADE;
+  CREATE INDEX layer_files_told ON layer_files (post) WHERE post IS NOT NULL;
+  DROP INDEX layer_files_unused;
+  CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL AND shown = 0;`,
 ];

@@ -18,6 +18,7 @@ import interfaceReview from './messages-interface-review.json' with { type: 'jso
 import invitations from './messages-invitations.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
 import pageFolders from './messages-page-folders.json' with { type: 'json' };
+import peopleServer from './messages-people-server.json' with { type: 'json' };
 import productServer from './messages-product-server.json' with { type: 'json' };
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
 import profiles from './messages-profiles.json' with { type: 'json' };
@@ -48,6 +49,7 @@ export const sources = {
   invitations,
   nativeDialogues,
   pageFolders,
+  peopleServer,
   productServer,
   profileFeedback,
   profiles,

@@ -1,0 +1,47 @@
+// What each account tells of itself, and to whom.
+import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
+import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
+import type { Account } from '../account/accounts.ts';
+import type { Ground } from '../endpoint.ts';
+
+export interface Profiles {
+  of(account: Account): ProfileSettings;
+  save(account: string, settings: ProfileSettings): void;
+}
+
+const PRIVATE: readonly ProfileField[] = ['firstName', 'lastName', 'birthDate', 'contactEmail'];
+const each = <Value>(value: (field: ProfileField) => Value) =>
+  Object.fromEntries(PROFILE_FIELDS.map((field) => [field, value(field)])) as Record<ProfileField, Value>;
+
+/** Until the account chooses. Its postal address is nobody's business: city and country start empty. */
+const startOf = ({ profile }: Account): ProfileSettings => ({
+  displayNameMode: 'username',
+  fields: { ...each(() => ''), birthDate: profile.birthDate },
+  contacts: [],
+  visibility: each((field) => (PRIVATE.includes(field) ? 'private' : 'public')),
+  avatar: '',
+  cover: '',
+  friendsVisibility: 'friends',
+  friendRequests: 'everyone',
+  messages: 'everyone',
+  groupInvitations: 'everyone',
+});
+
+export function openProfiles({ database }: Pick<Ground, 'database'>): Profiles {
+  const read = database.prepare('SELECT settings FROM people_profiles WHERE account = ?');
+  const write = database.prepare('INSERT OR REPLACE INTO people_profiles VALUES (?, ?)');
+  return {
+    of(account) {
+      const row = read.get(account.id);
+      const settings: ProfileSettings = row ? JSON.parse(String(row.settings)) : startOf(account);
+      const { firstName, lastName } = account.profile;
+      return { ...settings, fields: { ...settings.fields, firstName, lastName, contactEmail: account.email } };
+    },
+    save: (account, settings) => void write.run(account, JSON.stringify(settings)),
+  };
+}
+
+/** What everybody may call the account. */
+export function displayNameOf({ username, profile }: Account, { displayNameMode }: ProfileSettings): string {
+  return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
+}

@@ -1,0 +1,30 @@
+// All that the server knows of people beyond their accounts.
+import type { Consent } from '../conversations/consent.ts';
+import type { Ground } from '../endpoint.ts';
+import { openProfiles, type Profiles } from './profile-settings.ts';
+import { createRelationships, type Relationships } from './relationships.ts';
+
+export interface PeopleStore {
+  readonly profiles: Profiles;
+  readonly relationships: Relationships;
+  /** Who may write to whom, and invite them, as they chose it. */
+  readonly consent: Consent;
+}
+
+export function openPeopleStore(ground: Pick<Ground, 'database' | 'accounts' | 'blocks'>): PeopleStore {
+  const profiles = openProfiles(ground);
+  const relationships = createRelationships(ground);
+  function agrees(from: string, to: string, what: 'messages' | 'groupInvitations'): boolean {
+    const account = ground.accounts.find(to);
+    const choice = account ? profiles.of(account)[what] : 'nobody';
+    return choice === 'everyone' || (choice === 'friends' && relationships.areFriends(from, to));
+  }
+  return {
+    profiles,
+    relationships,
+    consent: {
+      mayWrite: (from, to) => agrees(from, to, 'messages'),
+      mayInvite: (from, to) => agrees(from, to, 'groupInvitations'),
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { growTables } from '../tables.ts';
+
+const STEPS = [
+  `CREATE TABLE people_profiles (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, settings TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  CREATE TABLE people_friendships (
+    asker TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    asked TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    accepted INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (asker, asked)
+  ) WITHOUT ROWID;
+  CREATE INDEX people_friendships_of ON people_friendships (asked);
+  CREATE TRIGGER people_friendships_over AFTER DELETE ON people_friendships BEGIN
+    DELETE FROM notices WHERE about = old.asker || ' ' || old.asked AND about <> '';
+  END;
+  -- Wherever somebody is blocked: in a chat, or at their name.
+  CREATE TRIGGER people_blocked AFTER INSERT ON chat_blocks BEGIN
+    DELETE FROM people_friendships WHERE asker = substr(new.owner, 3) AND asked = substr(new.target, 3);
+    DELETE FROM people_friendships WHERE asker = substr(new.target, 3) AND asked = substr(new.owner, 3);
+  END;
+
+  CREATE TABLE people_posts (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    author TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    audience TEXT NOT NULL, body TEXT NOT NULL,
+    -- A list of ids, in their order.
+    files TEXT NOT NULL DEFAULT '[]',
+    -- What it shares.
+    kind TEXT, target TEXT,
+    created INTEGER NOT NULL, edited INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX people_posts_of ON people_posts (author, number);
+  CREATE TRIGGER people_posts_gone AFTER DELETE ON people_posts BEGIN
+    DELETE FROM layer_ratings WHERE kind = 'profile-post' AND target = old.id;
+  END;
+
+  CREATE TABLE people_comments (
+    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+    post TEXT NOT NULL REFERENCES people_posts (id) ON DELETE CASCADE,
+    author TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    body TEXT NOT NULL, moderator INTEGER NOT NULL DEFAULT 0,
+    created INTEGER NOT NULL, edited INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX people_comments_on ON people_comments (post, number);
+  CREATE INDEX people_comments_of ON people_comments (author, created);
+  CREATE TRIGGER people_comments_gone AFTER DELETE ON people_comments BEGIN
+    DELETE FROM notices WHERE about = old.id AND about <> '';
+  END;
+
+  -- What was shared, for good: sent again, it changes nothing.
+  CREATE TABLE people_requests (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, post TEXT NOT NULL,
+    PRIMARY KEY (account, request)
+  ) WITHOUT ROWID;
+
+  -- Who wants to read of new versions.
+  CREATE TABLE people_release_mail (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE
+  ) WITHOUT ROWID;`,
+];
+
+export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);
