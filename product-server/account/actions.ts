@@ -4,6 +4,7 @@ import { type Answers, answerActions } from '../actions.ts';
 import type { OpenEndpoint } from '../endpoint.ts';
 import { createLimit } from '../short-lived.ts';
 import { invitationAnswers } from './invitations.ts';
+import { moderatorApplicationAnswers } from './moderator-application.ts';
 import { ownAccountAnswers } from './own-account.ts';
 import { createProofs } from './proofs.ts';
 import { signInAnswers } from './sign-in.ts';
@@ -20,6 +21,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...signInAnswers(ground, proofs, mails),
     ...ownAccountAnswers(ground, proofs, mails),
     ...invitationAnswers(ground),
+    ...moderatorApplicationAnswers(ground),
   };
   // Two passwords of the greatest length, every character written as an escape.
   return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };

@@ -23,8 +23,17 @@ const ACTIONS: readonly unknown[] = [
   'email-change-request',
   'email-change-confirm',
   'delete',
+  'moderator-application-get',
+  'moderator-application-submit',
 ] satisfies ManageAction[];
 const GIVES_TOKEN: readonly unknown[] = ['password', 'email-change-confirm'];
+/** They tell something, and leave the account as it is. */
+const READS: readonly unknown[] = [
+  'profile-read',
+  'email-change-request',
+  'moderator-application-get',
+  'moderator-application-submit',
+] satisfies ManageAction[];
 const LONGEST = 65_536;
 
 export function createManageRequests(parts: ManageParts): HandlersOf<'manage-account' | 'sign-out'> {
@@ -60,7 +69,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       parts.switchProfile();
       return { user: null };
     }
-    if (action === 'profile-read' || action === 'email-change-request') return reply as ManageAnswer<typeof action>;
+    if (READS.includes(action)) return reply as ManageAnswer<ManageAction>;
     const user = stored.refresh(reply as { user?: unknown });
     if (givesToken) {
       forgetLogin();

@@ -31,6 +31,11 @@ export interface NeedsPassword {
   readonly message: Text;
 }
 
+export interface ModeratorApplication {
+  readonly status: 'submitted';
+  readonly submittedAt: string;
+}
+
 /** How many of the mails are where. */
 export interface InvitationFate {
   readonly accepted: number;
@@ -110,6 +115,14 @@ export interface AccountActions {
     out: object;
   };
   'invite-status': { in: { readonly requestId: string }; out: InvitationFate };
+
+  /** Null for who hasn't applied. */
+  'moderator-application-get': { in: object; out: { readonly application: ModeratorApplication | null } };
+  /** Only the first one counts. */
+  'moderator-application-submit': {
+    in: { readonly motivation: string };
+    out: { readonly application: ModeratorApplication | null };
+  };
 }
 
 export const ACCOUNT_ACTIONS = {
@@ -136,4 +149,6 @@ export const ACCOUNT_ACTIONS = {
   'authenticator-remove': { for: 'member' },
   invite: { for: 'member' },
   'invite-status': { for: 'member' },
+  'moderator-application-get': { for: 'member' },
+  'moderator-application-submit': { for: 'member' },
 } satisfies Traits<AccountActions>;

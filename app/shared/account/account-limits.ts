@@ -11,6 +11,12 @@ export const PASSWORD_BYTES = 16_384;
 export const PERSONAL_LENGTH = 150;
 export const EARLIEST_BIRTH = '1900-01-01';
 
+/** Of who applies to moderate: 20 to 2,000 characters, however many units each takes. */
+export const isMotivation = (text: string): boolean => {
+  const { length } = Array.from(text);
+  return length >= 20 && length <= 2000;
+};
+
 /** In seconds: how long a mailed code and an authenticator's question can be answered. */
 export const CODE_EXPIRES = 600;
 export const CHALLENGE_EXPIRES = 300;

@@ -15,7 +15,15 @@ export type SignInAction =
   | 'password-reset-confirm';
 
 export type ManageAction =
-  'me' | 'profile' | 'profile-read' | 'password' | 'email-change-request' | 'email-change-confirm' | 'delete';
+  | 'me'
+  | 'profile'
+  | 'profile-read'
+  | 'password'
+  | 'email-change-request'
+  | 'email-change-confirm'
+  | 'delete'
+  | 'moderator-application-get'
+  | 'moderator-application-submit';
 
 /** Somebody is signed in now, and the page that asked will be loaded anew. */
 export interface SignInDone {

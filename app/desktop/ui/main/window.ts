@@ -17,6 +17,7 @@ import { followBrowser } from '../pages/follow-browser.ts';
 import { createKeptPages, type KeptPages } from '../pages/kept-pages.ts';
 import type { OpenedPages } from '../pages/open-saved-pages.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
+import { followFriends } from '../people/online-friends.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
@@ -149,6 +150,9 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   showTooltips();
   leadByArrows();
   onState(take);
-  if (surface === 'main') followBrowser();
+  if (surface === 'main') {
+    followBrowser();
+    followFriends(draw);
+  }
   return { dock, frame, dashboard, list, kept };
 }

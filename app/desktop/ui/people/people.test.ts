@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { profile } from '../../../../tests/profiles.ts';
 import { until } from '../../../../tests/waiting.ts';
 
 const idOf = (number: number) => number.toString(16).padStart(32, '0');
@@ -28,17 +29,15 @@ const asked = (action: string) =>
 const signedIn = (change = {}) => someState({ account, chatIdentity: 'account', ...change } as never);
 const card = () => alone.page.getByRole('dialog', { name: 'Nutzeraktionen' });
 
-const profile = (id: string, change = {}) => ({
+const found = (id: string, change = {}) => ({
   ok: true,
-  profile: {
+  profile: profile({
     id,
     username: `user${Number.parseInt(id, 16)}`,
-    relationship: '',
     mine: id === account.id,
     canMessage: true,
-    fields: { displayName: 'Aylin Demir', city: 'Bad Tannau', country: 'Deutschland' },
     ...change,
-  },
+  }),
 });
 
 before(async () => {
@@ -48,7 +47,7 @@ before(async () => {
 });
 after(() => alone.close());
 beforeEach(async () => {
-  server = { 'profile-get': ({ user }) => profile(String(user)) };
+  server = { 'profile-get': ({ user }) => found(String(user)) };
   await alone.page.keyboard.press('Escape');
   await alone.push(signedIn({ messages: [1, 2, 999].map(line) }));
   alone.asked.length = 0;
@@ -93,7 +92,7 @@ test('the card offers what fits the reader and the profile', async () => {
   ];
   for (const [index, [who, change, { signedIn: member = true, own }, entries]] of cases.entries()) {
     const person = own ? 999 : 10 + index;
-    server['profile-get'] = ({ user }) => profile(String(user), change);
+    server['profile-get'] = ({ user }) => found(String(user), change);
     await alone.push(member ? signedIn() : someState());
     await page.evaluate((user) => {
       const { TivoraProfiles } = globalThis as unknown as {
@@ -123,4 +122,101 @@ test('who is blocked at a name falls silent in the chat at once; a refusal stays
   await until(async () => (await shown()) === before - 1);
   assert.deepEqual(asked('block').at(-1), { action: 'block', username: 'user1', value: true });
   answers['guest-contact'] = () => ({ ok: true, items: [] });
+});
+
+test('the list of a chat offers what fits each person in it', async () => {
+  const { page, answers } = alone;
+  const person = (number: number, change = {}) => ({
+    id: idOf(number),
+    username: `user${number}`,
+    guest: false,
+    fields: { displayName: `Mitglied ${number}`, city: 'Bad Tannau' },
+    relationship: '',
+    canRequest: true,
+    canMessage: true,
+    ...change,
+  });
+  const members = [
+    person(1),
+    person(2, { relationship: 'outgoing' }),
+    person(3, { relationship: 'guest', canRequest: false, canMessage: false }),
+    person(4, { canRequest: false, canMessage: false }),
+    person(999, { mine: true }),
+    { id: null, username: 'Gast', guest: true, guestId: `g:${idOf(7)}`, fields: {} },
+    { id: null, username: 'Gast', guest: true, fields: {} },
+  ];
+  answers.participants = () => ({ ok: true, members, total: 8, guests: 2, unlisted: 1, checkedAt: 0 });
+  await page.evaluate(() => {
+    const { TivoraParticipants } = globalThis as unknown as { TivoraParticipants: { open(room: string): unknown } };
+    void TivoraParticipants.open('a'.repeat(64));
+  });
+  const rows = page.locator('.participants li');
+  await rows.first().waitFor();
+  const offered = await rows.evaluateAll((all) =>
+    all.map((row) => [...row.querySelectorAll('button')].map((button) => button.ariaLabel ?? 'Name').join()),
+  );
+  assert.deepEqual(offered, [
+    'Name,Profil öffnen,Als Freund hinzufügen,Private Nachricht',
+    'Name,Profil öffnen,Private Nachricht',
+    'Name,Profil öffnen,Als Freund hinzufügen,Private Nachricht',
+    'Name,Profil öffnen',
+    'Name,Profil öffnen',
+    'Name',
+    '',
+  ]);
+  // Its card lies above the dialogue, which stays.
+  await rows.first().locator('.who-is').click();
+  await card().getByText('Bad Tannau · Deutschland').waitFor();
+  await page.keyboard.press('Escape');
+  server.friendship = () => ({ ok: false, error: 'Diese Anfrage ist nicht möglich.' });
+  await rows.first().getByRole('button', { name: 'Als Freund hinzufügen' }).click();
+  await page.locator('.participants').getByText('Diese Anfrage ist nicht möglich.').waitFor();
+  assert.deepEqual(asked('friendship'), [{ action: 'friendship', user: idOf(1), operation: 'request' }]);
+});
+
+test('the tool bar counts the friends online, and leads to where they are', async () => {
+  const { page } = alone;
+  const presence = { online: true, website: true, layer: false, chat: true };
+  const activity = [{ place: 'chat', title: 'Schuhe', url: 'https://shop.example/schuhe' }];
+  const items = [{ id: idOf(1), username: 'user1', presence, activity }];
+  server['friends-online'] = () => ({ ok: true, items, more: true });
+  const button = page.locator('#workspace-friends');
+  const look = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await look();
+  await page.locator('#workspace-friends[aria-label="Freunde · 1+ online"]').waitFor();
+  await button.click();
+  await page.getByText('Auf einer Webseite · Im Chat').waitFor();
+  await page.getByRole('button', { name: 'Chat · Schuhe' }).click();
+  await until(() => alone.asked.some(([name]) => name === 'chat-scope'));
+
+  server['friends-online'] = () => ({ ok: false, error: 'Nicht erreichbar.' });
+  await look();
+  await page.locator('#workspace-friends[aria-label="Freunde · Status offen"]').waitFor();
+  await alone.push(someState());
+  assert.equal(await button.count(), 0);
+});
+
+test('an application to moderate is counted as people count, and sent once', async () => {
+  const { page, answers } = alone;
+  const application = { status: 'submitted', submittedAt: '2026-08-22T12:00:00Z' };
+  const sent: unknown[] = [];
+  answers['manage-account'] = ({ action, motivation }: { action: string; motivation: string }) => {
+    if (action === 'moderator-application-get') return { ok: true, application: null };
+    sent.push(motivation);
+    return { ok: true, application };
+  };
+  await page.evaluate((user) => {
+    const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { open(target: object): unknown } };
+    TivoraProfiles.open({ user });
+  }, account.id);
+  await page.getByRole('button', { name: 'Als Moderator bewerben' }).click();
+  const field = page.getByLabel('Warum möchtest du bei Tivora moderieren?');
+  const send = page.getByRole('button', { name: 'Bewerbung senden' });
+  await field.fill(`${'x'.repeat(19)}  `);
+  await send.click();
+  await page.getByText('Bitte schreibe 20 bis 2.000 Zeichen.').waitFor();
+  await field.fill('🙂'.repeat(20));
+  await send.click();
+  await page.getByText('Bewerbung am 22. August 2026 eingegangen.').waitFor();
+  assert.deepEqual(sent, ['🙂'.repeat(20)]);
 });

@@ -10,10 +10,13 @@ import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { appState } from '../state.ts';
 import { face } from './avatars.ts';
+import { mayWrite } from './may-write.ts';
+import { openModeratorApplication } from './moderator-application.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { openProfileEditor } from './profile-editor.ts';
 import { openFriends } from './profile-friends.ts';
 import { befriend, blockMember } from './relations.ts';
+import { openReleaseMail } from './release-mail.ts';
 
 export interface PersonParts {
   readonly preview: boolean;
@@ -34,7 +37,9 @@ function ownActions(profile: OpenProfile, { reload, showPreview }: PersonParts):
   const edit = () => openProfileEditor(profile, reload);
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
     <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
-      <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button></div>`;
+      <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
+      <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
+      ${mayWrite() ? html`<button type="button" class="btn small quiet" @click=${openModeratorApplication}>${t('Als Moderator bewerben')}</button>` : nothing}</div>`;
 }
 
 /** One button is the main one: writing to somebody, or else becoming friends. */

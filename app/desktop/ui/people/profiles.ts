@@ -6,6 +6,7 @@ import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
 import { nameLink } from './name-link.ts';
+import { online } from './presence.ts';
 import { openProfile } from './profile-dialog.ts';
 import { openFriends } from './profile-friends.ts';
 import { shareOriginal } from './profile-share.ts';
@@ -37,6 +38,7 @@ export function openPeople(
   readOwnProfileAhead();
   return {
     TivoraAvatars: { bind, invalidate },
+    TivoraOnline: online,
     TivoraProfiles: {
       open: openProfile,
       friends: openFriends,

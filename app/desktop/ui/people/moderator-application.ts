@@ -1,0 +1,86 @@
+// Members apply to moderate: one text, sent once.
+import { html, nothing } from 'lit-html';
+import type { ModeratorApplication } from '../../../shared/account/account-actions.ts';
+import { isMotivation } from '../../../shared/account/account-limits.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { askManage } from '../account/asking.ts';
+import { locale, t, tAny } from '../i18n/runtime.ts';
+import { closeWithAccount } from './profile-dialog.ts';
+
+/** The text is counted without the blanks around it, which may be many. */
+const TYPED_LENGTH = 4000;
+
+function received({ submittedAt }: ModeratorApplication): string {
+  const date = new Date(submittedAt);
+  return Number.isNaN(date.getTime())
+    ? t('Bewerbung eingegangen.')
+    : t('Bewerbung am {date} eingegangen.', { date: date.toLocaleDateString(locale(), { dateStyle: 'long' }) });
+}
+
+const form = () => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
+    <textarea name="motivation" rows="5" maxlength=${TYPED_LENGTH} required></textarea></label>
+  <p class="note">${t('Deine Bewerbung ist nur für das Tivora-Team bestimmt. Schreibe 20 bis 2.000 Zeichen.')}</p>`;
+
+export async function openModeratorApplication(): Promise<void> {
+  /** Null for who hasn't applied yet. */
+  let application: ModeratorApplication | null | undefined;
+  let problem = '';
+
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+    meanwhile: t('Deine Bewerbung wird gesendet …'),
+    async send(data) {
+      const motivation = String(data.get('motivation')).trim();
+      if (!isMotivation(motivation)) return { ok: false, error: t('Bitte schreibe 20 bis 2.000 Zeichen.') };
+      const reply = await askManage('moderator-application-submit', { motivation });
+      if (reply.application?.status !== 'submitted') {
+        return { ok: false, error: t('Die Bewerbung konnte noch nicht bestätigt werden. Bitte erneut versuchen.') };
+      }
+      application = reply.application;
+      return { ok: true };
+    },
+  });
+  const dialog: OpenDialog = openDialog({
+    heading: t('Als Moderator bewerben'),
+    intro: () =>
+      html`<p class="note" role="status">${
+        application
+          ? received(application)
+          : t(
+              'Wir bauen die Moderation mit der Community auf, sobald sie gebraucht wird. Du kannst dich heute schon bewerben und uns erzählen, warum du mitmachen möchtest.',
+            )
+      }</p>`,
+    submit: sending.submit,
+    body() {
+      if (problem) return failed(problem, load);
+      if (application === undefined) return loading(t('Dein Bewerbungsstand wird geladen …'));
+      return application
+        ? html`<p>${t('Danke für dein Interesse. Das Tivora-Team meldet sich bei dir, wenn wir die Moderation aufbauen.')}</p>`
+        : form();
+    },
+    foot: ({ close }) =>
+      html`${application === null ? html`<button class="btn main" aria-disabled=${sending.busy}>${t('Bewerbung senden')}</button>` : nothing}
+        <button type="button" class="btn quiet out" @click=${close}>${application === null ? t('Abbrechen') : t('Schließen')}</button>${statusLine(sending.status)}`,
+  });
+  closeWithAccount(dialog);
+  keepTyped(dialog);
+
+  async function load(): Promise<void> {
+    problem = '';
+    dialog.redraw();
+    try {
+      ({ application } = await askManage('moderator-application-get', {}));
+    } catch (error) {
+      problem = tAny((error as Error).message);
+    }
+    dialog.redraw();
+    dialog.element.querySelector('textarea')?.focus();
+  }
+  await load();
+}

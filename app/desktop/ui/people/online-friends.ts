@@ -1,0 +1,130 @@
+// Which friends are online, and where: a button in the tool bar that counts them, and their list.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { AppState } from '../../../shared/app-state.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { live } from '../../../shared/page/live.ts';
+import type { OnlineFriend, PeopleActions } from '../../../shared/people/people-actions.ts';
+import { t } from '../i18n/runtime.ts';
+import { openLayerPage } from '../layers/open-layer-page.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { appState, onState } from '../state.ts';
+import { askPeople } from './ask-people.ts';
+import { face } from './avatars.ts';
+import { nameLink } from './name-link.ts';
+import { whereabouts } from './presence.ts';
+import { openPrivateTalk } from './private-talk.ts';
+import { openFriends } from './profile-friends.ts';
+
+const EVERY = 15_000;
+const NOBODY: PeopleActions['friends-online']['out'] = { items: [], more: false };
+
+let there = NOBODY;
+let unknown = false;
+let changed = () => {};
+let dialog: OpenDialog | undefined;
+
+const ownerOf = ({ account, config }: AppState) => `${account?.id ?? 'guest'}:${config.serverUrl}`;
+
+function show(found: typeof there, failed = false): void {
+  there = found;
+  unknown = failed;
+  changed();
+  dialog?.redraw();
+}
+
+const poll = live({
+  load: () => askPeople('friends-online', {}),
+  owner() {
+    const state = appState();
+    return state && ownerOf(state);
+  },
+  draw: (found) => show(found),
+  failed: () => show(NOBODY, true),
+});
+
+function look(): void {
+  if (!poll.busy && !document.hidden && appState()?.account) void poll.refresh();
+}
+
+/** Only the main window asks. */
+export function followFriends(redraw: () => void): void {
+  changed = redraw;
+  let owner = '';
+  const take = (state: AppState) => {
+    if (ownerOf(state) === owner) return;
+    owner = ownerOf(state);
+    there = NOBODY;
+    unknown = false;
+    dialog?.close();
+    look();
+  };
+  const now = appState();
+  if (now) take(now);
+  onState(take);
+  setInterval(look, EVERY);
+  window.addEventListener('focus', look);
+  window.addEventListener('tivora-block-changed', look);
+}
+
+async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Promise<void> {
+  dialog?.close();
+  if (place !== 'chat') await openLayerPage({ url, title });
+  else if (await requestOrTell('add-page', url)) await requestOrTell('chat-scope', 'page');
+}
+
+function openOnline(): void {
+  const sending = createSending({
+    element: () => opened.element,
+    redraw: () => opened.redraw(),
+    gone: () => opened.signal.aborted,
+  });
+  const write = (username: string) =>
+    sending.run(async () => {
+      await openPrivateTalk(username);
+      opened.close();
+      return { ok: true };
+    });
+  const places = { layer: t('Second Layer'), chat: t('Chat'), website: t('Webseite') };
+  const row = ({ id, username, presence, activity }: OnlineFriend): TemplateResult => html`<li>
+    ${face({ user: id }, username)}
+    <div class="grow">${nameLink({ user: id }, username)}<small>${whereabouts(presence)}</small>
+      ${activity.map((at) => html`<button type="button" class="link cut" dir="auto" title=${at.url} @click=${() => goTo(at)}>${places[at.place]} · ${at.title}</button>`)}</div>
+    <button type="button" class="btn small line" @click=${() => write(username)}>${t('Nachricht')}</button></li>`;
+
+  const opened: OpenDialog = openDialog({
+    heading: t('Freunde online'),
+    className: 'participants friends-online',
+    intro: () =>
+      html`<p class="note" role="status">${
+        unknown
+          ? t('Online-Status gerade nicht verfügbar.')
+          : t('Live · Sichtbarkeit und Blockierungen werden berücksichtigt.')
+      }</p>`,
+    body: () => html`<ul>${repeat(there.items, ({ id }) => id, row)}</ul>
+      ${there.items.length ? nothing : html`<p>${t('Gerade sind keine deiner Freunde sichtbar online.')}</p>`}
+      ${there.more ? html`<p class="note">${t('Die ersten 100 sichtbaren Freunde. Alle Freunde findest du unter „Freunde & Anfragen“.')}</p>` : nothing}`,
+    foot({ close }) {
+      const all = () => {
+        close();
+        openFriends();
+      };
+      return html`<button type="button" class="btn line" @click=${all}>${t('Freunde & Anfragen')}</button>
+        <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`;
+    },
+  });
+  dialog = opened;
+  opened.signal.addEventListener('abort', () => (dialog = undefined));
+  look();
+}
+
+export function friendsButton({ account }: AppState): TemplateResult | typeof nothing {
+  if (!account) return nothing;
+  const count = `${there.items.length}${there.more ? '+' : ''}`;
+  const text = unknown ? t('Freunde · Status offen') : t('Freunde · {count} online', { count });
+  return html`<button type="button" id="workspace-friends" class="btn" aria-label=${text}
+    title=${t('Sichtbare Freunde online · alle 15 Sekunden aktualisiert')} @click=${openOnline}>${icon('group', 's')}<span class="t">${text}</span></button>`;
+}

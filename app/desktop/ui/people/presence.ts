@@ -1,0 +1,44 @@
+// Whether somebody is online, and where, in words. The server tells only what they let others see.
+import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
+import type { PublicPresence } from '../../../shared/layers/layer-contents.ts';
+import { t } from '../i18n/runtime.ts';
+
+type Presence = PublicPresence | null | undefined;
+
+/** Empty for who is online and shows no place. */
+export function whereabouts(presence: Presence): string {
+  if (!presence?.online) return t('Gerade nicht sichtbar');
+  const { website, layer, chat } = presence;
+  const places = [website && t('Auf einer Webseite'), layer && t('Im Second Layer'), chat && t('Im Chat')];
+  return places.filter(Boolean).join(' · ');
+}
+
+function badge(presence: Presence, words = presence?.online ? t('Online') : t('Nicht sichtbar')): HTMLElement {
+  const element = document.createElement('span');
+  element.className = 'presence';
+  element.toggleAttribute('data-online', presence?.online === true);
+  element.textContent = words;
+  element.title = whereabouts(presence);
+  return element;
+}
+
+/** Of the others in a conversation; who is only invited doesn't count. */
+function conversation(
+  members: readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[],
+  own: string,
+  type: string,
+): HTMLElement {
+  const there = members.filter(
+    ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,
+  );
+  const count = there.length;
+  const group = count ? t('{count} online', { count }) : t('Niemand sichtbar');
+  const element = badge(there[0]?.presence, type === 'group' ? group : undefined);
+  element.title =
+    there.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n') ||
+    t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.');
+  return element;
+}
+
+/** For scripts outside this app. */
+export const online = { description: whereabouts, badge, conversation };

@@ -1,0 +1,50 @@
+// Members apply to moderate, once. Whether somebody is chosen is decided by people.
+import { check, object, pipe, string, transform } from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import type { ModeratorApplication } from '../../app/shared/account/account-actions.ts';
+import { isMotivation } from '../../app/shared/account/account-limits.ts';
+import type { Ground } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+import type { AccountAnswers } from './actions.ts';
+
+const STEPS = [
+  'CREATE TABLE moderator_applications (account TEXT PRIMARY KEY, motivation TEXT NOT NULL, at INTEGER NOT NULL) WITHOUT ROWID',
+];
+
+export function moderatorApplicationAnswers({
+  accounts,
+  clock,
+  database,
+}: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
+  growTables(database, 'moderator-applications', STEPS);
+  const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
+  // The first one counts: after a lost answer the same comes again.
+  const keep = database.prepare('INSERT OR IGNORE INTO moderator_applications VALUES (?, ?, ?)');
+  const remove = database.prepare('DELETE FROM moderator_applications WHERE account = ?');
+  accounts.whenRemoved((id) => {
+    remove.run(id);
+    return () => {};
+  });
+
+  function applicationOf(account: string): { readonly application: ModeratorApplication | null } {
+    const row = find.get(account);
+    const submittedAt = row && new Date(Number(row.at)).toISOString();
+    return { application: submittedAt ? { status: 'submitted', submittedAt } : null };
+  }
+  return {
+    'moderator-application-get': { takes: object({}), run: (_, { member }) => applicationOf(member.id) },
+    'moderator-application-submit': {
+      takes: object({
+        motivation: pipe(
+          string(),
+          transform((text) => text.trim()),
+          check(isMotivation, 'Bitte schreibe 20 bis 2.000 Zeichen.' satisfies Text),
+        ),
+      }),
+      run({ motivation }, { member }) {
+        keep.run(member.id, motivation, clock.now());
+        return applicationOf(member.id);
+      },
+    },
+  };
+}
