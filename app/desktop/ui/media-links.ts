@@ -1,10 +1,12 @@
 // Links to films, music and pictures, as this app's pages show them.
+import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { createMediaLinks } from '../../shared/page/media-links.ts';
 import { requestOrTell } from './request-or-tell.ts';
 import { appState } from './state.ts';
 
-/** In the user's own browser. */
-export const openLink = (address: string): void => void requestOrTell('open-link', address);
+/** What stands in Tivora opens there, all else in the user's own browser. */
+export const openLink = (address: string): void =>
+  void requestOrTell(parseTarget(address) ? 'open-link' : 'open-share-service', address);
 
 export const mediaLinks = createMediaLinks({
   server: () => appState()?.config.serverUrl,

@@ -28,7 +28,7 @@ export function passageAddress(page: string, quote: string): string {
 }
 
 async function openPassage(page: string, quote: string): Promise<void> {
-  const opened = await request('open-link', passageAddress(page, quote)).catch(() => undefined);
+  const opened = await request('open-share-service', passageAddress(page, quote)).catch(() => undefined);
   if (!opened?.ok) openLink(page);
 }
 

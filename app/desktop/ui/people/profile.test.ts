@@ -161,6 +161,23 @@ test('a link opens the comments of a post where they are meant, and who comments
   assert.equal(await field.inputValue(), 'und weiter');
 });
 
+test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {
+  const shared = `https://tivora.example/public-share.php?type=user&id=${id(5)}`;
+  server['profile-get'] = () => ({ profile: profile() });
+  server['profile-posts'] = () => ({
+    items: [profilePost(1, { body: `https://wanderkarten.example/elbe und ${shared}` })],
+    more: false,
+  });
+  await open({ user: id(1) });
+  for (const link of await page.locator('.profile .card a').all()) await link.click();
+  await until(() => alone.asked.some(([name]) => name === 'open-link'));
+  const opened = alone.asked.filter(([name]) => name === 'open-link' || name === 'open-share-service');
+  assert.deepEqual(opened, [
+    ['open-share-service', 'https://wanderkarten.example/elbe'],
+    ['open-link', shared],
+  ]);
+});
+
 test('the editor sends what stands there, and nothing that nobody chose', async () => {
   const stored = settings({
     avatar: id(71),
