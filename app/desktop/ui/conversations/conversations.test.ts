@@ -5,6 +5,7 @@ import { openLayers } from '../../../../product-server/layers/actions.ts';
 import { layAccount } from '../../../../tests/accounts.ts';
 import { openAlone } from '../../../../tests/endpoint.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
 
@@ -76,7 +77,8 @@ test('what was sent stands there once, also when its answer was lost', async () 
   assert.deepEqual(await texts(), ['Hast du die Karte noch?', 'Ja, sie liegt hier.']);
   assert.equal(said, 1);
   await page.locator('.msg.own').getByText('Ja, sie liegt hier.').waitFor();
-  if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}/talk.png` });
+  await accessible(page, '#private-conversation');
+  await accessible(page, '#personal-chats');
 });
 
 test('a recording waits for the next message, and a failed upload costs no second one', async () => {
@@ -97,5 +99,5 @@ test('a recording waits for the next message, and a failed upload costs no secon
   assert.deepEqual(uploads, [conversation, conversation]);
   await page.getByText('Nachrichten & Einladungen').click();
   await page.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
-  if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}/news.png` });
+  await accessible(page, '#personal-chats');
 });

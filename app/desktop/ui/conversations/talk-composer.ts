@@ -150,7 +150,7 @@ export function createTalkComposer(parts: {
               @click=${() => add(conversation, () => openUpload({ conversation }))}>${icon('clip')}<span class="t">${t('Datei hinzufügen')}</span></button>
             <button type="button" class="btn small" title=${t('Sprachnachricht')} aria-label=${t('Sprachnachricht')}
               @click=${() => add(conversation, () => record(conversation))}>${icon('mic')}<span class="t">${t('Sprachnachricht')}</span></button>
-            <button class="btn main" ?disabled=${idle}>${t('Senden')}</button>
+            <button class="btn main" aria-label=${t('Senden')} ?disabled=${idle}><span class="t">${t('Senden')}</span>${icon('send')}</button>
           </div>
         </div></form>`;
     },
