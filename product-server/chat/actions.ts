@@ -7,6 +7,7 @@ import { type Member, type OpenEndpoint, Refused } from '../endpoint.ts';
 import { bytesOf, type Connection } from './connections.ts';
 import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
+import { createParticipants } from './participants.ts';
 
 /** A guest is known again by a key that only their app has; the server keeps its hash. */
 const guestOf = (key: string) => `g:${createHash('sha256').update(`guest:${key}`).digest('hex').slice(0, 32)}`;
@@ -16,7 +17,7 @@ const place = { session: string(), since: pipe(number(), safeInteger()) };
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
   const { connections } = ground;
-  const listen = createListener(messages, ground.blocks, connections, ground.clock);
+  const listen = createListener(messages, ground.blocks, connections, ground.clock, createParticipants(ground));
 
   ground.accounts.whenRemoved((id) => {
     const gone = messages.removeAccount(`u:${id}`);

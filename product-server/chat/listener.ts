@@ -30,6 +30,7 @@ import { Refused } from '../endpoint.ts';
 import type { Blocks } from './blocks.ts';
 import { authorOf, bytesOf, type Connection, type Connections, type News } from './connections.ts';
 import type { Messages } from './messages.ts';
+import type { Participants } from './participants.ts';
 
 /** Messages that one person may write in that many milliseconds. */
 const PACE = { messages: 12, within: 10_000 };
@@ -55,6 +56,7 @@ export function createListener(
   blocks: Blocks,
   connections: Connections,
   clock: Clock,
+  participants: Participants,
 ): (connection: Connection, message: { readonly type: string }) => Answer {
   const on =
     <Fields>(
@@ -111,7 +113,7 @@ export function createListener(
     }),
     participants: on(object(inRoom), (connection, { room }) => {
       joined(connection, room);
-      return { participants: participants(connections.members(room), clock) };
+      return { participants: participants(connections.members(room), connection) };
     }),
     'message-delete': on(object({ ...inRoom, id: string() }), ({ person }, { room, id }) => {
       const deleted = messages.remove(room, id, person);
@@ -129,21 +131,4 @@ export function createListener(
   };
   return (connection, message) =>
     Object.hasOwn(hear, message.type) ? hear[message.type as ClientMessage['type']](connection, message) : {};
-}
-
-function participants(inside: readonly Connection[], clock: Clock): Answer['participants'] & object {
-  // One person may be there with two apps.
-  const people = new Map(inside.map((member) => [member.person, member]));
-  const members = [...people.values()].map(({ person, name }) => {
-    const guest = person.startsWith('g:');
-    return {
-      id: guest ? null : person.slice(2),
-      username: name,
-      guest,
-      fields: {},
-      ...(guest ? { guestId: person } : {}),
-    };
-  });
-  const guests = members.filter(({ guest }) => guest).length;
-  return { members, total: members.length, guests, unlisted: 0, checkedAt: Math.floor(clock.now() / 1000) };
 }

@@ -24,6 +24,7 @@ import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
+import { peopleAnswers } from '../people/people-answers.ts';
 import { createBoard } from './board.ts';
 import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
@@ -57,6 +58,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
+    ...peopleAnswers(ground),
     ...pagesAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
@@ -159,7 +161,8 @@ export const openLayers: OpenEndpoint = (ground) => {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
       const { member } = callerIn(headers, ground.memberOf);
-      if (method === 'GET') return await sendFile(files, request, member, rights);
+      if (method === 'GET')
+        return await sendFile(files, request, member, { talks: rights, people: ground.people.rights });
       if (!member) throw new Refused(SIGNED_OUT, 401);
       return { body: { ok: true, ...(await upload(request, member)) } };
     },

@@ -121,7 +121,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       takes: object({
         targets: pipe(array(object({ user: name, username: name })), minLength(1), maxLength(100)),
       }),
-      run: async ({ targets }) => ({ items: await avatars(targets) }),
+      run: async ({ targets }, { member }) => ({ items: await avatars(targets, member?.id) }),
     },
   };
 }

@@ -35,12 +35,12 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
   /** Whose it is. Refuses what isn't there. */
-  function ownerOf({ kind, target }: Rated): string | undefined {
+  function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
     if (kind === 'website') pages.find(target);
     if (kind === 'content') return contents.find(target).author;
+    if (kind === 'profile-post') return ground.people.rights.post(target, reader).author;
     const account = kind === 'user' ? accounts.find(target) : undefined;
     if (kind === 'user' && !account) throw new Refused('Dieses Konto gibt es nicht.', 404);
-    if (kind === 'profile-post') throw new Refused('Dieser Beitrag ist nicht mehr da.', 404);
     return account?.id;
   }
   const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
@@ -102,13 +102,13 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     'rating-get': {
       takes: object(rated),
       async run(what, caller) {
-        const owner = ownerOf(what);
         const reader = caller.member?.id;
+        const owner = ownerOf(what, reader);
         return {
           rating: await summary(what, reader),
           canRate: mayRate(owner, caller),
           review: reviewOf(what, reader),
-          public: true,
+          public: what.kind !== 'profile-post' || ground.people.rights.post(what.target, reader).audience === 'public',
         };
       },
     },
@@ -120,7 +120,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       }),
       async run({ values, review, ...what }, caller) {
         const { member } = caller;
-        if (!mayRate(ownerOf(what), caller)) {
+        if (!mayRate(ownerOf(what, member.id), caller)) {
           throw new Refused('Eigenes und Fremdes, das nicht mehr da ist, kann nicht bewertet werden.', 403);
         }
         if (!Object.keys(values).every((key) => Object.hasOwn(CRITERIA[what.kind], key))) {

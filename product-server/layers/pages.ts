@@ -14,6 +14,7 @@ export interface LayerPage {
 
 export interface LayerPages {
   open(identity: LayerIdentity): LayerPage;
+  known(id: string): LayerPage | undefined;
   /** Refuses an id that nobody ever opened. */
   find(id: string): LayerPage;
   /** What the member's own browser calls the page: nobody else reads it, unless the member publishes there. */
@@ -38,6 +39,7 @@ export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'c
       if (!known) insert.run(id, url);
       return known ?? pages.find(id);
     },
+    known: pageOf,
     find(id) {
       const page = pageOf(id);
       if (!page) throw new Refused('Dieser Second Layer ist nicht verfügbar.', 404);

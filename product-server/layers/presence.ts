@@ -14,6 +14,8 @@ interface Device {
   readonly until: number;
 }
 
+type PresenceActivity = NonNullable<PresenceReport['activity']>;
+
 export interface Presence {
   /** Takes the place of what the device reported before. */
   report(account: string, report: PresenceReport, anonymous: boolean): void;
@@ -21,6 +23,10 @@ export interface Presence {
   readAnonymously(account: string, device: string, on: boolean): void;
   /** What others may see of the account; nothing when it isn't there for them. */
   of(account: string): PublicPresence | undefined;
+  /** What it does where, as far as others may see it. */
+  activity(account: string): PresenceActivity;
+  /** Every app that it has told of itself reads anonymously, or is about to end. */
+  isHiding(account: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
   /** How many accounts let others see them in each open layer. */
@@ -67,6 +73,16 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
         layer: layerVisible && told.some(({ layer }) => layer.length > 0),
         chat: websiteVisible && told.some(({ chatOnline }) => chatOnline),
       };
+    },
+    activity(account) {
+      const { websiteVisible, layerVisible } = preferences.of(account);
+      const all = reports(account).flatMap(({ activity = [] }) => activity);
+      const seen = all.filter(({ place }) => (place === 'layer' ? layerVisible : websiteVisible));
+      return [...new Map(seen.map((each) => [`${each.place} ${each.layer}`, each])).values()];
+    },
+    isHiding(account) {
+      const devices = [...(accounts.get(account)?.values() ?? [])].filter(({ until }) => until > clock.steady());
+      return devices.length > 0 && devices.every(({ report }) => !report);
     },
     online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
     inLayers() {

@@ -1,8 +1,7 @@
 // Hands out stored files, whole or in parts, so that a film can be played from anywhere in it.
-import type { ConversationRights } from '../conversations/rights.ts';
 import { type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import type { Files } from './files.ts';
-import { maySeeFile } from './rights.ts';
+import { type FileRights, maySeeFile } from './rights.ts';
 
 const gone = () => new Refused('Diese Datei ist nicht verfügbar.', 404);
 
@@ -10,10 +9,10 @@ export async function sendFile(
   files: Files,
   { url, headers }: Request,
   member: Member | undefined,
-  talks: ConversationRights,
+  rights: FileRights,
 ): Promise<Reply> {
   const stored = files.find(url.searchParams.get('file') ?? '');
-  if (!stored || !maySeeFile(stored, member, talks)) throw gone();
+  if (!stored || !maySeeFile(stored, member, rights)) throw gone();
   const { id, size, mime } = stored;
   const part = partOf(headers.range, size);
   if (part === 'outside') {

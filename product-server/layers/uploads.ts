@@ -1,6 +1,6 @@
 // Takes in what people upload: streamed to the disk, and known by its first bytes.
 import type { FileHandle } from 'node:fs/promises';
-import { exactOptional, type InferOutput, maxLength, object, pipe, string, check as valid } from 'valibot';
+import { exactOptional, type InferOutput, maxLength, object, picklist, pipe, string, check as valid } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
@@ -22,6 +22,8 @@ const place = object({ layer: layerId, requestId: exactOptional(id), draftId: ex
 type Place = InferOutput<typeof place>;
 const talk = object({ conversation: id, requestId: exactOptional(id) });
 type Talk = InferOutput<typeof talk>;
+const told = object({ profileKind: picklist(['avatar', 'cover', 'post']), requestId: exactOptional(id) });
+type Told = InferOutput<typeof told>;
 const caption = object({
   title: pipe(
     string(),
@@ -82,11 +84,37 @@ export function createUploads(
     });
   }
 
+  /** Private until a profile shows it. */
+  async function storeForProfile(form: Form, { profileKind, requestId }: Told, member: Member) {
+    return await files.store(async (id, file) => {
+      const { size, head } = await write(form.file, file, typeOf);
+      const mime = typeOf(head);
+      if (profileKind !== 'post' && !mime.startsWith('image/')) {
+        throw new Refused('Bitte JPG, PNG oder WebP wählen.', 415);
+      }
+      const picture = { width: null, height: null, ...(await pictureSize(mime, readerOf(file))) };
+      const stored = { id, owner: member.id, mime, name: nameOf(form.fileName), size, draft: null, content: null };
+      files.add({ ...stored, ...picture, request: requestId ?? null, profileKind });
+      return answerOf(stored);
+    });
+  }
+
+  function placeOf(form: Form, member: Member) {
+    if (form.fields.profileKind !== undefined) {
+      const where = check(told, form.fields);
+      return { ...where, storeThere: () => storeForProfile(form, where, member) };
+    }
+    if (form.fields.conversation !== undefined) {
+      const where = check(talk, form.fields);
+      return { ...where, storeThere: () => storeForTalk(form, where, member) };
+    }
+    const where = check(place, form.fields);
+    return { ...where, storeThere: () => store(form, where, member) };
+  }
+
   return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
     const form = await readForm(body, headers['content-type'] ?? '');
-    const where = form.fields.conversation === undefined ? check(place, form.fields) : check(talk, form.fields);
-    const storeThere = () => ('conversation' in where ? storeForTalk(form, where, member) : store(form, where, member));
-    const { requestId } = where;
+    const { requestId, storeThere } = placeOf(form, member);
     if (requestId === undefined) return await storeThere();
     const key = `${member.id} ${requestId}`;
     for (;;) {

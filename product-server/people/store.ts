@@ -3,10 +3,12 @@ import type { Consent } from '../conversations/consent.ts';
 import type { Ground } from '../endpoint.ts';
 import { openProfiles, type Profiles } from './profile-settings.ts';
 import { createRelationships, type Relationships } from './relationships.ts';
+import { createPeopleRights, type PeopleRights } from './rights.ts';
 
 export interface PeopleStore {
   readonly profiles: Profiles;
   readonly relationships: Relationships;
+  readonly rights: PeopleRights;
   /** Who may write to whom, and invite them, as they chose it. */
   readonly consent: Consent;
 }
@@ -22,6 +24,7 @@ export function openPeopleStore(ground: Pick<Ground, 'database' | 'accounts' | '
   return {
     profiles,
     relationships,
+    rights: createPeopleRights(ground, relationships),
     consent: {
       mayWrite: (from, to) => agrees(from, to, 'messages'),
       mayInvite: (from, to) => agrees(from, to, 'groupInvitations'),

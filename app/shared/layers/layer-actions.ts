@@ -2,6 +2,7 @@
 import type { ShareKind } from '../addresses/share-target.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
 import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
+import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
 import type { Traits } from '../server-actions.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
@@ -96,7 +97,13 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions extends BoardActions, WritingActions, MeetingActions, ConversationActions, PagesActions {
+export interface LayerActions
+  extends BoardActions,
+    WritingActions,
+    MeetingActions,
+    ConversationActions,
+    PagesActions,
+    PeopleActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -129,6 +136,7 @@ export const LAYER_ACTIONS = {
   ...MEETING_ACTIONS,
   ...CONVERSATION_ACTIONS,
   ...PAGES_ACTIONS,
+  ...PEOPLE_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

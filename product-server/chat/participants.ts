@@ -1,0 +1,48 @@
+// Who is in a chat, as one of them gets to see it.
+import type { Participant, ParticipantList } from '../../app/shared/chat/chat-protocol.ts';
+import type { Ground } from '../endpoint.ts';
+import { factsFor } from '../people/viewing.ts';
+import type { Connection } from './connections.ts';
+
+export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
+
+export function createParticipants({ accounts, blocks, clock, layers, people }: Ground): Participants {
+  const { preferences, presence } = layers;
+  const { profiles, relationships } = people;
+
+  function isListed(person: string, reader: string): boolean {
+    if (person !== reader && blocks.between(person, reader)) return false;
+    if (person.startsWith('g:')) return true;
+    const id = person.slice(2);
+    const { visible, websiteVisible } = preferences.of(id);
+    return visible && websiteVisible && !presence.isHiding(id);
+  }
+  function member(id: string, name: string, reader: string): Participant {
+    const account = accounts.find(id);
+    const settings = account && profiles.of(account);
+    const fields = settings ? factsFor(account, settings, ['public']) : {};
+    const known = { id, username: name, guest: false, fields };
+    if (!reader.startsWith('u:')) return known;
+    const relationship = relationships.of(reader.slice(2), id);
+    const mine = reader === `u:${id}`;
+    const canRequest = !mine && relationship === '' && settings?.friendRequests === 'everyone';
+    return { ...known, mine, relationship, canRequest, canMessage: false };
+  }
+
+  return (inside, { person: reader }) => {
+    // One person may be there with two apps.
+    const all = [...new Map(inside.map((connection) => [connection.person, connection])).values()];
+    const listed = all.filter(({ person }) => isListed(person, reader));
+    return {
+      members: listed.map(({ person, name }) =>
+        person.startsWith('g:')
+          ? { id: null, username: name, guest: true, fields: {}, guestId: person }
+          : member(person.slice(2), name, reader),
+      ),
+      total: all.length,
+      guests: all.filter(({ person }) => person.startsWith('g:')).length,
+      unlisted: all.length - listed.length,
+      checkedAt: Math.floor(clock.now() / 1000),
+    };
+  };
+}

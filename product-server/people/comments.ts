@@ -1,0 +1,83 @@
+// What people say to each other's profile posts.
+import { randomBytes } from 'node:crypto';
+import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import type { PeopleRights } from './rights.ts';
+import { SAME_WRITE } from './timeline.ts';
+
+const PAGE = 50;
+const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
+
+export interface ProfileComments {
+  of(post: string, offset: number, reader: string | undefined): Promise<PeopleActions['profile-comments']['out']>;
+  add(comment: { readonly post: string; readonly body: string }, member: Member): string;
+  change(id: string, body: string, member: Member): void;
+  /** Its author may, and the post's. */
+  remove(id: string, member: Member): void;
+}
+
+/** Whom the reader of the first parameter wants to hear nothing of. */
+export const UNHEARD = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner = 'u:' || ?1)";
+
+const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts ON accounts.id = author
+  WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
+
+export function createProfileComments(
+  { database, clock, search, layers }: Pick<Ground, 'database' | 'clock' | 'search' | 'layers'>,
+  rights: PeopleRights,
+): ProfileComments {
+  const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
+  const same = database.prepare(
+    'SELECT id FROM people_comments WHERE author = ? AND created > ? AND post = ? AND body = ?',
+  );
+  const insert = database.prepare(
+    'INSERT INTO people_comments (id, post, author, body, created) VALUES (?, ?, ?, ?, ?)',
+  );
+  const update = database.prepare('UPDATE people_comments SET body = ?, edited = ? WHERE id = ?');
+  const remove = database.prepare('DELETE FROM people_comments WHERE id = ?');
+
+  function find(id: string, member: Member) {
+    const comment = byId.get(id);
+    if (!comment) throw gone();
+    return { comment, post: rights.post(String(comment.post), member.id) };
+  }
+  return {
+    async of(post, offset, reader) {
+      rights.post(post, reader);
+      const rows = await search(LIST, reader ?? '', post, offset);
+      const items = rows.slice(0, PAGE).map((row) => ({
+        id: String(row.id),
+        author: String(row.author),
+        username: String(row.username),
+        created: Math.floor(Number(row.created) / 1000),
+        edited: Math.floor(Number(row.edited) / 1000),
+        body: String(row.body),
+        moderatorRole: row.moderator === 1,
+      }));
+      return { items, more: rows.length > PAGE };
+    },
+    add({ post, body }, member) {
+      const { author } = rights.post(post, member.id);
+      const before = same.get(member.id, clock.now() - SAME_WRITE, post, body);
+      if (before) return String(before.id);
+      const id = randomBytes(16).toString('hex');
+      insert.run(id, post, member.id, body, clock.now());
+      if (author !== member.id) {
+        layers.notices.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });
+      }
+      return id;
+    },
+    change(id, body, member) {
+      const { comment } = find(id, member);
+      if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
+      if (comment.body !== body) update.run(body, clock.now(), id);
+    },
+    remove(id, member) {
+      const { comment, post } = find(id, member);
+      if (![comment.author, post.author].includes(member.id)) {
+        throw new Refused('Das hat jemand anders geschrieben.', 403);
+      }
+      remove.run(id);
+    },
+  };
+}

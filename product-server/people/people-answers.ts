@@ -1,0 +1,138 @@
+// What the endpoint answers about people.
+import {
+  array,
+  boolean,
+  check,
+  exactOptional,
+  integer,
+  maxLength,
+  minValue,
+  number,
+  object,
+  picklist,
+  pipe,
+  string,
+} from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
+import type { PEOPLE_ACTIONS, PeopleActions } from '../../app/shared/people/people-actions.ts';
+import { POST_LENGTH, PROFILE_COMMENT_LENGTH } from '../../app/shared/people/profile.ts';
+import type { Answers } from '../actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { id } from '../layers/shapes.ts';
+import { createProfileComments } from './comments.ts';
+import { createFriends } from './friends.ts';
+import { audience, profileShape } from './profile-shape.ts';
+import { createSaving } from './saving.ts';
+import { createSharedItems } from './shared-items.ts';
+import { createTimeline } from './timeline.ts';
+import { createViewing } from './viewing.ts';
+
+const offset = pipe(number(), integer(), minValue(0));
+const list = { user: id, offset, preview: exactOptional(boolean()) };
+const postText = pipe(string(), maxLength(POST_LENGTH, 'Bitte höchstens 5.000 Zeichen eingeben.' satisfies Text));
+const commentText = pipe(
+  string(),
+  check(
+    (text) => text.trim() !== '' && text.length <= PROFILE_COMMENT_LENGTH,
+    'Bitte 1 bis 2.000 Zeichen eingeben.' satisfies Text,
+  ),
+);
+
+export function peopleAnswers(ground: Ground): Answers<PeopleActions, typeof PEOPLE_ACTIONS> {
+  const findShared = createSharedItems(ground);
+  const viewing = createViewing(ground, findShared);
+  const timeline = createTimeline(ground, findShared);
+  const comments = createProfileComments(ground, ground.people.rights);
+  const friends = createFriends(ground);
+  const saving = createSaving(ground);
+
+  return {
+    'profile-get': {
+      takes: object({
+        self: exactOptional(boolean()),
+        user: exactOptional(string()),
+        username: exactOptional(string()),
+        preview: exactOptional(boolean()),
+      }),
+      run: async (wanted, { member }) => ({ profile: await viewing.profile(wanted, member) }),
+    },
+    'profile-posts': {
+      takes: object({ ...list, media: exactOptional(picklist(['image', 'video', ''])), item: exactOptional(string()) }),
+      run: (wanted, { member }) => viewing.posts(wanted, member),
+    },
+    'profile-friends': {
+      takes: object({ ...list, media: exactOptional(string()) }),
+      run: (wanted, { member }) => viewing.friends(wanted, member),
+    },
+    'profile-contributions': {
+      takes: object(list),
+      run: (wanted, { member }) => viewing.contributions(wanted, member),
+    },
+    'profile-save': {
+      takes: object({ profile: profileShape }),
+      run({ profile }, { member }) {
+        saving.save(profile, member);
+        return {};
+      },
+    },
+    'profile-post-save': {
+      takes: object({ id: exactOptional(id), body: postText, audience, files: array(id) }),
+      run: (post, { member }) => ({ id: timeline.save(post, member) }),
+    },
+    'profile-post-delete': {
+      takes: object({ id }),
+      run({ id }, { member }) {
+        timeline.remove(id, member);
+        return {};
+      },
+    },
+    'profile-share': {
+      takes: object({ kind: picklist(SHARE_KINDS), target: string(), body: postText, audience, requestId: id }),
+      repeated({ requestId }, member) {
+        const post = timeline.shared(member, requestId);
+        return post === undefined ? undefined : { id: post };
+      },
+      run: (item, { member }) => ({ id: timeline.share(item, member) }),
+    },
+    'profile-comments': {
+      takes: object({ post: id, offset }),
+      run: ({ post, offset }, { member }) => comments.of(post, offset, member?.id),
+    },
+    'profile-comment': {
+      takes: object({ post: id, body: commentText, asModerator: boolean() }),
+      run: (comment, { member }) => ({ id: comments.add(comment, member) }),
+    },
+    'profile-comment-edit': {
+      takes: object({ id, body: commentText }),
+      run({ id, body }, { member }) {
+        comments.change(id, body, member);
+        return {};
+      },
+    },
+    'profile-comment-delete': {
+      takes: object({ id }),
+      run({ id }, { member }) {
+        comments.remove(id, member);
+        return {};
+      },
+    },
+    friendships: { takes: object({ offset }), run: ({ offset }, { member }) => friends.list(member, offset) },
+    friendship: {
+      takes: object({ user: id, operation: picklist(['request', 'accept', 'decline', 'cancel', 'remove']) }),
+      run(wanted, { member }) {
+        friends.change(member, wanted);
+        return {};
+      },
+    },
+    'friends-online': { takes: object({}), run: (_, { member }) => friends.online(member) },
+    'release-mail-get': { takes: object({}), run: (_, { member }) => ({ enabled: saving.wantsReleaseMail(member) }) },
+    'release-mail-set': {
+      takes: object({ enabled: boolean() }),
+      run({ enabled }, { member }) {
+        saving.sendReleaseMail(member, enabled);
+        return {};
+      },
+    },
+  };
+}

@@ -1,0 +1,94 @@
+// What a profile has to be like before it can be saved.
+import {
+  array,
+  check,
+  type GenericSchema,
+  literal,
+  maxLength,
+  object,
+  picklist,
+  pipe,
+  rfcEmail,
+  string,
+  transform,
+  variant,
+} from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { isBirthDate } from '../../app/shared/account/age.ts';
+import {
+  AUDIENCES,
+  CONSENTS,
+  CONTACT_LABEL_LENGTH,
+  CONTACT_LENGTHS,
+  FIELD_LENGTHS,
+  MOST_CONTACTS,
+  PROFILE_FIELDS,
+  type ProfileField,
+  type ProfileSettings,
+} from '../../app/shared/people/profile.ts';
+
+export const audience = picklist(AUDIENCES);
+
+const short = (length: number) => pipe(string(), maxLength(length, 'Eine deiner Angaben ist zu lang.' satisfies Text));
+const isLink = (text: string) => /^https?:$/.test(URL.parse(text)?.protocol ?? '');
+const link = (length: number) =>
+  pipe(
+    short(length),
+    transform((text) => text.trim()),
+    check(
+      (text) => text === '' || isLink(text),
+      'Bitte Webadressen mit http:// oder https:// beginnen.' satisfies Text,
+    ),
+  );
+const birthDate = pipe(
+  string(),
+  check(
+    (text) => text === '' || isBirthDate(text, Date.now()),
+    'Bitte ein gültiges Geburtsdatum angeben.' satisfies Text,
+  ),
+);
+
+const isNotEmpty = check((text: string) => text !== '');
+const shared = { label: short(CONTACT_LABEL_LENGTH), audience };
+const email = pipe(
+  short(CONTACT_LENGTHS.email),
+  transform((text) => text.trim()),
+  rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
+);
+const contact = variant('kind', [
+  object({ kind: literal('email'), value: email, ...shared }),
+  object({ kind: literal('link'), value: pipe(link(CONTACT_LENGTHS.link), isNotEmpty), ...shared }),
+]);
+
+/** One shape for each field of a profile. */
+function each<Value>(shape: (field: ProfileField) => GenericSchema<unknown, Value>) {
+  const all = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, shape(field)]));
+  return object(all) as unknown as GenericSchema<unknown, Readonly<Record<ProfileField, Value>>>;
+}
+function fieldShape(field: ProfileField): GenericSchema<unknown, string> {
+  if (field === 'birthDate') return birthDate;
+  return field === 'website' || field === 'socialLink' ? link(FIELD_LENGTHS[field]) : short(FIELD_LENGTHS[field]);
+}
+
+export const profileShape: GenericSchema<unknown, ProfileSettings> = object({
+  // Nobody speaks for an institution yet.
+  displayNameMode: picklist(['', 'legacy', 'username', 'real']),
+  fields: each(fieldShape),
+  contacts: pipe(
+    array(contact),
+    check(
+      (all) =>
+        (['email', 'link'] as const).every(
+          (kind) => all.filter((each) => each.kind === kind).length <= MOST_CONTACTS[kind],
+        ),
+      'Bitte höchstens fünf weitere E-Mail-Adressen und zehn Links angeben.' satisfies Text,
+    ),
+  ),
+  visibility: each(() => audience),
+  avatar: string(),
+  cover: string(),
+  friendsVisibility: audience,
+  friendRequests: picklist(['everyone', 'nobody']),
+  messages: picklist(CONSENTS),
+  groupInvitations: picklist(CONSENTS),
+});

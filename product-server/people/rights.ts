@@ -1,0 +1,45 @@
+// Who may see what of whom: profiles, lists, posts and their files all ask here.
+import type { Audience } from '../../app/shared/people/profile.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import type { StoredFile } from '../layers/files.ts';
+import type { Relationships } from './relationships.ts';
+
+export interface Post {
+  readonly id: string;
+  readonly author: string;
+  readonly audience: Audience;
+}
+
+export interface PeopleRights {
+  /** What the reader gets of this person's; nothing between blocked people. */
+  audiences(owner: string, reader: string | undefined): readonly Audience[];
+  /** What the reader may not see answers like what doesn't exist. */
+  post(id: string, reader: string | undefined): Post;
+  maySeeFile(file: StoredFile, reader: string | undefined): boolean;
+}
+
+export const postGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
+
+export function createPeopleRights({ database }: Pick<Ground, 'database'>, relationships: Relationships): PeopleRights {
+  const find = database.prepare('SELECT id, author, audience FROM people_posts WHERE id = ?');
+  const look = (id: string, reader: string | undefined): Post | undefined => {
+    const post = find.get(id) as unknown as Post | undefined;
+    return post && rights.audiences(post.author, reader).includes(post.audience) ? post : undefined;
+  };
+  const rights: PeopleRights = {
+    audiences(owner, reader) {
+      if (owner === reader) return ['public', 'friends', 'private'];
+      const relationship = reader ? relationships.of(reader, owner) : '';
+      if (relationship === 'blocked') return [];
+      return relationship === 'friends' ? ['public', 'friends'] : ['public'];
+    },
+    post(id, reader) {
+      const post = look(id, reader);
+      if (!post) throw postGone();
+      return post;
+    },
+    maySeeFile: ({ owner, shown, post }, reader) =>
+      post === null ? shown === 1 || owner === reader : look(post, reader) !== undefined,
+  };
+  return rights;
+}

@@ -1,0 +1,42 @@
+// What members choose for themselves: their profile with its pictures, and whether they read of new versions.
+import type { ProfileSettings } from '../../app/shared/people/profile.ts';
+import type { Account } from '../account/accounts.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+
+export interface Saving {
+  /** All of it, or nothing. */
+  save(settings: ProfileSettings, member: Member): void;
+  wantsReleaseMail(member: Member): boolean;
+  sendReleaseMail(member: Member, on: boolean): void;
+}
+
+export function createSaving({ database, accounts, people, layers }: Ground): Saving {
+  const show = database.prepare('UPDATE layer_files SET shown = 1 WHERE id = ?');
+  const drop = database.prepare('DELETE FROM layer_files WHERE id = ?');
+  const wants = database.prepare('SELECT 1 FROM people_release_mail WHERE account = ?');
+  const want = database.prepare('INSERT OR IGNORE INTO people_release_mail VALUES (?)');
+  const refuse = database.prepare('DELETE FROM people_release_mail WHERE account = ?');
+
+  return {
+    save(settings, member) {
+      const before = people.profiles.of(accounts.find(member.id) as Account);
+      const changed = (['avatar', 'cover'] as const).filter((kind) => settings[kind] !== before[kind]);
+      for (const kind of changed) {
+        const file = settings[kind] ? layers.files.find(settings[kind]) : undefined;
+        const isOwn = file?.owner === member.id && file.profileKind === kind;
+        if (settings[kind] && !isOwn) throw new Refused('Dieses Bild ist nicht mehr da. Bitte wähle es neu.', 409);
+      }
+      allOrNone(database, () => {
+        for (const kind of changed) {
+          show.run(settings[kind]);
+          drop.run(before[kind]);
+        }
+        people.profiles.save(member.id, settings);
+      });
+      if (changed.length > 0) layers.files.tidy().catch(console.error);
+    },
+    wantsReleaseMail: ({ id }) => wants.get(id) !== undefined,
+    sendReleaseMail: ({ id }, on) => void (on ? want : refuse).run(id),
+  };
+}

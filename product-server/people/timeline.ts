@@ -1,0 +1,97 @@
+// What people write on their own profiles, and share there.
+import { randomBytes } from 'node:crypto';
+import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
+import { POST_FILES } from '../../app/shared/people/profile.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { postGone } from './rights.ts';
+import type { FindShared } from './shared-items.ts';
+
+/** After a lost answer people press once more. */
+export const SAME_WRITE = 120_000;
+
+export interface Timeline {
+  save(post: PeopleActions['profile-post-save']['in'], member: Member): string;
+  share(item: PeopleActions['profile-share']['in'], member: Member): string;
+  /** What this request shared before. */
+  shared(member: Member, request: unknown): string | undefined;
+  remove(id: string, member: Member): void;
+}
+
+export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'layers'>, find: FindShared): Timeline {
+  const { database, clock, layers } = ground;
+  const byId = database.prepare('SELECT author, kind FROM people_posts WHERE id = ?');
+  const same = database.prepare(
+    'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
+  );
+  const insert = database.prepare(
+    'INSERT INTO people_posts (id, author, audience, body, files, kind, target, created) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+  );
+  const update = database.prepare('UPDATE people_posts SET audience = ?, body = ?, files = ?, edited = ? WHERE id = ?');
+  const remove = database.prepare('DELETE FROM people_posts WHERE id = ?');
+  const drop = database.prepare(
+    'DELETE FROM layer_files WHERE post = ? AND id NOT IN (SELECT value FROM json_each(?))',
+  );
+  const adopt = database.prepare('UPDATE layer_files SET post = ?, shown = 1 WHERE id = ?');
+  const known = database.prepare('SELECT post FROM people_requests WHERE account = ? AND request = ?');
+  const remember = database.prepare('INSERT INTO people_requests VALUES (?, ?, ?)');
+  const tidy = () => void layers.files.tidy().catch(console.error);
+  const newId = () => randomBytes(16).toString('hex');
+
+  function own(id: string, member: Member) {
+    const post = byId.get(id);
+    if (post?.author !== member.id) throw postGone();
+    return post;
+  }
+  function checkFiles(files: readonly string[], member: Member, post: string | null): void {
+    if (files.length > POST_FILES) throw new Refused('Bitte höchstens vier Fotos oder Videos wählen.');
+    const isFree = (id: string) => {
+      const file = layers.files.find(id);
+      return file?.owner === member.id && file.profileKind === 'post' && (file.post === null || file.post === post);
+    };
+    if (!files.every(isFree)) throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
+  }
+
+  return {
+    save({ id, body, audience, files }, member) {
+      const all = [...new Set(files)];
+      const list = JSON.stringify(all);
+      const before = id === undefined ? undefined : own(id, member);
+      if (!body.trim() && all.length === 0 && !before?.kind) {
+        throw new Refused('Schreibe etwas, oder wähle ein Foto oder Video.');
+      }
+      const written = id ?? same.get(member.id, clock.now() - SAME_WRITE, body, list)?.id;
+      if (id === undefined && written) return String(written);
+      checkFiles(all, member, id ?? null);
+      const post = id ?? newId();
+      allOrNone(database, () => {
+        if (before) update.run(audience, body, list, clock.now(), post);
+        else insert.run(post, member.id, audience, body, list, null, null, clock.now());
+        drop.run(post, list);
+        for (const file of all) adopt.run(post, file);
+      });
+      if (before) tidy();
+      return post;
+    },
+    shared: (member, request) => {
+      const row = typeof request === 'string' ? known.get(member.id, request) : undefined;
+      return row && String(row.post);
+    },
+    share({ kind, target, body, audience, requestId }, member) {
+      if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
+      const post = newId();
+      allOrNone(database, () => {
+        insert.run(post, member.id, audience, body, '[]', kind, target, clock.now());
+        remember.run(member.id, requestId, post);
+      });
+      return post;
+    },
+    remove(id, member) {
+      // What isn't there any more stays away.
+      if (!byId.get(id)) return;
+      own(id, member);
+      remove.run(id);
+      tidy();
+    },
+  };
+}

@@ -1,0 +1,180 @@
+// Profiles as each reader gets them, and the lists on them.
+import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
+import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
+import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
+import type { Account } from '../account/accounts.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { mediaFileIn } from '../layers/files.ts';
+import { summariesOf } from '../layers/ratings.ts';
+import type { Rows } from '../reader.ts';
+import { UNHEARD } from './comments.ts';
+import { displayNameOf } from './profile-settings.ts';
+import type { FindShared } from './shared-items.ts';
+
+const POSTS_PAGE = 20;
+const PAGE = 50;
+/** However far down a post stands that somebody follows a link to. */
+const LONGEST_PAGE = 400;
+
+const MEDIA = `AND (?4 = '' OR EXISTS (SELECT 1 FROM layer_files WHERE post = item.id AND mime GLOB ?4 || '/*'))`;
+const SEEN = `author = ?2 AND audience IN (SELECT value FROM json_each(?3)) ${MEDIA}`;
+const POSTS = `SELECT item.*, username,
+    (SELECT count(*) FROM people_comments WHERE post = item.id AND author NOT IN ${UNHEARD}) AS commentsCount,
+    (SELECT json_group_array(json_object('id', file.id, 'mime', mime, 'name', name, 'size', size,
+      'width', width, 'height', height) ORDER BY key)
+      FROM json_each(item.files) JOIN layer_files AS file ON file.id = value) AS media
+  FROM people_posts AS item JOIN accounts ON accounts.id = author
+  WHERE ${SEEN} ORDER BY item.number DESC LIMIT ?5 OFFSET ?6`;
+const ABOVE = `SELECT count(*) AS count FROM people_posts AS item
+  WHERE ${SEEN} AND number >= (SELECT number FROM people_posts WHERE id = ?5 AND author = ?2) AND ?1 = ?1`;
+const FRIENDS = `SELECT id, username FROM accounts WHERE id IN
+    (SELECT asked FROM people_friendships WHERE asker = ?1 AND accepted = 1
+      UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted = 1)`;
+const CONTRIBUTIONS = `SELECT item.id, type, created, item.title, layer, layers.title AS layerTitle, url
+  FROM layer_contents AS item JOIN layers ON layers.id = layer
+  WHERE author = ? ORDER BY created DESC, item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?`;
+
+type Lists = Pick<PeopleActions, 'profile-posts' | 'profile-friends' | 'profile-contributions'>;
+type List<Name extends keyof Lists> = (
+  wanted: Lists[Name]['in'],
+  member: Member | undefined,
+) => Promise<Lists[Name]['out']>;
+
+export interface Viewing {
+  profile(wanted: PeopleActions['profile-get']['in'], member: Member | undefined): Promise<ProfileRecord>;
+  readonly posts: List<'profile-posts'>;
+  readonly friends: List<'profile-friends'>;
+  readonly contributions: List<'profile-contributions'>;
+}
+
+export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
+const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
+
+/** What these audiences get to read of it. */
+export function factsFor(account: Account, settings: ProfileSettings, audiences: readonly Audience[]) {
+  const seen = PROFILE_FIELDS.filter(
+    (field) => settings.fields[field] !== '' && audiences.includes(settings.visibility[field]),
+  );
+  return {
+    displayName: displayNameOf(account, settings),
+    ...Object.fromEntries(seen.map((field) => [field, settings.fields[field]])),
+  };
+}
+
+export function createViewing(ground: Ground, findShared: FindShared): Viewing {
+  const { accounts, database, search } = ground;
+  const { profiles, relationships, rights } = ground.people;
+  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
+
+  function wantedAccount({ self, user, username }: PeopleActions['profile-get']['in'], member: Member | undefined) {
+    if (self && !member) throw new Refused('Anmeldung abgelaufen. Bitte erneut anmelden.', 401);
+    const id = self ? member?.id : (user ?? byName.get(username ?? '')?.id);
+    const account = accounts.find(String(id ?? ''));
+    if (!account) throw noAccount();
+    return account;
+  }
+  /** A preview shows what a stranger gets, but not to those who are blocked. */
+  function seenBy(owner: string, preview: boolean | undefined, member: Member | undefined) {
+    const own = rights.audiences(owner, member?.id);
+    if (own.length === 0 || !accounts.find(owner)) throw noAccount();
+    return preview ? rights.audiences(owner, undefined) : own;
+  }
+
+  return {
+    async profile({ preview, ...wanted }, member) {
+      const account = wantedAccount(wanted, member);
+      const { id, username } = account;
+      const mine = id === member?.id;
+      const relationship = member && !mine ? relationships.of(member.id, id) : '';
+      if (relationship === 'blocked') {
+        const blockedByMe = ground.blocks.of(`u:${member?.id}`).includes(`u:${id}`);
+        return { id, username, relationship, blockedByMe, fields: {} };
+      }
+      const settings = profiles.of(account);
+      const audiences = seenBy(id, preview, member);
+      const [stars, friends] = await Promise.all([
+        summariesOf(search, [{ kind: 'user', target: id }]),
+        search(`SELECT count(*) AS count FROM (${FRIENDS})`, id),
+      ]);
+      return {
+        id,
+        username,
+        mine,
+        relationship: preview ? '' : relationship,
+        blockedByMe: false,
+        canRequest: !!member && !mine && relationship === '' && settings.friendRequests === 'everyone',
+        // Nothing in a profile begins a conversation yet.
+        canMessage: false,
+        cover: settings.cover,
+        avatar: settings.avatar,
+        joined: seconds(account.created),
+        friendsCount: audiences.includes(settings.friendsVisibility) ? Number(friends[0]?.count) : null,
+        fields: factsFor(account, settings, audiences),
+        contacts: settings.contacts
+          .filter(({ audience }) => audiences.includes(audience))
+          .map(({ kind, label, value }) => ({ kind, label, value })),
+        stars: stars('user', id),
+        ...(mine && !preview ? { settings, account: { email: account.email } } : {}),
+      };
+    },
+    async posts({ user, offset, preview, media = '', item }, member) {
+      const audiences = JSON.stringify(seenBy(user, preview, member));
+      const reader = preview ? '' : (member?.id ?? '');
+      const above = item && offset === 0 ? await search(ABOVE, reader, user, audiences, media, item) : [];
+      const length = Math.min(LONGEST_PAGE, Math.max(POSTS_PAGE, Number(above[0]?.count ?? 0)));
+      const rows = await search(POSTS, reader, user, audiences, media, length + 1, offset);
+      const shown = rows.slice(0, length);
+      const stars = await summariesOf(
+        search,
+        shown.map(({ id }) => ({ kind: 'profile-post', target: String(id) })),
+      );
+      const items = shown.map(
+        (row): ProfilePost => ({
+          id: String(row.id),
+          author: String(row.author),
+          username: String(row.username),
+          created: seconds(row.created),
+          edited: seconds(row.edited),
+          audience: row.audience as Audience,
+          body: String(row.body),
+          files: JSON.parse(String(row.media)).map(mediaFileIn),
+          ...sharedIn(row, reader || undefined),
+          stars: stars('profile-post', String(row.id)),
+          commentsCount: Number(row.commentsCount),
+          canDelete: row.author === reader,
+        }),
+      );
+      return { items, more: rows.length > length };
+    },
+    async friends({ user, offset, preview }, member) {
+      const audiences = seenBy(user, preview, member);
+      const account = accounts.find(user);
+      if (!account || !audiences.includes(profiles.of(account).friendsVisibility)) {
+        return { items: [], more: false, private: true };
+      }
+      const rows = await search(`${FRIENDS} ORDER BY username LIMIT ${PAGE + 1} OFFSET ?2`, user, offset);
+      return {
+        items: rows.slice(0, PAGE).map(({ id, username }) => ({ id: String(id), username: String(username) })),
+        more: rows.length > PAGE,
+      };
+    },
+    async contributions({ user, offset, preview }, member) {
+      seenBy(user, preview, member);
+      const rows = await search(CONTRIBUTIONS, user, offset);
+      const items = rows.slice(0, PAGE).map((row) => ({
+        id: String(row.id),
+        type: row.type as 'post',
+        created: seconds(row.created),
+        title: String(row.title),
+        layer: String(row.layer),
+        layerTitle: String(row.layerTitle) || new URL(String(row.url)).hostname,
+      }));
+      return { items, more: rows.length > PAGE };
+    },
+  };
+
+  function sharedIn({ kind, target }: Rows[number], reader: string | undefined): Pick<ProfilePost, 'shared'> {
+    if (kind === null) return {};
+    return { shared: findShared(kind as 'user', String(target), reader) ?? { unavailable: true } };
+  }
+}
