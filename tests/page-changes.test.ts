@@ -18,7 +18,8 @@ interface Kept extends PageChanges {
   shown(): Promise<string[]>;
 }
 
-async function keptBy(app: MemoryApp): Promise<Kept> {
+/** The line may be cut with a certain request. */
+async function keptBy(app: MemoryApp, cutAt = ''): Promise<Kept> {
   const cut: Cut = { line: 'whole' };
   const pages = await openPagesOf(app, cut);
   await pages.load();
@@ -32,6 +33,7 @@ async function keptBy(app: MemoryApp): Promise<Kept> {
     },
     request(name, id) {
       asked.push(name);
+      if (name === cutAt) cut.line = 'dead';
       return app.call(name, id);
     },
   });
@@ -102,4 +104,21 @@ test('a member’s favourite lives in the account, and nothing is cleared that c
   assert.deepEqual(await shown(), []);
   await setFavorite(BREAD, true);
   assert.deepEqual(await shown(), [], 'what is not in the list can’t be marked there');
+});
+
+test('a removal that the line cuts in two leaves the page, and its repetition removes it for good', async (t) => {
+  const server = await openServer(t, 'backtag.example');
+  const { email, password } = await layAccount(server, 'Mira');
+  const app = await openApp(t, { server });
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  await app.call('add-page', BREAD);
+  const { setFavorite, remove, shown, cut } = await keptBy(app, 'remove-page');
+  await shown();
+  await setFavorite(BREAD, true);
+  await assert.rejects(remove(BREAD), { message: 'The line is cut' });
+  assert.deepEqual(await shown(), [`favorites ${BREAD}`]);
+  cut.line = 'whole';
+  await remove(BREAD);
+  assert.deepEqual(await shown(), []);
+  assert.deepEqual(await (await keptBy(app)).shown(), []);
 });
