@@ -58,7 +58,8 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
   let dragged = '';
   let pressed = false;
   let scroll: ReturnType<typeof setTimeout> | undefined;
-  window.addEventListener('tivora-saved-pages-changed', redraw);
+  // Not before the whole window has the snapshot that changed them.
+  window.addEventListener('tivora-saved-pages-changed', () => queueMicrotask(redraw));
 
   const release = () => {
     if (!pressed) return;

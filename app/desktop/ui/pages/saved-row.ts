@@ -56,7 +56,8 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const tab = rows.tabOf(page);
   const path = pathBelow(display);
   const host = new URL(url).hostname;
-  const here = rows.open === url;
+  // A chat's address has no search, a saved page may have one.
+  const here = tab?.pageId ? tab.pageId === rows.state.selectedPage : rows.open === url;
   const open = async () => void ((await ask('open-page', { url, title })) && rows.chosen());
   return html`<li class="room placed ${here ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>
     ${mark(host, here ? 'here' : '')}
