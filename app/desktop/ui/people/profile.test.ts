@@ -23,6 +23,7 @@ const own = (change: Partial<ProfileSettings> = {}) =>
 
 let alone: AlonePage;
 let page: Page;
+let revision = 0;
 /** By action; the others give empty lists. */
 let server: Record<string, (asked: Asked) => object | Promise<object>>;
 const sent = (action: string) =>
@@ -60,16 +61,27 @@ before(async () => {
 });
 after(() => alone.close());
 beforeEach(async () => {
-  // Another reader: nothing is known any more, and all dialogues are closed.
+  // Another reader closes all dialogues, and after a change nothing is known any more.
   await alone.push(someState());
-  await alone.push(someState({ account: MIRA }));
+  await alone.push(someState({ account: MIRA, layers: { ...someState().layers, profileRevision: ++revision } }));
   server = { 'profile-posts': () => ({ items: timeline, more: false }) };
   alone.asked.length = 0;
 });
 
 test('a profile offers what fits the reader', async () => {
   const cases: [string, object, { guest?: true; preview?: true }, string[]][] = [
-    ['oneself', own(), {}, ['Profil bearbeiten', 'Öffentliche Ansicht', 'Freunde & Anfragen']],
+    [
+      'oneself',
+      own(),
+      {},
+      [
+        'Profil bearbeiten',
+        'Öffentliche Ansicht',
+        'Freunde & Anfragen',
+        'Neuigkeiten per E-Mail',
+        'Als Moderator bewerben',
+      ],
+    ],
     ['the preview', { ...own(), settings: undefined }, { preview: true }, []],
     ['a guest', profile(), { guest: true }, ['Als Freund hinzufügen']],
     ['a stranger', profile(), {}, ['Als Freund hinzufügen', 'Blockieren']],
@@ -122,7 +134,7 @@ test('a slow page of one tab never lands in another; what changed begins anew in
   assert.equal(await page.locator('.profile .card').count(), 0);
   assert.deepEqual(sent('friendship'), [{ action: 'friendship', user: id(1), operation: 'accept' }]);
   // Nothing of it was known any more.
-  assert.equal(sent('profile-get').length, 2);
+  assert.equal(sent('profile-get').filter(({ user }) => user === id(1)).length, 2);
 });
 
 test('a link opens the comments of a post where they are meant, and who comments goes on writing meanwhile', async () => {
