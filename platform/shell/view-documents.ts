@@ -21,21 +21,29 @@ const SELECTED = `(() => {
   return String(page.getSelection());
 })()`;
 
-const shapeAt = (x: number, y: number) => `(() => {
+/** What lies there, also in frames of the same site; within a frame, the place counts from its corner. */
+const at = (x: number, y: number, answer: string) => `(() => {
   let [x, y] = [${x}, ${y}];
   let found = document.elementFromPoint(x, y);
-  while (found?.contentDocument) {
+  while (found?.matches('iframe, frame')) {
     const { left, top } = found.getBoundingClientRect();
-    found = found.contentDocument.elementFromPoint(x -= left, y -= top);
+    x -= left + found.clientLeft;
+    y -= top + found.clientTop;
+    if (!found.contentDocument) break;
+    found = found.contentDocument.elementFromPoint(x, y);
   }
+  ${answer}
+})()`;
+
+const SHAPE = `
   if (!found) return 'default';
+  if (found.matches('iframe, frame')) return { x, y };
   const { cursor } = getComputedStyle(found);
   if (cursor !== 'auto') return /^[a-z-]+$/.test(cursor) ? cursor : 'default';
   if (found.closest('a[href]')) return 'pointer';
   if (found.matches('button, select, input:is([type=button], [type=submit], [type=checkbox], [type=radio])')) return 'default';
   const text = [...found.childNodes].some((node) => node.nodeType === 3 && node.data.trim());
-  return text || found.isContentEditable || found.matches('input, textarea') ? 'text' : 'default';
-})()`;
+  return text || found.isContentEditable || found.matches('input, textarea') ? 'text' : 'default';`;
 
 export interface Documents {
   /** While it still waits: a page, or a frame of another site. */
@@ -49,14 +57,26 @@ export interface Documents {
 export function createDocuments(devtools: DevTools): Documents {
   const frames = new Map<string, string>();
 
-  async function ask<Answer>(session: string, frame: string, expression: string): Promise<Answer | undefined> {
+  async function evaluate(session: string, frame: string, expression: string, returnByValue: boolean) {
     const world = { frameId: frame, worldName: WORLD };
     const { executionContextId: contextId } = await devtools.send('Page.createIsolatedWorld', world, session);
-    const question = { expression, contextId, returnByValue: true };
-    return (await devtools.send('Runtime.evaluate', question, session)).result.value;
+    return (await devtools.send('Runtime.evaluate', { expression, contextId, returnByValue }, session)).result;
   }
+  const ask = async <Answer>(session: string, frame: string, expression: string): Promise<Answer | undefined> =>
+    (await evaluate(session, frame, expression, true)).value;
   const askAll = <Answer>(expression: string) =>
     Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
+
+  async function shape(session: string, frame: string, x: number, y: number): Promise<string> {
+    const found = await ask<string | { x: number; y: number }>(session, frame, at(x, y, SHAPE));
+    if (typeof found !== 'object') return found ?? 'default';
+    // Another site's frame: only its own session knows what it shows there.
+    const { objectId } = await evaluate(session, frame, at(x, y, 'return found;'), false);
+    const { node } = await devtools.send('DOM.describeNode', { objectId }, session);
+    void devtools.send('Runtime.releaseObject', { objectId }, session).catch(() => {});
+    const inner = [...frames].find(([, id]) => id === node.frameId);
+    return inner ? shape(...inner, found.x, found.y) : 'default';
+  }
 
   return {
     async prepare(session, frame) {
@@ -76,7 +96,7 @@ export function createDocuments(devtools: DevTools): Documents {
     selection: async () => (await askAll<string>(SELECTED)).find(Boolean) ?? '',
     async shape(x, y) {
       const [page] = frames;
-      return (page && (await ask<string>(...page, shapeAt(x, y)))) ?? 'default';
+      return page ? shape(...page, x, y) : 'default';
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
   };

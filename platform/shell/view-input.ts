@@ -87,7 +87,11 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     hear(message) {
       if (message.kind === 'mouse') mouse(message);
       else if (message.kind === 'key') void press(message).catch(() => {});
-      else send('Input.insertText', { text: message.text });
+      else if (message.kind === 'text') send('Input.insertText', { text: message.text });
+      else {
+        const { length } = message.text;
+        send('Input.imeSetComposition', { text: message.text, selectionStart: length, selectionEnd: length });
+      }
     },
     drags(data) {
       dragged = data;

@@ -29,7 +29,8 @@ export type FromSurface =
       /** With Ctrl, or the Mac's own key. */
       readonly command: boolean;
     }
-  | { readonly kind: 'text'; readonly text: string };
+  /** `composed` while an input method still changes it. */
+  | { readonly kind: 'text' | 'composed'; readonly text: string };
 
 export interface SurfaceQuestion {
   readonly says: string;
@@ -59,7 +60,7 @@ function installSurface(binding: string) {
   const root = host.attachShadow({ mode: 'closed' });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
-    :host { position: fixed; z-index: 10; display: none; background: var(--paper); }
+    :host { position: fixed; z-index: 2; display: none; background: var(--paper); }
     .scroll { position: absolute; inset: 0; overflow: auto hidden; }
     .scroll::-webkit-scrollbar { height: 10px; background: var(--frame); }
     .scroll::-webkit-scrollbar-thumb { border: 2px solid var(--frame); border-radius: 5px; background: var(--edge); }
@@ -97,13 +98,18 @@ function installSurface(binding: string) {
   const modifiers = ({ altKey, ctrlKey, metaKey, shiftKey }: Page) =>
     (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0);
   const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
+  /** The page drags only when a movement names the button that is held. */
+  const button = (type: string, { button, buttons }: Page) => {
+    if (type === 'mouseMoved') return buttons & 1 ? 'left' : 'none';
+    return type === 'mouseWheel' ? 'none' : (BUTTONS[button as number] ?? 'none');
+  };
   const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel', event: Page) =>
     tell({
       kind: 'mouse',
       type,
       x: event.offsetX / field.clientWidth,
       y: event.offsetY / field.clientHeight,
-      button: type === 'mousePressed' || type === 'mouseReleased' ? (BUTTONS[event.button] ?? 'none') : 'none',
+      button: button(type, event),
       buttons: event.buttons,
       clickCount: type === 'mousePressed' || type === 'mouseReleased' ? event.detail : 0,
       modifiers: modifiers(event),
@@ -112,8 +118,8 @@ function installSurface(binding: string) {
   field.addEventListener('pointerdown', ({ pointerId }: Page) => field.setPointerCapture(pointerId));
   field.addEventListener('mousedown', (event: Page) => {
     event.preventDefault();
-    area.classList.remove('keyed');
     field.focus({ preventScroll: true });
+    area.classList.remove('keyed');
     mouse('mousePressed', event);
   });
   field.addEventListener('mouseup', (event: Page) => mouse('mouseReleased', event));
@@ -138,16 +144,12 @@ function installSurface(binding: string) {
     (backwards ? open.at(-1) : open[0])?.focus();
   }
   const key = (down: boolean) => (event: Page) => {
-    // What is typed into a website is no order to our window.
+    // What is typed into a website is no order to our window, but for the way out of it.
+    if (event.key === 'F6') return;
     event.stopPropagation();
     if (event.isComposing || event.key === 'Process' || event.key === 'Dead') return;
     const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
     if (command && /^[v+=0-]$/i.test(event.key)) return;
-    if (event.key === 'F6') {
-      event.preventDefault();
-      if (down) leave(event.shiftKey);
-      return;
-    }
     // Letters come as text: only so do all of them arrive.
     if (command || event.key.length > 1 || event.key === ' ') event.preventDefault();
     const { key, code, keyCode, location, repeat } = event;
@@ -161,7 +163,10 @@ function installSurface(binding: string) {
     if (field.value) tell({ kind: 'text', text: field.value });
     field.value = '';
   };
-  field.addEventListener('input', ({ isComposing }: Page) => !isComposing && typed());
+  field.addEventListener('input', ({ isComposing }: Page) => {
+    if (isComposing) tell({ kind: 'composed', text: field.value });
+    else typed();
+  });
   field.addEventListener('compositionend', typed);
 
   const pixels = (element: Page, sizes: Readonly<Record<string, number>>) => {

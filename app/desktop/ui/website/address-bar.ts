@@ -32,6 +32,14 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     if (history[cursor] === address) return;
     history.splice(++cursor, Infinity, address);
   }
+  // Also out of a website, which keeps all other keys.
+  document.addEventListener('keydown', (event) => {
+    const field = document.querySelector<HTMLInputElement>('#page-address');
+    if (event.key !== 'F6' || !field) return;
+    event.preventDefault();
+    field.focus();
+    field.select();
+  });
   const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened: remember });
   const say = (status: string) => {
     bar.status = status;
