@@ -29,6 +29,7 @@ export interface Input {
 export function createInput({ page, documents, size, copy, point, leave }: InputParts): Input {
   let dragged: Message | undefined;
   let over = { x: 0, y: 0 };
+  let held = false;
   let looking = false;
   const send = (method: string, params: Message) => void page(method, params).catch(() => {});
 
@@ -42,16 +43,19 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     }, LOOK_AGAIN);
   }
 
+  const drag = (type: string, modifiers = 0) =>
+    send('Input.dispatchDragEvent', { type, ...over, data: dragged, modifiers });
+  function drop(modifiers?: number): void {
+    drag('drop', modifiers);
+    dragged = undefined;
+  }
+
   function mouse({ kind: _, ...event }: Mouse): void {
     const { width, height } = size();
     over = { x: event.x * width, y: event.y * height };
-    const drag = (type: string) =>
-      send('Input.dispatchDragEvent', { type, ...over, data: dragged, modifiers: event.modifiers });
-    if (dragged && event.type === 'mouseMoved') drag('dragOver');
-    if (dragged && event.type === 'mouseReleased') {
-      drag('drop');
-      dragged = undefined;
-    }
+    if (event.type !== 'mouseWheel') held = (event.buttons & 1) > 0;
+    if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
+    if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
     send('Input.dispatchMouseEvent', { ...event, ...over });
     if (event.type === 'mouseMoved') look();
   }
@@ -95,7 +99,11 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     },
     drags(data) {
       dragged = data;
-      send('Input.dispatchDragEvent', { type: 'dragEnter', ...over, data });
+      drag('dragEnter');
+      if (held) return;
+      // A quick hand has let go before the page began.
+      drag('dragOver');
+      drop();
     },
   };
 }
