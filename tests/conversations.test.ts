@@ -1,0 +1,48 @@
+// Members write to each other, with an app each and a server between them.
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { MessagePage } from '../app/shared/conversations/conversation-actions.ts';
+import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import { layAccount } from './accounts.ts';
+import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
+
+const ask = async <Name extends keyof LayerActions>(app: MemoryApp, action: Name, fields: LayerActions[Name]['in']) => {
+  const reply = await app.call('layer-request', { action, ...fields });
+  assert.ok(reply.ok, JSON.stringify(reply));
+  return reply as unknown as LayerActions[Name]['out'];
+};
+
+test('a message opens a free place by itself, and never another person’s conversation', async (t) => {
+  const server = await openServer(t);
+  async function member(name: string): Promise<MemoryApp> {
+    const { email, password } = await layAccount(server, name);
+    const app = await openApp(t, { server, name });
+    await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+    await app.until(({ account }) => account?.username === name);
+    return app;
+  }
+  const [mira, jonas, lea] = [await member('Mira'), await member('Jonas'), await member('Lea')];
+  await mira.call('workspace', { close: 'inbox' });
+  const write = async (from: MemoryApp, body: string) => {
+    const { id } = await ask(from, 'conversation-create', { type: 'dm', username: 'Mira' });
+    await ask(from, 'message-send', { conversation: id, body, files: [] });
+    return id;
+  };
+  // What was there before her app looked first is no news.
+  const first = await write(jonas, 'Hallo');
+  await mira.until(({ layers }) => layers?.unread === 1);
+  await write(jonas, 'Bist du da?');
+  await mira.until(({ workspace }) => workspace.conversation === first);
+  const second = await write(lea, 'Ich auch');
+  await mira.until(({ layers }) => layers?.unread === 3);
+  assert.equal((await mira.state()).workspace.conversation, first);
+
+  assert.ok((await mira.call('open-inbox', second)).ok);
+  const page: MessagePage = await ask(mira, 'messages', { conversation: second });
+  assert.deepEqual(
+    page.items?.map(({ body }) => body),
+    ['Ich auch'],
+  );
+  await ask(mira, 'conversation-read', { conversation: second });
+  await mira.until(({ layers }) => layers?.unread === 2);
+});
