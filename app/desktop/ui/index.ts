@@ -7,6 +7,7 @@ import { sounds } from '../../shared/page/kit/sounds.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
+import { dispose, record } from './conversations/voice.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { letPicturesTravel } from './layers/drop-media.ts';
@@ -76,6 +77,7 @@ async function boot(): Promise<void> {
       ...people,
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
+      TivoraVoice: { record, dispose },
       TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },
       TivoraRatings: ratings,
       TivoraHasChatDrafts: dock.chat.hasDrafts,

@@ -14,6 +14,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
+import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askManage, done } from './asking.ts';
@@ -72,6 +73,11 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       }),
     );
 
+  function showTalks(): void {
+    dialog?.close();
+    void requestOrTell('open-inbox', undefined);
+  }
+
   // A key pressed too fast opens a form at most: the first of all buttons signs out.
   const row = (sign: string, text: string, run: () => unknown, leads = true) =>
     html`<button type="button" class="go-row" ?autofocus=${leads} @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon('shut', 's') : nothing}</button>`;
@@ -84,6 +90,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     body: () => html`${who(appState()?.account ?? account, leave)}
       <div class="doings">
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
+        ${row('group', t('Persönliche & Gruppenchats'), showTalks)}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
         ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
       </div>
