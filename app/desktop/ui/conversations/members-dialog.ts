@@ -8,6 +8,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
+import { friendPicker } from '../people/friend-picker.ts';
 import { nameLink } from '../people/name-link.ts';
 
 export function openMembers({
@@ -50,8 +51,8 @@ export function openMembers({
       send: t('Bestätigen'),
       submit: () => act({ operation: 'leave' }, left),
     });
-  const invite = () =>
-    openForm({
+  const invite = () => {
+    const { element } = openForm({
       heading: t('Zur Gruppe einladen'),
       send: t('Einladen'),
       fields: () => html`<label class="field"><span>${t('Benutzername')}</span>
@@ -63,6 +64,9 @@ export function openMembers({
         return { ok: true };
       },
     });
+    const field = element.querySelector('input');
+    if (field) friendPicker(field, element);
+  };
   const rename = () =>
     openForm({
       heading: t('Gruppenname'),

@@ -22,7 +22,7 @@ function received({ submittedAt }: ModeratorApplication): string {
 }
 
 const form = () => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
-    <textarea name="motivation" rows="5" maxlength=${TYPED_LENGTH} required></textarea></label>
+    <textarea class="input" name="motivation" rows="5" maxlength=${TYPED_LENGTH} required></textarea></label>
   <p class="note">${t('Deine Bewerbung ist nur für das Tivora-Team bestimmt. Schreibe 20 bis 2.000 Zeichen.')}</p>`;
 
 export async function openModeratorApplication(): Promise<void> {

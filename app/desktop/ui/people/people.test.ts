@@ -49,6 +49,7 @@ after(() => alone.close());
 beforeEach(async () => {
   server = { 'profile-get': ({ user }) => found(String(user)) };
   await alone.page.keyboard.press('Escape');
+  while (await alone.page.locator('dialog[open]').count()) await alone.page.keyboard.press('Escape');
   await alone.push(signedIn({ messages: [1, 2, 999].map(line) }));
   alone.asked.length = 0;
 });
@@ -219,4 +220,45 @@ test('an application to moderate is counted as people count, and sent once', asy
   await send.click();
   await page.getByText('Bewerbung am 22. August 2026 eingegangen.').waitFor();
   assert.deepEqual(sent, ['🙂'.repeat(20)]);
+});
+
+test('a field for a user name suggests friends, and takes one by the keyboard', async () => {
+  const { page } = alone;
+  const friends = ['Aylin', 'Tomek', 'Kerstin'].map((username, number) => ({ id: idOf(number + 1), username }));
+  server.friendships = ({ offset }) => ({
+    ok: true,
+    items: offset
+      ? []
+      : [
+          { id: idOf(9), username: 'Emil', relationship: 'incoming' },
+          ...friends.map((each) => ({ ...each, relationship: 'friends' })),
+        ],
+    more: !offset,
+  });
+  await page.evaluate(() => {
+    const { TivoraProfiles } = globalThis as unknown as {
+      TivoraProfiles: { friendPicker(input: HTMLInputElement, host: HTMLElement): void };
+    };
+    const host = document.createElement('p');
+    const input = document.createElement('input');
+    input.id = 'invited';
+    host.append(input);
+    document.getElementById('message')?.after(host);
+    TivoraProfiles.friendPicker(input, host);
+  });
+  const field = page.locator('#invited');
+  const names = page.locator('.friend-picker button');
+  await field.focus();
+  await names.first().waitFor();
+  assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Kerstin']);
+  await field.fill('T');
+  assert.deepEqual(await names.allTextContents(), ['Tomek', 'Kerstin']);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  assert.equal(await field.inputValue(), 'Tomek');
+  assert.equal(await names.count(), 0);
+  await field.fill('');
+  await names.first().waitFor();
+  await page.keyboard.press('Escape');
+  assert.equal(await names.count(), 0);
 });

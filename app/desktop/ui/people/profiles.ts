@@ -5,6 +5,7 @@ import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
+import { friendPicker } from './friend-picker.ts';
 import { nameLink } from './name-link.ts';
 import { online } from './presence.ts';
 import { openProfile } from './profile-dialog.ts';
@@ -42,6 +43,7 @@ export function openPeople(
     TivoraProfiles: {
       open: openProfile,
       friends: openFriends,
+      friendPicker,
       shareOriginal,
       name,
       messageName(message: Line, label?: string): HTMLElement {

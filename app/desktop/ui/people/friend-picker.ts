@@ -1,0 +1,84 @@
+// Suggests the member's own friends below a field for a user name.
+import { html, render } from 'lit-html';
+import { floatAt } from '../../../shared/page/kit/floating.ts';
+import { askPeople } from './ask-people.ts';
+
+const MOST_ASKED = 1000;
+const MOST_SHOWN = 50;
+
+export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
+  let friends: string[] = [];
+  let loaded = false;
+  const list = document.createElement('div');
+  list.className = 'menu friend-picker';
+  list.role = 'listbox';
+  list.popover = 'manual';
+  input.setAttribute('aria-autocomplete', 'list');
+
+  async function load(): Promise<void> {
+    loaded = true;
+    friends = [];
+    try {
+      for (let offset = 0, more = true; more && offset < MOST_ASKED; ) {
+        const page = await askPeople('friendships', { offset });
+        if (!input.isConnected) return;
+        friends.push(...page.items.filter((each) => each.relationship === 'friends').map((each) => each.username));
+        offset += page.items.length;
+        more = page.more && page.items.length > 0;
+      }
+    } catch {
+      // The next focus asks again; until then, those that came are suggested.
+      loaded = false;
+    }
+  }
+  const isHere = () => host.contains(document.activeElement) || list.contains(document.activeElement);
+  const hide = (): void => list.remove();
+
+  function paint(): void {
+    const typed = input.value.toLowerCase();
+    const found = friends.filter((name) => name.toLowerCase().includes(typed)).slice(0, MOST_SHOWN);
+    if (!found.length || !isHere()) {
+      hide();
+      return;
+    }
+    const choose = (name: string) => {
+      input.value = name;
+      // The form looks whether something was typed.
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+      input.focus();
+      hide();
+    };
+    // A press on a name leaves the focus in the field.
+    const stay = (event: Event) => event.preventDefault();
+    render(
+      found.map(
+        (name) =>
+          html`<button type="button" role="option" aria-selected="false" dir="auto" @pointerdown=${stay} @mousedown=${stay} @click=${() => choose(name)}>${name}</button>`,
+      ),
+      list,
+    );
+    if (!list.isConnected) floatAt(list, input);
+  }
+
+  input.addEventListener('focus', async () => {
+    if (!loaded) await load();
+    paint();
+  });
+  input.addEventListener('input', paint);
+  for (const part of [host, list]) {
+    part.addEventListener('focusout', () => setTimeout(() => isHere() || hide()));
+    part.addEventListener('keydown', (event) => {
+      if (!list.isConnected) return;
+      const names = [...list.querySelectorAll('button')];
+      const at = names.indexOf(document.activeElement as HTMLButtonElement);
+      if (event.key === 'Escape') {
+        if (at >= 0) input.focus();
+        hide();
+      } else if (event.key === 'ArrowDown') names[(at + 1) % names.length]?.focus();
+      else if (event.key === 'ArrowUp' && at >= 0) (names[at - 1] ?? input).focus();
+      else return;
+      // Neither closes the dialogue nor moves the cursor.
+      event.preventDefault();
+    });
+  }
+}
