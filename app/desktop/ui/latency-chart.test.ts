@@ -23,9 +23,12 @@ test('a page that loads the chart shows six hours, and the answer under the poin
     place.append(render({ points }, now));
     document.body.replaceChildren(place);
     document.body.style.display = 'block';
+    place.style.padding = '24px';
   });
   assert.equal(await page.locator('.latency-chart polyline').count(), 2);
   assert.equal(await page.locator('.latency-chart [data-spike]').count(), 1);
+  const heights = await page.$$eval('.tick', (all) => all.map((each) => each.getBoundingClientRect().top));
+  assert.equal(new Set(heights).size, 5);
   const box = await page.locator('.latency-chart svg').boundingBox();
   assert.ok(box);
   await page.mouse.move(box.x + (box.width * 5) / 6, box.y + 40);

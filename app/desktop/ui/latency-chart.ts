@@ -41,8 +41,8 @@ const drawing = ({ bands, max, points, segments, ticks }: LatencyModel) => html`
     ${[0, 198, 396].map((x) => svg`<path class="grid" d="M${x} ${heightOf(max, max)}V${FOOT}"></path>`)}
     ${segments.map(line)}
   </svg>
-  ${ticks.map((tick) => html`<span class="tick" style="top: ${(heightOf(tick, max) / HEIGHT) * 100}%">${whole.format(tick)}</span>`)}
-  ${points === 0 ? html`<span class="empty" style="left: ${(220 / WIDTH) * 100}%; top: 50%">Messverlauf wird aufgebaut</span>` : ''}
+  ${ticks.map((tick) => html`<span class="tick">${whole.format(tick)}</span>`)}
+  ${points === 0 ? html`<span class="empty">Messverlauf wird aufgebaut</span>` : ''}
   <output hidden></output>`;
 
 function render(series: Series, now: number): HTMLElement {
@@ -50,6 +50,10 @@ function render(series: Series, now: number): HTMLElement {
   const chart = document.createElement('div');
   chart.className = 'latency-chart';
   draw(drawing(shown), chart);
+  // A style attribute would be refused by the page's content policy.
+  for (const [at, tick] of chart.querySelectorAll<HTMLElement>('.tick').entries()) {
+    tick.style.top = `${(heightOf(shown.ticks[at] ?? 0, shown.max) / HEIGHT) * 100}%`;
+  }
 
   const readOut = chart.querySelector('output') as HTMLOutputElement;
   const plotted = shown.segments.flat();
