@@ -9,6 +9,9 @@ export interface Blocks {
   between(one: string, other: string): boolean;
 }
 
+/** For queries: the accounts that the reader, their first parameter, wants to hear nothing of. */
+export const UNHEARD = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner = 'u:' || ?1)";
+
 export function openBlocks({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Blocks {
   growChat(database);
   const add = database.prepare('INSERT OR IGNORE INTO chat_blocks VALUES (?, ?)');

@@ -143,7 +143,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     },
     dashboard: {
       takes: object({ pageIds: pipe(layers, maxLength(200)) }),
-      run: ({ pageIds }) => dashboard(pageIds),
+      run: ({ pageIds }, { member }) => dashboard(pageIds, member?.id),
     },
   };
   const act = answerActions(LAYER_ACTIONS, answers, ground);

@@ -1,5 +1,6 @@
 // Reads what stands on a board, as each reader sees it.
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Rows } from '../reader.ts';
 import { mediaFileIn } from './files.ts';
@@ -20,14 +21,16 @@ export interface Board {
 }
 
 const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, username,
-    (SELECT count(*) FROM layer_comments WHERE content = item.id AND author IS NOT NULL) AS commentsCount,
+    (SELECT count(*) FROM layer_comments WHERE content = item.id AND author IS NOT NULL
+      AND author NOT IN ${UNHEARD}) AS commentsCount,
     (SELECT json_group_array(kind) FROM layer_marks WHERE content = item.id AND account = ?1) AS marks,
     (SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
   FROM layer_contents AS item JOIN layers ON layers.id = item.layer JOIN accounts ON accounts.id = item.author`;
 const ORDER = { new: 'created', activity: 'active' };
 const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
-  WHERE content = ? ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?`;
+  WHERE content = ?2 AND (author IS NULL OR author NOT IN ${UNHEARD})
+  ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
 
 const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
@@ -43,13 +46,13 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
 
   return {
     async list({ layer, type, sort, offset }, reader) {
-      const page = `WHERE item.layer = ?2 AND item.type = ?3
+      const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${UNHEARD}
         ORDER BY item.${ORDER[sort]} DESC, item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
       return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader)), more: rows.length > LIST_PAGE };
     },
     async find(ids, reader) {
-      const among = 'WHERE item.id IN (SELECT value FROM json_each(?2))';
+      const among = `WHERE item.id IN (SELECT value FROM json_each(?2)) AND item.author NOT IN ${UNHEARD}`;
       const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
       return new Map((await rated(contentsIn(rows, reader))).map((item) => [item.id, item]));
     },
@@ -58,7 +61,7 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
       const [found, attachments, comments] = await Promise.all([
         search(`${CONTENTS} WHERE item.id = ?2`, reader?.id ?? '', id),
         search(`${CONTENTS} ${attached} ORDER BY attached.rowid`, reader?.id ?? '', id),
-        search(COMMENTS, id, commentsOffset),
+        search(COMMENTS, reader?.id ?? '', id, commentsOffset),
       ]);
       const [content] = await rated(contentsIn(found, reader));
       return (

@@ -1,5 +1,6 @@
 // What people write to each other about a post, a picture or a review.
 import { randomBytes } from 'node:crypto';
+import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { allOrNone } from '../tables.ts';
 
@@ -12,7 +13,7 @@ export interface NewComment {
 }
 
 export interface Comments {
-  /** Gives the comment, and how many stand before it. */
+  /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
   change(id: string, member: Member, body: string): void;
   remove(id: string, member: Member): void;
@@ -34,7 +35,8 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   const insert = database.prepare(
     'INSERT INTO layer_comments (id, content, parent, author, body, created) VALUES (?, ?, ?, ?, ?, ?) RETURNING number, id',
   );
-  const before = database.prepare('SELECT count(*) AS position FROM layer_comments WHERE content = ? AND number < ?');
+  const before = database.prepare(`SELECT count(*) AS position FROM layer_comments
+      WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
   const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ? WHERE id = ?');
   const remove = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ?");
@@ -58,7 +60,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
           stir.run(now, content);
           return insert.get(randomBytes(16).toString('hex'), content, parent, author, body, now);
         });
-      return { id: String(row?.id), position: Number(before.get(content, Number(row?.number))?.position) };
+      return { id: String(row?.id), position: Number(before.get(author, content, Number(row?.number))?.position) };
     },
     change(id, member, body) {
       const comment = own(id, member);

@@ -14,7 +14,7 @@ const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDE
 const RECENT = ['post', 'review', 'image', 'video']
   .map((type) => `SELECT * FROM (SELECT * FROM layer_contents WHERE type = '${type}' ORDER BY created DESC LIMIT 3)`)
   .join(' UNION ALL ');
-const PUBLISHED = `SELECT recent.type, recent.id, url, recent.title, layers.title AS layerTitle, created
+const PUBLISHED = `SELECT author, recent.type, recent.id, url, recent.title, layers.title AS layerTitle, created
   FROM (${RECENT}) AS recent JOIN layers ON layers.id = layer ORDER BY created DESC`;
 const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
   WHERE layer IN (SELECT value FROM json_each(?)) AND type = 'post' GROUP BY layer`;
@@ -24,9 +24,11 @@ export function createDashboard({
   search,
   clock,
   connections,
+  blocks,
   layers: { presence },
-}: Pick<Ground, 'search' | 'clock' | 'connections' | 'layers'>): (
+}: Pick<Ground, 'search' | 'blocks' | 'clock' | 'connections' | 'layers'>): (
   pageIds: readonly string[],
+  reader: string | undefined,
 ) => Promise<DashboardStats> {
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
@@ -46,7 +48,7 @@ export function createDashboard({
         }),
       ),
     ]);
-    const stats: Omit<DashboardStats, 'pageStats'> = {
+    const stats: Omit<DashboardStats, 'pageStats' | 'recent'> = {
       at: Math.floor(clock.now() / 1000),
       registered: Number(counts?.registered),
       contributions: Number(counts?.contributions),
@@ -61,19 +63,24 @@ export function createDashboard({
         const host = hostOf(url);
         return { title: String(title) || host, host, url: String(url), scope: 'page', count: Number(contents) };
       }),
-      recent: published.map((row) => ({
+    };
+    const recent = published.map(({ author, ...row }) => ({
+      author: String(author),
+      item: {
         ...(row as unknown as RecentItem),
         layerTitle: String(row.layerTitle) || hostOf(row.url),
         created: Math.floor(Number(row.created) / 1000),
-      })),
-    };
-    return { stats, inLayers };
+      },
+    }));
+    return { stats, recent, inLayers };
   });
 
-  return async (pageIds) => {
-    const [{ stats, inLayers }, rows] = await Promise.all([figures(), search(POSTS, JSON.stringify(pageIds))]);
+  return async (pageIds, reader) => {
+    const [{ stats, recent, inLayers }, rows] = await Promise.all([figures(), search(POSTS, JSON.stringify(pageIds))]);
     const posts = new Map(rows.map(({ layer, posts }) => [layer, Number(posts)]));
     const pageStats = pageIds.map((id) => [id, { online: inLayers.get(id) ?? 0, posts: posts.get(id) ?? 0 }]);
-    return { ...stats, pageStats: Object.fromEntries(pageStats) };
+    const unheard = reader ? blocks.of(`u:${reader}`) : [];
+    const heard = recent.filter(({ author }) => !unheard.includes(`u:${author}`)).map(({ item }) => item);
+    return { ...stats, recent: heard, pageStats: Object.fromEntries(pageStats) };
   };
 }

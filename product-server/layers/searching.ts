@@ -1,6 +1,7 @@
 // Finds what stands in Second Layers by its words, and what a member has kept.
 import type { LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-actions.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Board } from './board.ts';
 import { small } from './tables.ts';
@@ -13,9 +14,10 @@ const FOUND = `SELECT found.content, comment, said.body, said.author, username,
     coalesce(said.created, item.created) AS created, coalesce(said.created, item.active) AS active
   FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
   LEFT JOIN layer_comments AS said ON said.id = comment LEFT JOIN accounts ON accounts.id = said.author
-  WHERE (?1 = '' OR item.layer = ?1) AND (?2 = 'all' OR iif(comment IS NULL, item.type, 'comment') = ?2)
-    AND coalesce(said.created, item.created) >= ?3
-    AND NOT EXISTS (SELECT 1 FROM json_each(?4) WHERE instr(words, value) = 0)`;
+  WHERE (?2 = '' OR item.layer = ?2) AND (?3 = 'all' OR iif(comment IS NULL, item.type, 'comment') = ?3)
+    AND coalesce(said.created, item.created) >= ?4
+    AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, value) = 0)
+    AND item.author NOT IN ${UNHEARD} AND (comment IS NULL OR said.author NOT IN ${UNHEARD})`;
 const KEPT = `SELECT content FROM layer_marks WHERE account = ? AND kind = 'bookmark'
   ORDER BY at DESC, content LIMIT ${PAGE + 1} OFFSET ?`;
 
@@ -31,8 +33,16 @@ export function createSearching({ search }: Pick<Ground, 'search'>, board: Board
     async search({ query, type, sort, offset, layer = '', since = 0 }, reader) {
       const words = small(query).split(/\s+/).filter(Boolean).slice(0, MOST_WORDS);
       if (words.length === 0) return { items: [], more: false };
-      const order = `ORDER BY ${sort === 'activity' ? 'active' : 'created'} DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?5`;
-      const rows = await search(`${FOUND} ${order}`, layer, type, since * 1000, JSON.stringify(words), offset);
+      const order = `ORDER BY ${sort === 'activity' ? 'active' : 'created'} DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?6`;
+      const rows = await search(
+        `${FOUND} ${order}`,
+        reader?.id ?? '',
+        layer,
+        type,
+        since * 1000,
+        JSON.stringify(words),
+        offset,
+      );
       const shown = rows.slice(0, PAGE);
       const contents = await board.find(
         shown.map(({ content }) => String(content)),

@@ -1,6 +1,7 @@
 // What people say to each other's profile posts.
 import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import type { PeopleRights } from './rights.ts';
 import { SAME_WRITE } from './timeline.ts';
@@ -15,9 +16,6 @@ export interface ProfileComments {
   /** Its author may, and the post's. */
   remove(id: string, member: Member): void;
 }
-
-/** Whom the reader of the first parameter wants to hear nothing of. */
-export const UNHEARD = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner = 'u:' || ?1)";
 
 const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts ON accounts.id = author
   WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;

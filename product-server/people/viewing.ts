@@ -3,11 +3,11 @@ import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
 import type { Rows } from '../reader.ts';
-import { UNHEARD } from './comments.ts';
 import { displayNameOf } from './profile-settings.ts';
 import type { FindShared } from './shared-items.ts';
 
