@@ -130,6 +130,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
       state: () => first,
       drafts: () => ({ ok: true, profile: 'guest', items: [] }),
       'site-view': () => ({ ok: false, native: false, error: 'Die native Webseitenansicht ist hier nicht verfügbar.' }),
+      'site-view-start': () => ({ ok: false }),
       // Its frame asks the server.
       'layer-surface': () => ({ ok: false }),
     },

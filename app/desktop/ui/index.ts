@@ -73,10 +73,13 @@ async function boot(): Promise<void> {
       });
       publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: kept.published });
     }
+    const host = createFrameHost(() => dock.restore('layer'));
+    const bar = addressBar();
+    bar?.readLayer(host.currentTarget);
     publish({
       ...people,
       TivoraMediaLinks: mediaLinks.published,
-      TivoraEmbeddedLayer: createFrameHost(() => dock.restore('layer')),
+      TivoraEmbeddedLayer: host,
       TivoraVoice: { record, dispose },
       TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },
       TivoraRatings: ratings,
@@ -94,7 +97,6 @@ async function boot(): Promise<void> {
       TivoraBrowserList: { render: takeState, previewStatus, setStats: list?.setStats },
       TivoraWorkspace: { ratio: dock.split.ratio, reset: dock.split.reset },
     });
-    const bar = addressBar();
     if (bar) publish({ TivoraPageAddress: bar.published, TivoraPagePairReveal: pageReveal });
     if (dock.web) {
       const { show, finish, close } = dock.web;

@@ -148,6 +148,13 @@ export function createDock(
     if (left && (right || !split)) return '';
     const side = left ? 'right' : right ? 'left' : 'full';
     const shown = [left, right].filter((slot) => slot !== null);
+    // The web app's way to the website that one talks about; its preview shows itself.
+    if (web && addressBar()?.bar.current && !shown.includes('website')) {
+      return web.isOpen()
+        ? ''
+        : html`<section class="dock-pane workspace-placeholder" data-pane="website" data-slot=${side} data-background="true"
+            aria-label=${kindName('website')}>${websitePane(false)}</section>`;
+    }
     return html`<section class="workspace-placeholder empty" data-slot=${side}>
       ${nextConversation(shown, (kind) => place(kind, side))}
     </section>`;

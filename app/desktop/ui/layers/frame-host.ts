@@ -107,7 +107,7 @@ export function createFrameHost(show: () => void): FrameHost {
 
   return {
     call,
-    currentTarget: (state) => (!state || ownerOf(state) === owner ? sent : undefined),
+    currentTarget: (state) => (!frame?.closed && (!state || ownerOf(state) === owner) ? sent : undefined),
     ready(loaded) {
       frame = loaded;
       forget();

@@ -257,6 +257,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     published,
     bar,
     isNative: site !== undefined,
+    readLayer: keeper.readLayer,
     /** Which panes are in sight, and whether it is the website itself. */
     shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
     isOpen: () => site !== undefined && seen?.open !== false,

@@ -4,6 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { isNewcomer } from '../dock/layer-pane.ts';
+import type { FrameHost } from '../layers/frame-host.ts';
 import { appState } from '../state.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
@@ -45,6 +46,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   });
   const bar = empty();
   let profile: string | undefined;
+  /** The Second Layer waits with the next page while somebody writes in it: then it isn't the workspace's yet. */
+  let delivered: FrameHost['currentTarget'] = () => undefined;
 
   /** It may be shown, or wait behind its button. */
   const isLoaded = (kind: 'layer' | 'websites') => {
@@ -81,6 +84,9 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     isLoaded,
     isShown,
     accept,
+    readLayer(from: FrameHost['currentTarget']): void {
+      delivered = from;
+    },
     takeSite,
     takeLayer,
     paneMode(): SiteMode {
@@ -95,7 +101,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
       const shown = another ? '' : site?.currentURL();
       if (shown) takeSite(shown);
-      else if ((!site || isLoaded('layer')) && !isNewcomer(state)) takeLayer(state.workspace.layerTarget);
+      else if ((!site || isLoaded('layer')) && !isNewcomer(state))
+        takeLayer(delivered(state) ?? state.workspace.layerTarget);
       return another;
     },
     /** While a pane closes, and until its snapshot is here, the address stays. */

@@ -4,7 +4,7 @@ import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import type { AddressKeeper } from './address-state.ts';
+import { type AddressKeeper, publicForm } from './address-state.ts';
 import { pageReveal } from './page-reveal.ts';
 import type { SiteView } from './site-view.ts';
 
@@ -102,6 +102,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     redraw();
     let paired = false;
     let visible = false;
+    const hasCome = () => publicForm(appState()?.workspace.layerTarget?.page?.url ?? '') === bar.current;
     try {
       const seen = await look(address, own.signal);
       const target = seen.url;
@@ -137,7 +138,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       site?.finishPreview();
       if (paired && visible) dock.web?.finish();
       else if (isCurrent()) dock.web?.close();
-      if (paired) pageReveal.play();
+      if (paired) pageReveal.play({ ready: hasCome });
       else if (isCurrent()) bar.pinned = pinned;
       if (entering === own) entering = undefined;
       bar.busy = false;

@@ -221,6 +221,14 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (mayFollow()) retry = setTimeout(follow, AGAIN);
   }
 
+  /** Somebody tries the view without hands. */
+  async function start(): Promise<void> {
+    const first = await request('site-view-start');
+    if (!first.ok) return;
+    await open(first.url, { mode: first.mode });
+    await show(first.mode);
+  }
+  window.addEventListener('tivora-ready', () => void start().catch((error) => say(messageOf(error))), { once: true });
   window.addEventListener('tivora-workspace-resize', () => layout());
   window.addEventListener('pagehide', () => {
     stopFollowing();

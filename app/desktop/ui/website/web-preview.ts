@@ -46,6 +46,7 @@ export function createWebPreview(redraw: () => void) {
 
   return {
     close,
+    isOpen: () => current !== undefined,
     /** It stays, behind the panes. */
     finish(): void {
       if (!current) return;
