@@ -68,6 +68,15 @@ test('a website is entered, read with and without its conversations, and leaves 
     await window.mouse.click(stage.x + 100 * size, stage.y + (ROWS.indexOf(row) + 0.5) * ROW * size);
   };
 
+  const looks = async (name: string) => {
+    for (const theme of ['light', 'dark']) {
+      await window.waitForSelector(`[data-theme=${theme}]`);
+      await picture(window, `${name}-${theme}`, ['narrow', 'medium', 'wide']);
+      await accessible(window);
+      await window.click('#workspace-theme');
+    }
+  };
+
   await window.fill('#page-address', 'shop.example/alt');
   await window.press('#page-address', 'Enter');
   await panes('layer,websites');
@@ -91,8 +100,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   await click('file');
   await heard('/rechnung.pdf');
   await click('popup');
-  await picture(window, 'browse-alone', ['narrow', 'medium', 'wide']);
-  await accessible(window);
+  await looks('browse-alone');
 
   await click('link');
   await stands('https://mondlicht.example/finsternis');
@@ -103,8 +111,7 @@ test('a website is entered, read with and without its conversations, and leaves 
 
   await window.click('#page-address-chat');
   await panes('websites');
-  await picture(window, 'browse', ['narrow', 'medium', 'wide']);
-  await accessible(window);
+  await looks('browse');
   await click('link', 0.6);
   await until(async () => {
     const { rooms, selectedPage } = await state(window);
