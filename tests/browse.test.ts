@@ -33,7 +33,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   const html = { 'Content-Type': 'text/html; charset=utf-8' };
   const answer = ({ url }: Request): Reply => {
     asked.push(decodeURIComponent(url.pathname + url.search));
-    if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' } };
+    if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' }, body: '' };
     if (url.pathname === '/rechnung.pdf') return { body: 'x', headers: { 'Content-Disposition': 'attachment' } };
     return { body: page(url.pathname === '/finsternis' ? 'Mondfinsternis' : 'Wanderschuhe'), headers: html };
   };
