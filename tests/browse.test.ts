@@ -51,7 +51,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   const stands = (url: string) =>
     until(async () => {
       const now = await view();
-      return now.url === url && !now.loading;
+      return now.url === url && now.pageLoadStatus === 'ready' && !now.loading;
     });
   const panes = (wanted: string) =>
     until(async () => {
