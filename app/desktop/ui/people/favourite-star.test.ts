@@ -10,7 +10,18 @@ import type { AccountFavorite } from '../../../shared/pages/account-favourites.t
 const MIRA = { id: 'a'.repeat(32), username: 'mira' } as AppState['account'];
 type Asked = AccountFavorite & { readonly action: string; readonly value: boolean };
 
+/** With the chat beside a Second Layer. */
+const signedIn = someState({
+  account: MIRA,
+  workspace: {
+    ...someState().workspace,
+    slots: ['layer', 'websites'],
+    layerTarget: { type: 'page', page: { url: LAYER.url, title: LAYER.title } },
+  },
+});
+
 let alone: AlonePage;
+let opened: { readonly ok: boolean };
 let kept: AccountFavorite[] = [];
 const board = boardServer();
 
@@ -26,8 +37,11 @@ function answer(asked: Asked): unknown {
 before(async () => {
   alone = await openPage();
   alone.answers['layer-request'] = answer;
-  alone.answers['layer-surface'] = ({ action, value }: { action: string; value: Asked }) =>
-    action !== 'layer-request' || value.action.startsWith('favorite') ? answer(value) : board.answer(value as never);
+  alone.answers['layer-surface'] = ({ action, value }: { action: string; value: Asked }) => {
+    if (action === 'open-page') return opened;
+    if (action !== 'layer-request') return { ok: true };
+    return value.action.startsWith('favorite') ? answer(value) : board.answer(value as never);
+  };
 });
 after(() => alone.close());
 
@@ -39,13 +53,7 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
   await page.getByText('Melde dich an, um diese Funktion zu benutzen.').waitFor();
   await page.keyboard.press('Escape');
 
-  const workspace = {
-    ...someState().workspace,
-    slots: ['layer', 'websites'] as const,
-    layerTarget: { type: 'page', page: { url: LAYER.url, title: LAYER.title } },
-  };
-  const here = someState({ account: MIRA, workspace: workspace as never });
-  await alone.push(here);
+  await alone.push(signedIn);
   await star.click();
   await page.locator('#chat-favorite[aria-pressed=true]', { hasText: 'Gespeichert' }).waitFor();
   const frame = await until(() => page.frames()[1]);
@@ -57,13 +65,43 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
   );
 
   // Another page's star is another one; this page's comes back as it was.
-  await alone.push({ ...here, selected: 'two', selectedPage: 'two' });
+  await alone.push({ ...signedIn, selected: 'two', selectedPage: 'two' });
   await page.locator('#chat-favorite[aria-pressed=false]').waitFor();
-  await alone.push(here);
+  await alone.push(signedIn);
   await page.locator('#chat-favorite[aria-pressed=true]').click();
   await page.locator('#chat-favorite[aria-pressed=false]').waitFor();
   assert.deepEqual(
     kept.map(({ kind }) => kind),
     ['layer'],
   );
+});
+
+test('a page without the list of saved pages has a list of favourites, where they open and go', async () => {
+  const { page } = alone;
+  kept = [
+    { kind: 'site', url: 'https://shop.example/', title: 'Der Laden' },
+    { kind: 'layer', url: LAYER.url, title: LAYER.title },
+  ];
+  await alone.push(signedIn);
+  const frame = await until(() => page.frames()[1]);
+  await frame.locator('.layer-head').waitFor();
+  await frame.evaluate(() => {
+    delete (window.parent as unknown as { TivoraSavedPages?: unknown }).TivoraSavedPages;
+    (globalThis as unknown as { TivoraProfiles: { favorites(): void } }).TivoraProfiles.favorites();
+  });
+  const dialog = frame.getByRole('dialog', { name: 'Meine Favoriten' });
+  await dialog.getByText('Gesamtchat').waitFor();
+  await dialog.getByRole('button', { name: 'Entfernen' }).last().click();
+  await dialog.getByText(LAYER.title).waitFor({ state: 'detached' });
+  assert.deepEqual(
+    kept.map(({ kind }) => kind),
+    ['site'],
+  );
+  // The main process lets only the main window open a page.
+  opened = { ok: false };
+  await dialog.getByRole('button', { name: 'Öffnen' }).click();
+  await dialog.getByText('Die Webseite konnte nicht geöffnet werden.').waitFor();
+  opened = { ok: true };
+  await dialog.getByRole('button', { name: 'Öffnen' }).click();
+  await dialog.waitFor({ state: 'detached' });
 });

@@ -1,6 +1,7 @@
 // The left side of a profile: who it is, and what one can do about them.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Sending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
@@ -10,6 +11,7 @@ import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { appState } from '../state.ts';
 import { face } from './avatars.ts';
+import { showFavourites } from './favourites-dialog.ts';
 import { mayWrite } from './may-write.ts';
 import { openModeratorApplication } from './moderator-application.ts';
 import { openPrivateTalk } from './private-talk.ts';
@@ -33,11 +35,16 @@ const since = (joined: number) =>
 
 const friends = (count: number) => (count === 1 ? t('1 Freund') : t('{count} Freunde', { count }));
 
-function ownActions(profile: OpenProfile, { reload, showPreview }: PersonParts): TemplateResult {
+function ownActions(profile: OpenProfile, { reload, showPreview, close }: PersonParts): TemplateResult {
   const edit = () => openProfileEditor(profile, reload);
+  const favourites = () => {
+    close();
+    showFavourites();
+  };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
     <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
+      <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
       ${mayWrite() ? html`<button type="button" class="btn small quiet" @click=${openModeratorApplication}>${t('Als Moderator bewerben')}</button>` : nothing}</div>`;
 }

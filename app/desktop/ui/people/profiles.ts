@@ -5,6 +5,8 @@ import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
+import { favoriteButton } from './favourite-star.ts';
+import { showFavourites } from './favourites-dialog.ts';
 import { friendPicker } from './friend-picker.ts';
 import { nameLink } from './name-link.ts';
 import { online } from './presence.ts';
@@ -45,6 +47,8 @@ export function openPeople(
       friends: openFriends,
       friendPicker,
       shareOriginal,
+      favoriteButton,
+      favorites: showFavourites,
       name,
       messageName(message: Line, label?: string): HTMLElement {
         const target = memberOf(message);

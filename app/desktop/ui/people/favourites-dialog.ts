@@ -1,0 +1,89 @@
+// "Meine Favoriten", for windows without the list of saved pages.
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { requireAccount } from '../account/sign-in-prompt.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { favourites } from './own-favourites.ts';
+
+const KINDS = {
+  layer: () => t('Second Layer'),
+  page: () => t('Unterseiten-Chat'),
+  site: () => t('Gesamtchat'),
+} as const;
+
+function openFavourites(): void {
+  if (!requireAccount()) return;
+  let all: readonly AccountFavorite[] | undefined;
+  let trouble = '';
+
+  async function attempt(step: () => Promise<unknown>): Promise<void> {
+    trouble = '';
+    try {
+      await step();
+    } catch (error) {
+      trouble = tAny((error instanceof Error && error.message) || 'Bitte erneut versuchen.');
+    }
+    dialog.redraw();
+  }
+  const press = (step: () => Promise<unknown>) => async (event: Event) => {
+    const button = event.currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    await attempt(step);
+    button.disabled = false;
+  };
+
+  async function load(): Promise<void> {
+    all = await favourites.read(true);
+  }
+
+  async function visit({ kind, url, title }: AccountFavorite): Promise<void> {
+    // A Second Layer's own window may not ask for it.
+    const reply = await request('open-page', { url, title, scope: kind === 'site' ? 'site' : 'page' }).catch(
+      (): { ok: false; error?: string } => ({ ok: false }),
+    );
+    if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
+    dialog.close();
+  }
+
+  async function remove(favourite: AccountFavorite): Promise<void> {
+    await favourites.set(favourite, false);
+    await load();
+  }
+
+  function row(favourite: AccountFavorite): TemplateResult {
+    const { kind, url, title } = favourite;
+    const host = URL.parse(url)?.hostname ?? '';
+    return html`<li class="placed" ${placed(host)} title=${url}>
+      ${mark(host)}
+      <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${KINDS[kind]()} · ${bareAddress(url)}</small></div>
+      <span class="acts">
+        <button type="button" class="btn line small" @click=${press(() => visit(favourite))}>${t('Öffnen')}</button>
+        <button type="button" class="btn quiet small" @click=${press(() => remove(favourite))}>${t('Entfernen')}</button>
+      </span>
+    </li>`;
+  }
+
+  const dialog = openDialog({
+    heading: t('Meine Favoriten'),
+    className: 'saved-pages plain',
+    intro: () => statusLine({ text: trouble, tone: 'bad' }),
+    body: () => html`<p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
+      ${all?.length ? html`<ul>${repeat(all, favouriteKey, row)}</ul>` : ''}
+      ${all?.length === 0 ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
+  });
+  void attempt(load);
+}
+
+/** The window around this page may have the whole list. */
+export function showFavourites(): void {
+  const host = globalThis.frameElement ? window.parent : window;
+  const { TivoraSavedPages: list } = host as { TivoraSavedPages?: { open?(): unknown } };
+  if (list?.open) list.open();
+  else openFavourites();
+}
