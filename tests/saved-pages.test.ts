@@ -7,7 +7,7 @@ import { home } from '../app/shared/addresses/home.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import { layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
-import { type Cut, openPagesOf } from './saved-pages.ts';
+import { type Cut, changesOf, openPagesOf } from './saved-pages.ts';
 import { until } from './waiting.ts';
 
 const addresses = (pages: SavedPages) => pages.snapshot().items.map(({ url }) => url);
@@ -154,4 +154,67 @@ test('a guest’s list survives a kill, and a damaged one is an empty list', asy
   assert.ok(addresses(again).includes(url));
   await app.call('keep-saved-copy', { owner: again.owner, copy: '{"document":{"items":[{"url":"https://gast' });
   assert.ok(!addresses(await openPagesOf(app)).includes(url));
+});
+
+test('two devices agree on folders and favourites, also after a removal that the line cut in its middle', async (t) => {
+  const server = await openServer(t, 'garten.example');
+  const mira = await layAccount(server, 'Mira');
+  const guest = await openApp(t, { server });
+  const [first, work] = [await openApp(t, { server }), await openApp(t, { server })];
+  for (const each of [first, work]) await signIn(each, mira);
+  const [beet, tee] = ['https://garten.example/beet', 'https://garten.example/tee'];
+  const cut: Cut = { line: 'whole' };
+  let pages = await openPagesOf(first, cut);
+  const elsewhere = await openPagesOf(work);
+  await Promise.all([pages.load(), elsewhere.load()]);
+  const folders = (of: SavedPages) =>
+    of.groups().map(({ name, items }) => `${name}: ${items.map(({ title }) => title)}`);
+
+  // One makes a folder and moves pages into it.
+  for (const url of [beet, tee]) await first.call('add-page', url);
+  pages.update(await first.state());
+  await changesOf(first, pages).createFolder('Garten');
+  const garden = pages.groups().at(-1)?.folderId ?? '';
+  for (const url of [beet, tee]) await changesOf(first, pages).move(url, garden);
+  await changesOf(first, pages).setFavorite(tee, true);
+  await changesOf(first, pages).move(tee, garden);
+
+  // The other one changes the same list, is told, and repeats.
+  const there = changesOf(work, elsewhere);
+  await assert.rejects(there.createFolder('Küche'), { message: /auf einem anderen Gerät geändert/ });
+  await there.createFolder('Küche');
+  await pages.load();
+  assert.deepEqual(addresses(pages).slice(1), [beet, tee]);
+  assert.deepEqual(folders(elsewhere), folders(pages));
+
+  // Both agree after a restart.
+  await first.quit();
+  const again = await openApp(t, { server, dataDir: first.dataDir });
+  pages = await openPagesOf(again, cut);
+  assert.deepEqual(folders(pages), folders(elsewhere));
+  await pages.load();
+
+  // The favourite is gone already when the line is cut. The page isn't: it can be removed once more, on any device.
+  const removal = changesOf(again, pages, () => {
+    cut.line = 'dead';
+  });
+  await assert.rejects(removal.remove(tee));
+  assert.ok(addresses(pages).includes(tee));
+  cut.line = 'whole';
+  await changesOf(again, pages).remove(tee);
+  await elsewhere.load();
+  assert.deepEqual(
+    [pages, elsewhere].map((each) => addresses(each).includes(tee)),
+    [false, false],
+  );
+  assert.deepEqual(folders(elsewhere), folders(pages));
+
+  // A guest marks a page, and keeps it on this device alone.
+  await guest.call('add-page', beet);
+  const own = await openPagesOf(guest);
+  await changesOf(guest, own).setFavorite(beet, true);
+  assert.equal(
+    (await openPagesOf(guest)).groups()[0]?.items.some(({ url }) => url === beet),
+    true,
+  );
 });

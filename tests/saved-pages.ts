@@ -1,5 +1,6 @@
 // A person's list of pages, as the main window of an app in memory would hold it.
 
+import { createPageChanges, type PageChanges } from '../app/desktop/ui/pages/page-changes.ts';
 import { createSavedPages, type SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
 import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
 import { UserError } from '../app/shared/user-error.ts';
@@ -10,7 +11,7 @@ export interface Cut {
   line: 'whole' | 'dead' | 'deaf';
 }
 
-export const askFrom =
+const askFrom =
   (app: MemoryApp, cut: Cut = { line: 'whole' }) =>
   async <Name extends keyof LayerActions>(
     action: Name,
@@ -23,6 +24,20 @@ export const askFrom =
     if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
     throw UserError.of(reply.error ?? '', reply.status === undefined ? {} : { status: reply.status });
   };
+
+/** What the user does there. `marked` runs when the server has a favourite, and before anything else happens. */
+export function changesOf(app: MemoryApp, pages: SavedPages, marked = () => {}): PageChanges {
+  const ask = askFrom(app);
+  return createPageChanges({
+    pages,
+    request: (name, id) => app.call(name, id),
+    async mark({ kind, url, title }, value) {
+      await ask('favorite-set', { kind, url, title, value });
+      pages.favoriteChanged({ kind, url, title }, value);
+      marked();
+    },
+  });
+}
 
 export async function openPagesOf(app: MemoryApp, cut?: Cut): Promise<SavedPages> {
   const pages = createSavedPages(await app.state(), {
