@@ -11,7 +11,7 @@ export interface Cut {
   line: 'whole' | 'dead' | 'deaf';
 }
 
-const askFrom =
+export const askFrom =
   (app: MemoryApp, cut: Cut = { line: 'whole' }) =>
   async <Name extends keyof LayerActions>(
     action: Name,
