@@ -1,12 +1,15 @@
 // Who is in a chat, as one of them gets to see it.
 import type { Participant, ParticipantList } from '../../app/shared/chat/chat-protocol.ts';
+import { createRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
 import { factsFor } from '../people/viewing.ts';
 import type { Connection } from './connections.ts';
 
 export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
 
-export function createParticipants({ accounts, blocks, clock, layers, people }: Ground): Participants {
+export function createParticipants(ground: Ground): Participants {
+  const { accounts, blocks, clock, layers, people } = ground;
+  const talks = createRights(ground, people.consent);
   const { preferences, presence } = layers;
   const { profiles, relationships } = people;
 
@@ -26,7 +29,7 @@ export function createParticipants({ accounts, blocks, clock, layers, people }: 
     const relationship = relationships.of(reader.slice(2), id);
     const mine = reader === `u:${id}`;
     const canRequest = !mine && relationship === '' && settings?.friendRequests === 'everyone';
-    return { ...known, mine, relationship, canRequest, canMessage: false };
+    return { ...known, mine, relationship, canRequest, canMessage: talks.canMessage(reader.slice(2), id) };
   }
 
   return (inside, { person: reader }) => {

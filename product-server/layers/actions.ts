@@ -58,7 +58,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
-    ...peopleAnswers(ground),
+    ...peopleAnswers(ground, rights),
     ...pagesAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),

@@ -184,3 +184,16 @@ test('a file goes with what it belongs to, or after a week without anything', as
   alone.accounts.remove(account.id);
   await until(() => left().length === 0);
 });
+
+test('what is uploaded for a profile stays private until that shows it', async () => {
+  assert.equal((await upload(mira, { profileKind: 'avatar' }, Buffer.from('1a45dfa3', 'hex'))).status, 415);
+  const { file } = await upload(mira, { profileKind: 'post' });
+  const readers = async () => [(await read(file, mira)).status, (await read(file, jonas)).status];
+  assert.deepEqual(await readers(), [200, 404]);
+  const post = { action: 'profile-post-save', anonymous: false, body: '', audience: 'public', files: [file] };
+  const asked = { url: address, method: 'POST', headers: signedIn(mira), timeout: 5000, limit: 1e5 } as const;
+  const { id } = jsonOf(await fetch({ ...asked, body: JSON.stringify(post) })) as { id: string };
+  assert.deepEqual(await readers(), [200, 200]);
+  await fetch({ ...asked, body: JSON.stringify({ ...post, id, audience: 'friends' }) });
+  assert.deepEqual(await readers(), [200, 404]);
+});

@@ -18,6 +18,7 @@ import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import type { PEOPLE_ACTIONS, PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_LENGTH, PROFILE_COMMENT_LENGTH } from '../../app/shared/people/profile.ts';
 import type { Answers } from '../actions.ts';
+import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
 import { createProfileComments } from './comments.ts';
@@ -39,9 +40,12 @@ const commentText = pipe(
   ),
 );
 
-export function peopleAnswers(ground: Ground): Answers<PeopleActions, typeof PEOPLE_ACTIONS> {
+export function peopleAnswers(
+  ground: Ground,
+  talks: Pick<ConversationRights, 'canMessage'>,
+): Answers<PeopleActions, typeof PEOPLE_ACTIONS> {
   const findShared = createSharedItems(ground);
-  const viewing = createViewing(ground, findShared);
+  const viewing = createViewing(ground, findShared, talks);
   const timeline = createTimeline(ground, findShared);
   const comments = createProfileComments(ground, ground.people.rights);
   const friends = createFriends(ground);

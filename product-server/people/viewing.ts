@@ -4,6 +4,7 @@ import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../.
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import { UNHEARD } from '../chat/blocks.ts';
+import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
@@ -61,7 +62,11 @@ export function factsFor(account: Account, settings: ProfileSettings, audiences:
   };
 }
 
-export function createViewing(ground: Ground, findShared: FindShared): Viewing {
+export function createViewing(
+  ground: Ground,
+  findShared: FindShared,
+  talks: Pick<ConversationRights, 'canMessage'>,
+): Viewing {
   const { accounts, database, search } = ground;
   const { profiles, relationships, rights } = ground.people;
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
@@ -102,9 +107,8 @@ export function createViewing(ground: Ground, findShared: FindShared): Viewing {
         mine,
         relationship: preview ? '' : relationship,
         blockedByMe: false,
-        canRequest: !!member && !mine && relationship === '' && settings.friendRequests === 'everyone',
-        // Nothing in a profile begins a conversation yet.
-        canMessage: false,
+        canRequest: !!member && !mine && !preview && relationship === '' && settings.friendRequests === 'everyone',
+        canMessage: !!member && !preview && talks.canMessage(member.id, id),
         cover: settings.cover,
         avatar: settings.avatar,
         joined: seconds(account.created),
