@@ -29,6 +29,7 @@ const FIELDS = [
   'recipients',
   'message',
   'consent',
+  'motivation',
 ];
 
 type Action = keyof AccountActions;
