@@ -269,7 +269,7 @@ export function createDock(
  */
 function followTheEye(dock: Element & { moveBefore?(node: Node, before: Node): void }): void {
   const [left, right] = ['left', 'right'].map((slot) =>
-    dock.querySelector(`:scope > .dock-pane[data-slot="${slot}"]:not([hidden])`),
+    dock.querySelector(`:scope > .dock-pane[data-slot="${slot}"]:not([hidden], [data-background])`),
   );
   if (!left || !right || left.compareDocumentPosition(right) & Node.DOCUMENT_POSITION_FOLLOWING) return;
   dock.moveBefore?.(left, right);

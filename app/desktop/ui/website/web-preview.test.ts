@@ -1,7 +1,9 @@
 // The web app's page shows a website through its host, and believes only the frame that it made.
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { type AlonePage, openPage } from '../../../../tests/page.ts';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
 const SITE = 'https://shop.example';
 const wrapper = (origin = SITE, view = 'website-frame') =>
@@ -40,5 +42,27 @@ test('only a frame of the host, for this very website, counts as shown', async (
     );
     assert.equal(result, shown, `${url} in ${frameURL}`);
     assert.equal(await alone.page.locator('.web-site-preview').count(), shown ? 1 : 0);
+  }
+});
+
+test('a side that stands empty leads to the website that one talks about', async () => {
+  const { workspace } = someState();
+  const layerTarget = { type: 'page' as const, page: { url: `${SITE}/schuhe`, title: 'Schuhe' } };
+  await alone.page.evaluate(() =>
+    (globalThis as unknown as { TivoraWebWebsitePreview: { close(): void } }).TivoraWebWebsitePreview.close(),
+  );
+  for (const [left, right, behind] of [
+    ['websites', null, 'right'],
+    [null, 'layer', 'left'],
+    [null, null, 'full'],
+    ['layer', 'websites', undefined],
+  ] as [PaneKind | null, PaneKind | null, string | undefined][]) {
+    await alone.push(someState({ workspace: { ...workspace, slots: [left, right], split: true, layerTarget } }));
+    await until(async () => {
+      const shown = await alone.page.$$eval('[data-background]', (all) =>
+        all.map((each) => each.getAttribute('data-slot')),
+      );
+      return shown.join() === (behind ?? '');
+    });
   }
 });
