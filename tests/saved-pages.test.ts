@@ -121,6 +121,15 @@ test('a page that was removed once and is added again stands in the list, on eve
     await elsewhere.load();
     return elsewhere.snapshot().removed.length === 0;
   });
+
+  // Removed on the other device, it is still among this one's pages when somebody adds it here.
+  await remove(elsewhere, beet);
+  await pages.load();
+  assert.ok(!addresses(pages).includes(beet));
+  const added = await app.call('add-page', beet);
+  pages.update(await app.state());
+  pages.welcome(added.ok ? added.url : '');
+  assert.ok(addresses(pages).includes(beet));
 });
 
 test('a thousand pages are kept, whatever their addresses; a change on another device is told, and can be repeated', async (t) => {

@@ -11,7 +11,8 @@ async function openMember() {
   const server = openAlone<keyof PagesActions>(openLayers);
   const { id } = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(id);
-  return (action: keyof PagesActions, fields: object = {}) => server.ask(action, fields, token);
+  const ask = (action: keyof PagesActions, fields: object = {}) => server.ask(action, fields, token);
+  return Object.assign(ask, { id, accounts: server.accounts, database: server.database });
 }
 
 test('a list is kept only by who knows the last one', async () => {
@@ -60,4 +61,10 @@ test('favourites are known by one form of their address, the newest first, and h
   assert.deepEqual([await set('page', home.url), await set('site', home.url)], [400, 400]);
   assert.equal(await set('page', 'https://shop.example/2'), 200);
   assert.equal((await items()).length, 1000);
+
+  await ask('saved-pages-save', { document: {}, expectedRevision: '' });
+  ask.accounts.remove(ask.id);
+  for (const table of ['favourites', 'saved_pages']) {
+    assert.deepEqual(ask.database.prepare(`SELECT * FROM ${table}`).all(), [], table);
+  }
 });

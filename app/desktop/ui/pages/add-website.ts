@@ -6,6 +6,7 @@ import { openForm } from '../../../shared/page/kit/form.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
+import { welcomePage } from './open-saved-pages.ts';
 
 export const openAddWebsite = (): void =>
   void openForm({
@@ -22,7 +23,10 @@ export const openAddWebsite = (): void =>
     async submit(data, { signal }) {
       const reply = await request('add-page', String(data.get('url')));
       // The new page's chat is open: the next words belong there.
-      if (reply.ok) signal.addEventListener('abort', () => void writeThere());
+      if (reply.ok) {
+        signal.addEventListener('abort', () => void writeThere());
+        welcomePage(reply.url);
+      }
       return reply;
     },
   });

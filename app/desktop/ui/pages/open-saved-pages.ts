@@ -15,6 +15,11 @@ export interface OpenedPages {
   readonly favourites: Favourites;
 }
 
+let here: SavedPages | undefined;
+
+/** Added by hand, it stands in the list again, also where it was never gone but for another device's removal. */
+export const welcomePage = (address: string): void => here?.welcome(address);
+
 export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   const pages = createSavedPages(first, {
     ask: (action, fields) =>
@@ -27,6 +32,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
     sidebarFavorites: favourites.sidebarFavorites,
     announce,
   });
+  here = pages;
   const take = (state: AppState) => {
     favourites.update(state);
     pages.update(state);
