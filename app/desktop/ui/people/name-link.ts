@@ -23,7 +23,7 @@ async function block({ id, username }: OpenProfile, name: string): Promise<void>
   toast(t('{name} ist blockiert.', { name }));
 }
 
-const cardOf = (target: AvatarTarget, label: string) =>
+export const cardOf = (target: AvatarTarget, label: string) =>
   nameCard(t('Nutzeraktionen'), async (card) => {
     const show = cardContent(card, face(target, label, 'l'), label);
     const look: MenuEntry = {

@@ -2,13 +2,14 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import { t } from '../i18n/runtime.ts';
 import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
 import { favoriteButton } from './favourite-star.ts';
 import { showFavourites } from './favourites-dialog.ts';
 import { friendPicker } from './friend-picker.ts';
-import { nameLink } from './name-link.ts';
+import { cardOf, nameLink } from './name-link.ts';
 import { online } from './presence.ts';
 import { openProfile } from './profile-dialog.ts';
 import { openFriends } from './profile-friends.ts';
@@ -46,6 +47,8 @@ export function openPeople(
       open: openProfile,
       friends: openFriends,
       friendPicker,
+      popover: (target: AvatarTarget, anchor: HTMLElement, label?: string, pinned = false) =>
+        cardOf(target, label || target.username || t('Profil')).openAt(anchor, pinned),
       shareOriginal,
       favoriteButton,
       favorites: showFavourites,

@@ -23,13 +23,16 @@ export const closeNameCard = (): void => open?.close();
 
 export function nameCard(label: string, fill: (card: NameCard) => unknown) {
   const leave = () => clearTimeout(resting);
+  function openAt(anchor: HTMLElement, pinned: boolean): void {
+    leave();
+    if (open?.anchor !== anchor) show(anchor, label, fill, pinned);
+    if (pinned && open) open.element.dataset.pinned = 'true';
+  }
   return {
     leave,
+    openAt,
     pin({ currentTarget }: Event): void {
-      leave();
-      const anchor = currentTarget as HTMLElement;
-      if (open?.anchor !== anchor) show(anchor, label, fill, true);
-      if (open) open.element.dataset.pinned = 'true';
+      openAt(currentTarget as HTMLElement, true);
       open?.element.focus();
     },
     rest({ currentTarget }: Event): void {
