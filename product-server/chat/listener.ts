@@ -108,7 +108,7 @@ export function createListener(
         throw new Refused('Bitte kurz warten, bevor du weiterschreibst.', 429);
       }
       connection.written.push(now);
-      const message = messages.add(room, authorOf(connection), text);
+      const message = messages.add(room, authorOf(connection), text, connection.rooms.get(room)?.room.place);
       connections.spread(room, { json: bytesOf(`{"type":"message","message":${message}}`) });
     }),
     participants: on(object(inRoom), (connection, { room }) => {

@@ -11,6 +11,9 @@ const STEPS = [
   CREATE TABLE IF NOT EXISTS chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;`,
   // For what leaves with an account; guests' messages cost nothing more.
   "CREATE INDEX chat_accounts ON chat_messages (person) WHERE person GLOB 'u:*'",
+  // Where it was said: nobody finds the page by its room. Links to a message lead there.
+  `ALTER TABLE chat_messages ADD COLUMN scope TEXT;
+  ALTER TABLE chat_messages ADD COLUMN url TEXT;`,
 ];
 
 export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);

@@ -12,8 +12,6 @@ import {
   pipe,
   string,
 } from 'valibot';
-import { SHARE_KINDS, type ShareKind } from '../../app/shared/addresses/share-target.ts';
-import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { cleanText } from '../../app/shared/clean-text.ts';
 import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
@@ -25,6 +23,7 @@ import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
 import { peopleAnswers } from '../people/people-answers.ts';
+import { shareAnswers } from '../sharing/share-answers.ts';
 import { createBoard } from './board.ts';
 import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
@@ -39,19 +38,12 @@ const PAGE_TITLE_LENGTH = 300;
 const HOUR = 3_600_000;
 const layers = array(layerId);
 const flag = exactOptional(boolean());
-const share = object({ kind: picklist(SHARE_KINDS), id: string() });
 
 export const openLayers: OpenEndpoint = (ground) => {
-  const { pages, contents, preferences, presence, keepsakes, files, notices } = ground.layers;
+  const { pages, preferences, presence, keepsakes, files, notices } = ground.layers;
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
   const rights = createRights(ground, ground.people.consent);
-
-  function shared({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
-    if (kind === 'content') return { ...pages.find(contents.find(id).layer), item: id };
-    if (kind !== 'layer') throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
-    return { ...pages.find(id), item: '' };
-  }
 
   const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
     ...boardAnswers(ground, board),
@@ -59,6 +51,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
     ...peopleAnswers(ground, rights),
+    ...shareAnswers(ground),
     ...pagesAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
@@ -127,20 +120,6 @@ export const openLayers: OpenEndpoint = (ground) => {
       run: ({ offset = 0 }, { member }) => notices.of(member.id, offset),
     },
 
-    'public-share-link': {
-      takes: share,
-      run(what) {
-        shared(what);
-        return { url: `https://${PRODUCT_HOST}/public-share.php?type=${what.kind}&id=${what.id}` };
-      },
-    },
-    'public-share-resolve': {
-      takes: share,
-      run(what) {
-        const { id, url, title, item } = shared(what);
-        return { target: { type: 'layer', id, item, url, title } };
-      },
-    },
     dashboard: {
       takes: object({ pageIds: pipe(layers, maxLength(200)) }),
       run: ({ pageIds }, { member }) => dashboard(pageIds, member?.id),

@@ -21,11 +21,11 @@ import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
+import { createSharedItems } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
 import { audience, profileShape } from './profile-shape.ts';
 import { createSaving } from './saving.ts';
-import { createSharedItems } from './shared-items.ts';
 import { createTimeline } from './timeline.ts';
 import { createViewing } from './viewing.ts';
 

@@ -3,9 +3,9 @@ import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import type { FindShared } from '../sharing/public-items.ts';
 import { allOrNone } from '../tables.ts';
 import { postGone } from './rights.ts';
-import type { FindShared } from './shared-items.ts';
 
 /** After a lost answer people press once more. */
 export const SAME_WRITE = 120_000;

@@ -9,8 +9,8 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
 import type { Rows } from '../reader.ts';
+import type { FindShared } from '../sharing/public-items.ts';
 import { displayNameOf } from './profile-settings.ts';
-import type { FindShared } from './shared-items.ts';
 
 const POSTS_PAGE = 20;
 const PAGE = 50;

@@ -125,7 +125,8 @@ export interface LayerActions
     in: { readonly offset?: number };
     out: { readonly items: readonly ActivityNotification[]; readonly more: boolean; readonly unread: number };
   };
-  'public-share-link': { in: Share; out: { readonly url: string } };
+  /** Only of what everybody may see. */
+  'public-share-link': { in: Share; out: { readonly url: string; readonly preview: { readonly title: string } } };
   'public-share-resolve': { in: Share; out: { readonly target: LayerTarget } };
   dashboard: { in: { readonly pageIds: readonly string[] }; out: DashboardStats };
 }

@@ -27,6 +27,10 @@ export interface LayerTarget {
   comment?: string;
   commentsOffset?: number;
   media?: string;
+  /** Of a public chat. */
+  scope?: 'global' | 'page' | 'site';
+  /** Whose stars to show. */
+  rating?: { readonly kind: string; readonly target: string };
   /** Somebody wants to write here at once: a new post, or one that is changed, with a passage of the page. */
   composePost?: boolean;
   editPost?: string;

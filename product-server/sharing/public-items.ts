@@ -9,7 +9,7 @@ const FILES = (where: string) => `(SELECT json_group_array(json_object('id', id,
 const NO_FILES = `'[]'`;
 const USER = `SELECT id AS author, username, username AS title, '' AS body, ${NO_FILES} AS files
   FROM accounts WHERE id = ?`;
-const PAGE = `SELECT '' AS author, '' AS username, iif(title = '', url, title) AS title, url AS body, ${NO_FILES} AS files
+const PAGE = `SELECT '' AS author, '' AS username, title, url AS body, ${NO_FILES} AS files
   FROM layers WHERE id = ?`;
 const CONTENT = `SELECT author, username, title, body, ${FILES('content = item.id')} AS files
   FROM layer_contents AS item JOIN accounts ON accounts.id = author WHERE item.id = ?`;
@@ -37,6 +37,8 @@ const QUERIES: Readonly<Record<ShareKind, string>> = {
     ${NO_FILES} AS files FROM chat_messages WHERE id = ?`,
 };
 
+const hostOf = (url: string | undefined) => URL.parse(url ?? '')?.hostname ?? '';
+
 /** Nothing once it isn't public any more, or when the reader wants to hear nothing of its author. */
 export type FindShared = (
   kind: ShareKind,
@@ -54,7 +56,7 @@ export function createSharedItems({ database, blocks }: Pick<Ground, 'database' 
       id,
       author: author ?? '',
       username: username ?? '',
-      title: title ?? '',
+      title: title || (author ? '' : hostOf(body)),
       body: body ?? '',
       files: JSON.parse(files ?? '[]').map(mediaFileIn),
     };
