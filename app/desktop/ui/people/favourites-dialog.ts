@@ -71,7 +71,7 @@ function openFavourites(): void {
 
   const dialog = openDialog({
     heading: t('Meine Favoriten'),
-    className: 'saved-pages plain',
+    className: 'favourites',
     intro: () => statusLine({ text: trouble, tone: 'bad' }),
     body: () => html`<p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
       ${all?.length ? html`<ul>${repeat(all, favouriteKey, row)}</ul>` : ''}
