@@ -69,6 +69,8 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
     committed(field);
     if (field.value.startsWith(words)) field.value = field.value.slice(words.length).trimStart();
     capture();
+    // The next words belong here, also after a press on the button.
+    field.focus();
   }
 
   function edit({ id, body }: ProfileComment): void {

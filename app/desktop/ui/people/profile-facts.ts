@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { type OpenProfile, PROFILE_FIELDS, type ProfileContact } from '../../../shared/people/profile.ts';
-import { t } from '../i18n/runtime.ts';
+import { locale, t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 
 export const factName = (fact: ProfileFact): string =>
@@ -28,6 +28,14 @@ const LINKS: readonly ProfileFact[] = ['website', 'socialLink'];
 const link = (address: string) =>
   html`<button type="button" class="link" @click=${() => requestOrTell('open-share-service', address)}>${address}</button>`;
 
+const dayOfBirth = (date: string) =>
+  new Intl.DateTimeFormat(locale(), { dateStyle: 'long', timeZone: 'UTC' }).format(Date.parse(date));
+
+const shown = (fact: ProfileFact, value = '') => {
+  if (LINKS.includes(fact)) return link(value);
+  return fact === 'birthDate' && !Number.isNaN(Date.parse(value)) ? dayOfBirth(value) : value;
+};
+
 const row = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd dir="auto">${value}</dd></div>`;
 
 const contact = ({ kind, label, value }: ProfileContact) =>
@@ -37,6 +45,6 @@ export function profileFacts({ fields, contacts }: OpenProfile): TemplateResult 
   const told = (['displayName', ...PROFILE_FIELDS] as const).filter((fact) => fields[fact]);
   if (!told.length && !contacts.length) return html`<p class="note">${t('Noch keine weiteren Angaben geteilt.')}</p>`;
   return html`<dl class="facts">${told.map((fact) =>
-    row(factName(fact), LINKS.includes(fact) ? link(fields[fact] ?? '') : fields[fact]),
+    row(factName(fact), shown(fact, fields[fact])),
   )}${contacts.length ? contacts.map(contact) : nothing}</dl>`;
 }

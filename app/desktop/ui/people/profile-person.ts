@@ -35,8 +35,12 @@ const since = (joined: number) =>
 
 const friends = (count: number) => (count === 1 ? t('1 Freund') : t('{count} Freunde', { count }));
 
-function ownActions(profile: OpenProfile, { reload, showPreview, close }: PersonParts): TemplateResult {
-  const edit = () => openProfileEditor(profile, reload);
+function ownActions(profile: OpenProfile, { sending, reload, showPreview, close }: PersonParts): TemplateResult {
+  const again = async () => {
+    await reload();
+    return { ok: true };
+  };
+  const edit = () => openProfileEditor(profile, () => sending.run(again));
   const favourites = () => {
     close();
     showFavourites();
