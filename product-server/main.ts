@@ -1,4 +1,4 @@
-// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N]`.
+// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -6,12 +6,19 @@ import { writeFileSafely } from '../platform/files/safe-write.ts';
 import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
 
-const { values } = parseArgs({ options: { data: { type: 'string' }, port: { type: 'string' } } });
+const { values } = parseArgs({
+  options: { data: { type: 'string' }, port: { type: 'string' }, role: { type: 'string', multiple: true } },
+});
 if (!values.data) {
   console.error('Which folder? --data FOLDER');
   process.exit(1);
 }
-const server = await startProductServer({ dataDir: values.data, port: Number(values.port ?? 0), onMail: printMail });
+const server = await startProductServer({
+  dataDir: values.data,
+  port: Number(values.port ?? 0),
+  roles: values.role ?? [],
+  onMail: printMail,
+});
 try {
   writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
 } catch (error) {

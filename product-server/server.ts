@@ -21,6 +21,7 @@ import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
+import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
 import { isFull, openStorage } from './storage.ts';
@@ -50,9 +51,11 @@ export async function startProductServer(options: {
   readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
   /** Signed documents, by their path. */
   readonly feeds?: Readonly<Record<string, object>>;
+  /** Such as `Mira=moderator`. */
+  readonly roles?: readonly string[];
   onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], onMail } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -68,6 +71,7 @@ export async function startProductServer(options: {
     accounts,
     blocks,
     people,
+    roleOf: createRoles(roles),
     layers,
     folder: dataDir,
     connections: createConnections(systemClock),

@@ -8,6 +8,7 @@ import { createConnections } from '../product-server/chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
+import { createRoles } from '../product-server/moderation/roles.ts';
 import { openPeopleStore } from '../product-server/people/store.ts';
 import type { Read } from '../product-server/reader.ts';
 import { temporary } from './memory-app.ts';
@@ -22,7 +23,10 @@ export interface LoneEndpoint<Action extends string> extends Ground {
   code(): string;
 }
 
-export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoint<Action> {
+export function openAlone<Action extends string>(
+  open: OpenEndpoint,
+  roles: readonly string[] = [],
+): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
   const letters: Letter[] = [];
@@ -37,6 +41,7 @@ export function openAlone<Action extends string>(open: OpenEndpoint): LoneEndpoi
     accounts,
     blocks,
     layers: openLayerStore({ database, clock, accounts, blocks, folder }),
+    roleOf: createRoles(roles),
     people: openPeopleStore({ database, accounts, blocks }),
     folder,
     connections: createConnections(clock),

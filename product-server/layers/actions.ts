@@ -20,6 +20,7 @@ import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
 import { peopleAnswers } from '../people/people-answers.ts';
@@ -52,6 +53,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...conversationAnswers(ground, rights),
     ...peopleAnswers(ground, rights),
     ...shareAnswers(ground),
+    ...moderationAnswers(ground),
     ...pagesAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),

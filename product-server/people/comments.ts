@@ -11,7 +11,7 @@ const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export interface ProfileComments {
   of(post: string, offset: number, reader: string | undefined): Promise<PeopleActions['profile-comments']['out']>;
-  add(comment: { readonly post: string; readonly body: string }, member: Member): string;
+  add(comment: PeopleActions['profile-comment']['in'], member: Member): string;
   change(id: string, body: string, member: Member): void;
   /** Its author may, and the post's. */
   remove(id: string, member: Member): void;
@@ -21,7 +21,7 @@ const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts
   WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
 
 export function createProfileComments(
-  { database, clock, search, layers }: Pick<Ground, 'database' | 'clock' | 'search' | 'layers'>,
+  { database, clock, search, layers, roleOf }: Ground,
   rights: PeopleRights,
 ): ProfileComments {
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
@@ -29,7 +29,7 @@ export function createProfileComments(
     'SELECT id FROM people_comments WHERE author = ? AND created > ? AND post = ? AND body = ?',
   );
   const insert = database.prepare(
-    'INSERT INTO people_comments (id, post, author, body, created) VALUES (?, ?, ?, ?, ?)',
+    'INSERT INTO people_comments (id, post, author, body, moderator, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
   const update = database.prepare('UPDATE people_comments SET body = ?, edited = ? WHERE id = ?');
   const remove = database.prepare('DELETE FROM people_comments WHERE id = ?');
@@ -54,12 +54,13 @@ export function createProfileComments(
       }));
       return { items, more: rows.length > PAGE };
     },
-    add({ post, body }, member) {
+    add({ post, body, asModerator }, member) {
       const { author } = rights.post(post, member.id);
       const before = same.get(member.id, clock.now() - SAME_WRITE, post, body);
       if (before) return String(before.id);
       const id = randomBytes(16).toString('hex');
-      insert.run(id, post, member.id, body, clock.now());
+      const isModerator = asModerator && roleOf(member) !== 'user';
+      insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());
       if (author !== member.id) {
         layers.notices.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });
       }

@@ -1,6 +1,7 @@
 // What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
 import type { ShareKind } from '../addresses/share-target.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
+import { MODERATION_ACTIONS, type ModerationActions } from '../moderation/moderation-actions.ts';
 import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
 import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
 import type { Traits } from '../server-actions.ts';
@@ -103,7 +104,8 @@ export interface LayerActions
     MeetingActions,
     ConversationActions,
     PagesActions,
-    PeopleActions {
+    PeopleActions,
+    ModerationActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -138,6 +140,7 @@ export const LAYER_ACTIONS = {
   ...CONVERSATION_ACTIONS,
   ...PAGES_ACTIONS,
   ...PEOPLE_ACTIONS,
+  ...MODERATION_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

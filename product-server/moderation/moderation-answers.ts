@@ -1,0 +1,53 @@
+// What the endpoint answers about reports, and about who may tidy up.
+import { check, object, picklist, pipe, string, transform } from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
+import {
+  type MODERATION_ACTIONS,
+  type ModerationActions,
+  REPORT_CATEGORIES,
+  REPORT_DETAILS,
+} from '../../app/shared/moderation/moderation-actions.ts';
+import type { Answers } from '../actions.ts';
+import type { Ground, Member } from '../endpoint.ts';
+import { id } from '../layers/shapes.ts';
+import { openReports } from './reports.ts';
+
+const report = {
+  category: picklist(REPORT_CATEGORIES),
+  details: pipe(
+    string(),
+    transform((text) => text.trim()),
+    check(
+      ({ length }) => length >= REPORT_DETAILS.least && length <= REPORT_DETAILS.most,
+      'Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.' satisfies Text,
+    ),
+  ),
+  requestId: id,
+};
+
+export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
+  const reports = openReports(ground);
+  const repeated = ({ requestId }: Readonly<Record<string, unknown>>, member: Member) =>
+    reports.answered(member, requestId);
+  return {
+    'content-report': {
+      takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...report }),
+      repeated,
+      run: (what, { member }) => reports.add(what, member),
+    },
+    // One store for both: a profile that is reported both ways is reported once.
+    'profile-report': {
+      takes: object({ user: id, ...report }),
+      repeated,
+      run: ({ user, ...what }, { member }) => reports.add({ kind: 'user', target: user, ...what }, member),
+    },
+    'moderation-status': {
+      takes: object({}),
+      run(_, { member }) {
+        const role = ground.roleOf(member);
+        return { allowed: role !== 'user', role, administration: false };
+      },
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { layContent } from '../../tests/layers.ts';
+import { openLayers } from '../layers/actions.ts';
+import { createRoles } from './roles.ts';
+
+const url = 'https://shop.example/';
+
+test('a report is there once, however often and whichever way it is sent', async () => {
+  const server = openAlone<keyof LayerActions>(openLayers);
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  const { token } = server.accounts.signIn(mira.id);
+  let requests = 0;
+  const next = () => String(++requests).padStart(32, '0');
+  const report = async (action: keyof LayerActions, fields: object) => {
+    const all = { anonymous: false, category: 'spam', details: 'Das ist nur Werbung.', requestId: next(), ...fields };
+    const { status, duplicate } = await server.ask(action, all, token);
+    return duplicate ? 'duplicate' : status;
+  };
+  const user = { kind: 'user', target: jonas.id };
+  const requestId = next();
+  assert.equal(await report('content-report', { ...user, requestId }), 200);
+  assert.equal(await report('content-report', { ...user, requestId }), 200);
+  assert.equal(await report('profile-report', { user: jonas.id }), 'duplicate');
+  const own = { kind: 'content', target: layContent(server, mira, url) };
+  for (const [fields, status] of [
+    [own, 403],
+    [{ ...user, category: 'boring' }, 400],
+    [{ ...user, details: '   zu kurz   ' }, 400],
+    [{ ...user, anonymous: true }, 403],
+    [{ kind: 'content', target: 'a'.repeat(32) }, 404],
+  ] as const) {
+    assert.equal(await report('content-report', fields), status, JSON.stringify(fields));
+  }
+  const posts = Array.from({ length: 20 }, () => ({ kind: 'content', target: layContent(server, jonas, url) }));
+  const last = posts.pop() ?? {};
+  for (const post of posts) assert.equal(await report('content-report', post), 200);
+  assert.equal(await report('content-report', last), 429);
+  server.pass(3_600_001);
+  assert.equal(await report('content-report', last), 200);
+});
+
+test('roles are given by name, and by their right names only', () => {
+  const roleOf = createRoles(['Mira=moderator', 'Jonas=owner']);
+  assert.deepEqual(
+    ['mira', 'Jonas', 'Lea'].map((username) => roleOf({ username })),
+    ['moderator', 'owner', 'user'],
+  );
+  assert.throws(() => createRoles(['Mira=king']));
+});
