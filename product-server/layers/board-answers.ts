@@ -22,7 +22,7 @@ import type { BOARD_ACTIONS, BoardActions } from '../../app/shared/layers/board-
 import { COMMENT_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { MODULES } from '../../app/shared/layers/second-layer.ts';
 import type { Answers } from '../actions.ts';
-import type { Ground } from '../endpoint.ts';
+import type { Ground, Member } from '../endpoint.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
 import { contentGone } from './contents.ts';
@@ -56,6 +56,7 @@ const layout = object({
 export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
   const { pages, contents, comments, keepsakes, notices } = ground.layers;
   const avatars = createAvatars(ground);
+  const inRole = (wanted: boolean, member: Member) => wanted && ground.roleOf(member) !== 'user';
 
   return {
     list: {
@@ -80,17 +81,23 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     },
     comment: {
       takes: object({ content: id, parent: nullable(id), body: commentText, asModerator: boolean() }),
-      run({ content, parent, body }, { member }) {
+      run({ content, parent, body, asModerator }, { member }) {
         contents.find(content);
-        const { id, position } = comments.add({ content, parent, body, author: member.id });
+        const { id, position } = comments.add({
+          content,
+          parent,
+          body,
+          author: member.id,
+          asModerator: inRole(asModerator, member),
+        });
         notices.tell({ content, comment: id, parent, author: member.id, text: body });
         return { id, commentsOffset: position - (position % COMMENT_PAGE) };
       },
     },
     'comment-edit': {
       takes: object({ id, body: commentText, asModerator: boolean() }),
-      run({ id, body }, { member }) {
-        comments.change(id, member, body);
+      run({ id, body, asModerator }, { member }) {
+        comments.change(id, member, body, inRole(asModerator, member));
         return {};
       },
     },

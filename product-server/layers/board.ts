@@ -103,8 +103,7 @@ const commentIn = (row: Rows[number], reader: Member | undefined): LayerComment 
   ...(row.author === null ? {} : { author: String(row.author), username: String(row.username) }),
   created: seconds(row.created),
   edited: seconds(row.edited),
-  // Nobody has such a role yet.
-  moderatorRole: false,
+  moderatorRole: row.moderator === 1 && row.author !== null,
   body: String(row.body),
   deleted: row.author === null,
   mine: row.author !== null && row.author === reader?.id,

@@ -10,12 +10,13 @@ export interface NewComment {
   /** The comment that it answers. */
   readonly parent: string | null;
   readonly body: string;
+  readonly asModerator?: boolean;
 }
 
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  change(id: string, member: Member, body: string): void;
+  change(id: string, member: Member, body: string, asModerator: boolean): void;
   remove(id: string, member: Member): void;
   /** They keep their places. */
   forget(account: string): void;
@@ -27,18 +28,18 @@ const SAME_WRITE = 120_000;
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
-  const byId = database.prepare('SELECT content, author, body FROM layer_comments WHERE id = ?');
+  const byId = database.prepare('SELECT content, author, body, moderator FROM layer_comments WHERE id = ?');
   const same = database.prepare(
     `SELECT number, id FROM layer_comments
       WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
   );
   const insert = database.prepare(
-    'INSERT INTO layer_comments (id, content, parent, author, body, created) VALUES (?, ?, ?, ?, ?, ?) RETURNING number, id',
+    'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING number, id',
   );
   const before = database.prepare(`SELECT count(*) AS position FROM layer_comments
       WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
   const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
-  const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ? WHERE id = ?');
+  const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
   const remove = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ?");
   const removeAll = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE author = ?");
 
@@ -50,7 +51,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   }
 
   return {
-    add({ content, author, parent, body }) {
+    add({ content, author, parent, body, asModerator = false }) {
       const now = clock.now();
       const answered = parent === null ? undefined : byId.get(parent);
       if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
@@ -58,16 +59,16 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
         same.get(author, now - SAME_WRITE, content, parent, body) ??
         allOrNone(database, () => {
           stir.run(now, content);
-          return insert.get(randomBytes(16).toString('hex'), content, parent, author, body, now);
+          return insert.get(randomBytes(16).toString('hex'), content, parent, author, body, now, asModerator ? 1 : 0);
         });
       return { id: String(row?.id), position: Number(before.get(author, content, Number(row?.number))?.position) };
     },
-    change(id, member, body) {
+    change(id, member, body, asModerator) {
       const comment = own(id, member);
-      if (comment.body === body) return;
+      if (comment.body === body && comment.moderator === Number(asModerator)) return;
       const now = clock.now();
       allOrNone(database, () => {
-        update.run(body, now, id);
+        update.run(body, now, asModerator ? 1 : 0, id);
         stir.run(now, String(comment.content));
       });
     },

@@ -203,4 +203,6 @@ const STEPS: readonly string[] = [
   CREATE INDEX layer_files_told ON layer_files (post) WHERE post IS NOT NULL;
   DROP INDEX layer_files_unused;
   CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL AND shown = 0;`,
+  // Written in the role of a moderator.
+  'ALTER TABLE layer_comments ADD COLUMN moderator INTEGER NOT NULL DEFAULT 0',
 ];

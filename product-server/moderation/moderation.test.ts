@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
@@ -50,4 +51,20 @@ test('roles are given by name, and by their right names only', () => {
     ['moderator', 'owner', 'user'],
   );
   assert.throws(() => createRoles(['Mira=king']));
+});
+
+test('only who has the role speaks as a moderator', async () => {
+  const server = openAlone<keyof LayerActions>(openLayers, ['Mira=moderator']);
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  const content = layContent(server, mira, url);
+  for (const { id, username } of [mira, jonas]) {
+    const { token } = server.accounts.signIn(id);
+    const said = { anonymous: false, asModerator: true, content, parent: null, body: username };
+    assert.equal((await server.ask('comment', said, token)).status, 200);
+  }
+  const { comments } = (await server.ask('get', { id: content })).content as Discussion;
+  assert.deepEqual(
+    comments.map(({ moderatorRole }) => moderatorRole),
+    [true, false],
+  );
 });
