@@ -132,8 +132,11 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await keyboard.press('ArrowDown');
   await keyboard.press('Enter');
   assert.equal(await told('/chosen?'), 'Zwei');
-  await mouse.move(...at(500, 100));
-  await until(async () => (await pointer(app.page)) === 'cursor: pointer;');
+  await until(async () => {
+    // The frame may still be on its way.
+    await mouse.move(...at(500, 100));
+    return (await pointer(app.page)) === 'cursor: pointer;';
+  });
   await keyboard.press('F6');
   assert.equal(await app.page.evaluate(() => document.activeElement?.id), 'page-address');
 

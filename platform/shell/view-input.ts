@@ -37,9 +37,12 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     if (looking) return;
     looking = true;
     setTimeout(async () => {
-      const shape = await documents.shape(over.x, over.y).catch(() => 'default');
+      const asked = over;
+      const shape = await documents.shape(asked.x, asked.y).catch(() => 'default');
       looking = false;
       point(shape);
+      // The pointer went on meanwhile, and may rest by now.
+      if (over !== asked) look();
     }, LOOK_AGAIN);
   }
 
