@@ -10,6 +10,7 @@ import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { Letter } from './mail.ts';
+import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { RoleOf } from './moderation/roles.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
@@ -60,6 +61,7 @@ export interface Ground {
   readonly blocks: Blocks;
   readonly people: PeopleStore;
   readonly roleOf: RoleOf;
+  readonly copies: ProtectedCopies;
   readonly layers: LayerStore;
   /** Who is in the chats. */
   readonly connections: Connections;

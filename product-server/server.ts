@@ -21,6 +21,7 @@ import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
+import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
@@ -72,6 +73,7 @@ export async function startProductServer(options: {
     blocks,
     people,
     roleOf: createRoles(roles),
+    copies: openProtectedCopies({ ...storage, clock: systemClock, accounts }),
     layers,
     folder: dataDir,
     connections: createConnections(systemClock),

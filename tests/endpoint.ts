@@ -8,6 +8,7 @@ import { createConnections } from '../product-server/chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
+import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
 import { createRoles } from '../product-server/moderation/roles.ts';
 import { openPeopleStore } from '../product-server/people/store.ts';
 import type { Read } from '../product-server/reader.ts';
@@ -41,8 +42,9 @@ export function openAlone<Action extends string>(
     accounts,
     blocks,
     layers: openLayerStore({ database, clock, accounts, blocks, folder }),
-    roleOf: createRoles(roles),
     people: openPeopleStore({ database, accounts, blocks }),
+    roleOf: createRoles(roles),
+    copies: openProtectedCopies({ database, clock, accounts }),
     folder,
     connections: createConnections(clock),
     memberOf: accounts.memberOf,

@@ -17,7 +17,14 @@ const place = { session: string(), since: pipe(number(), safeInteger()) };
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
   const { connections } = ground;
-  const listen = createListener(messages, ground.blocks, connections, ground.clock, createParticipants(ground));
+  const listen = createListener(
+    messages,
+    ground.blocks,
+    connections,
+    ground.clock,
+    createParticipants(ground),
+    ground.copies,
+  );
 
   ground.accounts.whenRemoved((id) => {
     const gone = messages.removeAccount(`u:${id}`);

@@ -104,7 +104,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     'comment-delete': {
       takes: object({ id }),
       run({ id }, { member }) {
-        comments.remove(id, member);
+        ground.copies.remove({ kind: 'comment', id, by: member.id, role: 'author' }, () => comments.remove(id, member));
         return {};
       },
     },

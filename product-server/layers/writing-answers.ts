@@ -34,7 +34,8 @@ export function writingAnswers(ground: Ground): Answers<WritingActions, typeof W
     delete: {
       takes: object({ id }),
       run(item, { member }) {
-        publishing.remove(item.id, member);
+        const what = { kind: 'content', id: item.id, by: member.id, role: 'author' } as const;
+        ground.copies.remove(what, () => publishing.remove(item.id, member));
         return {};
       },
     },

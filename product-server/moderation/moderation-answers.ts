@@ -1,9 +1,10 @@
 // What the endpoint answers about reports, and about who may tidy up.
-import { check, object, picklist, pipe, string, transform } from 'valibot';
+import { check, exactOptional, integer, minValue, number, object, picklist, pipe, string, transform } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
   type MODERATION_ACTIONS,
+  MODERATION_KINDS,
   type ModerationActions,
   REPORT_CATEGORIES,
   REPORT_DETAILS,
@@ -12,6 +13,7 @@ import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
 import { openReports } from './reports.ts';
+import { createTidying } from './tidying.ts';
 
 const report = {
   category: picklist(REPORT_CATEGORIES),
@@ -28,6 +30,7 @@ const report = {
 
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const reports = openReports(ground);
+  const tidying = createTidying(ground);
   const repeated = ({ requestId }: Readonly<Record<string, unknown>>, member: Member) =>
     reports.answered(member, requestId);
   return {
@@ -47,6 +50,22 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       run(_, { member }) {
         const role = ground.roleOf(member);
         return { allowed: role !== 'user', role, administration: false };
+      },
+    },
+    'moderation-list': {
+      takes: object({
+        kind: picklist(MODERATION_KINDS),
+        offset: pipe(number(), integer(), minValue(0)),
+        targetKind: exactOptional(string()),
+        target: exactOptional(string()),
+      }),
+      run: (wanted, { member }) => tidying.list(wanted, member),
+    },
+    'moderation-delete': {
+      takes: object({ kind: picklist(MODERATION_KINDS), id }),
+      run({ kind, id }, { member }) {
+        tidying.remove(kind, id, member);
+        return {};
       },
     },
   };

@@ -87,7 +87,8 @@ export function peopleAnswers(
     'profile-post-delete': {
       takes: object({ id }),
       run({ id }, { member }) {
-        timeline.remove(id, member);
+        const what = { kind: 'profile-post', id, by: member.id, role: 'author' } as const;
+        ground.copies.remove(what, () => timeline.remove(id, member));
         return {};
       },
     },
@@ -117,7 +118,8 @@ export function peopleAnswers(
     'profile-comment-delete': {
       takes: object({ id }),
       run({ id }, { member }) {
-        comments.remove(id, member);
+        const what = { kind: 'profile-comment', id, by: member.id, role: 'author' } as const;
+        ground.copies.remove(what, () => comments.remove(id, member));
         return {};
       },
     },

@@ -20,6 +20,25 @@ export const REPORT_DETAILS = { least: 10, most: 2000 } as const;
 /** `user` is who has no such role. */
 export type Role = 'owner' | 'admin' | 'moderator' | 'user';
 
+export const MODERATION_KINDS = [
+  'content',
+  'comment',
+  'rating',
+  'profile-post',
+  'profile-comment',
+  'profile-media',
+] as const;
+export type ModerationKind = (typeof MODERATION_KINDS)[number];
+
+export interface ModerationItem {
+  readonly id: string;
+  readonly title: string;
+  readonly type: string;
+  readonly username: string;
+  /** Unix seconds; older ratings don't tell. */
+  readonly created?: number;
+}
+
 interface Report {
   readonly category: ReportCategory;
   readonly details: string;
@@ -38,10 +57,24 @@ export interface ModerationActions {
     in: object;
     out: { readonly allowed: boolean; readonly role: Role; readonly administration: boolean };
   };
+  /** Public things, the newest first, 25 a page; or the ratings of one. */
+  'moderation-list': {
+    in: {
+      readonly kind: ModerationKind;
+      readonly offset: number;
+      readonly targetKind?: string;
+      readonly target?: string;
+    };
+    out: { readonly items: readonly ModerationItem[]; readonly more: boolean };
+  };
+  /** Gone for everybody, with its comments and files. */
+  'moderation-delete': { in: { readonly kind: ModerationKind; readonly id: string }; out: object };
 }
 
 export const MODERATION_ACTIONS = {
   'content-report': { for: 'member', openly: true },
   'profile-report': { for: 'member', openly: true },
   'moderation-status': { for: 'member', again: true },
+  'moderation-list': { for: 'member', again: true },
+  'moderation-delete': { for: 'member' },
 } satisfies Traits<ModerationActions>;

@@ -1,0 +1,112 @@
+// Lists what is public, and takes it away for everybody.
+import type { ModerationActions, ModerationKind, Role } from '../../app/shared/moderation/moderation-actions.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+
+const PAGE = 25;
+const PUBLIC = "audience = 'public'";
+const LISTS: Readonly<Record<ModerationKind, string>> = {
+  content: `SELECT item.id, title, type, username, item.created FROM layer_contents AS item
+    JOIN accounts ON accounts.id = author WHERE ?1 = ?1 AND ?2 = ?2 ORDER BY item.created DESC`,
+  comment: `SELECT said.id, substr(body, 1, 160) AS title, 'comment' AS type, username, said.created
+    FROM layer_comments AS said JOIN accounts ON accounts.id = author WHERE ?1 = ?1 AND ?2 = ?2 ORDER BY number DESC`,
+  rating: `SELECT name.id, printf('%.1f ★', avg(stars)) AS title, kind AS type, username, name.created
+    FROM rating_names AS name JOIN layer_ratings USING (account, kind, target) JOIN accounts ON accounts.id = account
+    WHERE (?2 = '' OR (kind = ?1 AND target = ?2))
+      AND (kind <> 'profile-post' OR target IN (SELECT id FROM people_posts WHERE ${PUBLIC}))
+    GROUP BY name.id ORDER BY name.created DESC`,
+  'profile-post': `SELECT item.id, substr(body, 1, 160) AS title, 'post' AS type, username, item.created
+    FROM people_posts AS item JOIN accounts ON accounts.id = author
+    WHERE ${PUBLIC} AND ?1 = ?1 AND ?2 = ?2 ORDER BY number DESC`,
+  'profile-comment': `SELECT said.id, substr(said.body, 1, 160) AS title, 'comment' AS type, username, said.created
+    FROM people_comments AS said JOIN accounts ON accounts.id = said.author JOIN people_posts AS item ON item.id = post
+    WHERE ${PUBLIC} AND ?1 = ?1 AND ?2 = ?2 ORDER BY said.number DESC`,
+  'profile-media': `SELECT file.id, name AS title, mime AS type, username, file.created FROM layer_files AS file
+    JOIN accounts ON accounts.id = owner WHERE shown = 1 AND ?1 = ?1 AND ?2 = ?2
+      AND (post IS NULL OR post IN (SELECT id FROM people_posts WHERE ${PUBLIC})) ORDER BY number DESC`,
+};
+
+const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
+const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
+
+export interface Tidying {
+  list(
+    wanted: ModerationActions['moderation-list']['in'],
+    member: Member,
+  ): Promise<ModerationActions['moderation-list']['out']>;
+  remove(kind: ModerationKind, id: string, member: Member): void;
+}
+
+export function createTidying(ground: Ground): Tidying {
+  const { database, search, copies, roleOf, accounts, people, layers } = ground;
+  const statements = {
+    content: database.prepare('DELETE FROM layer_contents WHERE id = ?'),
+    comment: database.prepare(
+      "UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ? AND author IS NOT NULL",
+    ),
+    'profile-post': database.prepare(`DELETE FROM people_posts WHERE id = ? AND ${PUBLIC}`),
+    'profile-comment': database.prepare(
+      `DELETE FROM people_comments WHERE id = ? AND post IN (SELECT id FROM people_posts WHERE ${PUBLIC})`,
+    ),
+  };
+  const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
+  const rating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
+  const isPublicPost = database.prepare(`SELECT 1 FROM people_posts WHERE id = ? AND ${PUBLIC}`);
+  const dropFile = database.prepare('DELETE FROM layer_files WHERE id = ?');
+  const detach = database.prepare(
+    `UPDATE people_posts SET files = (SELECT json_group_array(value ORDER BY key) FROM json_each(files) WHERE value <> ?1)
+      WHERE id = ?2`,
+  );
+
+  function removeRating(id: string): boolean {
+    const row = rating.get(id);
+    if (!row) return false;
+    const what = { kind: row.kind as 'website', target: String(row.target) };
+    const account = String(row.account);
+    if (Object.keys(layers.ratings.mine(what, account)).length === 0) return false;
+    layers.ratings.rate(what, account, {});
+    // Its words don't stand without their stars.
+    if (what.kind === 'website') layers.reviews.remove(what.target, account);
+    return true;
+  }
+  function removeMedium(id: string): boolean {
+    const file = layers.files.find(id);
+    if (!file?.shown || (file.post !== null && !isPublicPost.get(file.post))) return false;
+    const owner = accounts.find(file.owner);
+    if (file.post !== null) detach.run(id, file.post);
+    else if (owner && file.profileKind)
+      people.profiles.save(owner.id, { ...people.profiles.of(owner), [file.profileKind]: '' });
+    return dropFile.run(id).changes > 0;
+  }
+  function take(kind: ModerationKind, id: string): boolean {
+    if (kind === 'rating') return removeRating(id);
+    return kind === 'profile-media' ? removeMedium(id) : statements[kind].run(id).changes > 0;
+  }
+  /** Moderators care for what is written; pictures, reviews and stars are for admins and owners. */
+  function mayRemove(role: Role, kind: ModerationKind, id: string): boolean {
+    if (role !== 'moderator') return role !== 'user';
+    return kind === 'content' ? typeOf.get(id)?.type === 'post' : !['rating', 'profile-media'].includes(kind);
+  }
+
+  return {
+    async list({ kind, offset, targetKind = '', target = '' }, member) {
+      if (roleOf(member) === 'user') throw forbidden();
+      const rows = await search(`${LISTS[kind]} LIMIT ${PAGE + 1} OFFSET ?3`, targetKind, target, offset);
+      const items = rows.slice(0, PAGE).map(({ id, title, type, username, created }) => ({
+        id: String(id),
+        title: String(title),
+        type: String(type),
+        username: String(username),
+        ...(created === null ? {} : { created: Math.floor(Number(created) / 1000) }),
+      }));
+      return { items, more: rows.length > PAGE };
+    },
+    remove(kind, id, member) {
+      const role = roleOf(member);
+      if (role === 'user') throw forbidden();
+      if (kind === 'content' && !typeOf.get(id)) throw gone();
+      if (!mayRemove(role, kind, id)) throw forbidden();
+      if (!copies.remove({ kind, id, by: member.id, role }, () => take(kind, id))) throw gone();
+      layers.files.tidy().catch(console.error);
+    },
+  };
+}
