@@ -19,7 +19,8 @@ const layer = layerFor(url)?.id ?? '';
 const device = 'd'.repeat(32);
 
 test('each action answers those that it is for, and nobody else', async () => {
-  const server = openEndpoint();
+  // Roles are another matter: this account has them all.
+  const server = openAlone<Action>(openLayers, ['Mira=owner']);
   const { id } = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(id);
   const { token: ended } = server.accounts.signIn(id);

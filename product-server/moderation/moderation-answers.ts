@@ -12,8 +12,9 @@ import {
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
+import { createOverview } from './overview.ts';
 import { openReports } from './reports.ts';
-import { createTidying } from './tidying.ts';
+import { createTidying, refuseOthers } from './tidying.ts';
 
 const report = {
   category: picklist(REPORT_CATEGORIES),
@@ -31,6 +32,7 @@ const report = {
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const reports = openReports(ground);
   const tidying = createTidying(ground);
+  const overview = createOverview(ground);
   const repeated = ({ requestId }: Readonly<Record<string, unknown>>, member: Member) =>
     reports.answered(member, requestId);
   return {
@@ -50,6 +52,20 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       run(_, { member }) {
         const role = ground.roleOf(member);
         return { allowed: role !== 'user', role, administration: false };
+      },
+    },
+    'moderation-overview': {
+      takes: object({}),
+      run(_, { member }) {
+        refuseOthers(ground.roleOf(member));
+        return overview();
+      },
+    },
+    'moderation-apps': {
+      takes: object({}),
+      run(_, { member }) {
+        refuseOthers(ground.roleOf(member));
+        return { ...ground.connections.apps.now(), checkedAt: Math.floor(ground.clock.now() / 1000) };
       },
     },
     'moderation-list': {

@@ -136,3 +136,25 @@ test('each role takes away what is its business, and a copy of it stays', async 
   const left = server.database.prepare('SELECT count(*) AS count FROM protected_copies WHERE record IS NOT NULL').get();
   assert.equal(left?.count, 0);
 });
+
+test('the overview counts each run of an app once, for a minute', async (t) => {
+  const server = openAlone<keyof LayerActions>(openLayers, ['Mira=moderator']);
+  t.after(server.connections.close);
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  const ask = ({ id }: { id: string }, action: keyof LayerActions) =>
+    server.ask(action, {}, server.accounts.signIn(id).token);
+  for (const app of ['a', 'a', 'b']) server.connections.open(undefined, app, '1.2.3');
+  server.connections.open(undefined);
+  const versions = [
+    { label: '1.2.3', count: 2 },
+    { label: 'Ohne Versionsangabe', count: 1 },
+  ];
+  const { apps, services } = await ask(mira, 'moderation-overview');
+  assert.deepEqual(apps, { total: 3, versions });
+  assert.partialDeepStrictEqual(services, { database: { reachable: true }, files: { reachable: true } });
+  server.pass(60_001);
+  assert.equal((await ask(mira, 'moderation-apps')).total, 0);
+  for (const action of ['moderation-overview', 'moderation-apps', 'moderation-list'] as const) {
+    assert.notEqual((await ask(jonas, action)).status, 200, action);
+  }
+});

@@ -28,6 +28,11 @@ const LISTS: Readonly<Record<ModerationKind, string>> = {
 const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 
+/** Whoever has no role learns nothing here. */
+export function refuseOthers(role: Role): void {
+  if (role === 'user') throw forbidden();
+}
+
 export interface Tidying {
   list(
     wanted: ModerationActions['moderation-list']['in'],
@@ -89,7 +94,7 @@ export function createTidying(ground: Ground): Tidying {
 
   return {
     async list({ kind, offset, targetKind = '', target = '' }, member) {
-      if (roleOf(member) === 'user') throw forbidden();
+      refuseOthers(roleOf(member));
       const rows = await search(`${LISTS[kind]} LIMIT ${PAGE + 1} OFFSET ?3`, targetKind, target, offset);
       const items = rows.slice(0, PAGE).map(({ id, title, type, username, created }) => ({
         id: String(id),
@@ -102,7 +107,7 @@ export function createTidying(ground: Ground): Tidying {
     },
     remove(kind, id, member) {
       const role = roleOf(member);
-      if (role === 'user') throw forbidden();
+      refuseOthers(role);
       if (kind === 'content' && !typeOf.get(id)) throw gone();
       if (!mayRemove(role, kind, id)) throw forbidden();
       if (!copies.remove({ kind, id, by: member.id, role }, () => take(kind, id))) throw gone();

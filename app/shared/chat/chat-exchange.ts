@@ -46,7 +46,7 @@ type Place = Required<Pick<ChatRequest, 'session' | 'since'>>;
 
 /** The same as the server sees it. */
 export interface ChatActions {
-  readonly hello: { in: { client?: { instance?: string }; guestKey?: string }; out: Heard };
+  readonly hello: { in: { client?: { instance?: string; version?: string }; guestKey?: string }; out: Heard };
   readonly poll: { in: Place; out: Heard };
   readonly dispatch: { in: Place & { message: { type: string } }; out: Heard };
   readonly leave: { in: Pick<Place, 'session'>; out: object };

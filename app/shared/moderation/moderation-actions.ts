@@ -39,6 +39,11 @@ export interface ModerationItem {
   readonly created?: number;
 }
 
+interface Apps {
+  readonly total: number;
+  readonly versions: readonly { readonly label: string; readonly count: number }[];
+}
+
 interface Report {
   readonly category: ReportCategory;
   readonly details: string;
@@ -57,6 +62,23 @@ export interface ModerationActions {
     in: object;
     out: { readonly allowed: boolean; readonly role: Role; readonly administration: boolean };
   };
+  'moderation-overview': {
+    in: object;
+    out: {
+      readonly serverTime: number;
+      readonly apps: Apps;
+      readonly services: Readonly<
+        Record<string, { readonly label: string; readonly reachable: boolean; readonly ms: number | null }>
+      >;
+      readonly checkedAt: number;
+      /** What the server runs on. */
+      readonly phpVersion: string;
+      readonly requestMemoryBytes: number;
+      readonly hostFreeBytes: number | null;
+    };
+  };
+  /** Of the last minute. */
+  'moderation-apps': { in: object; out: Apps & { readonly checkedAt: number } };
   /** Public things, the newest first, 25 a page; or the ratings of one. */
   'moderation-list': {
     in: {
@@ -75,6 +97,8 @@ export const MODERATION_ACTIONS = {
   'content-report': { for: 'member', openly: true },
   'profile-report': { for: 'member', openly: true },
   'moderation-status': { for: 'member', again: true },
+  'moderation-overview': { for: 'member', again: true },
+  'moderation-apps': { for: 'member', again: true },
   'moderation-list': { for: 'member', again: true },
   'moderation-delete': { for: 'member' },
 } satisfies Traits<ModerationActions>;
