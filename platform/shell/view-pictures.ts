@@ -4,6 +4,8 @@ import type { Command } from './page-objects.ts';
 
 /** Text keeps traces of the compression until then. */
 const STILL = 200;
+/** What takes longer never comes: a page may go in the middle of it, and its last picture would stay for ever. */
+const PATIENCE = 1500;
 
 export interface Size {
   readonly width: number;
@@ -21,7 +23,9 @@ export function createPictures(page: Command, draw: (data: string, type: string)
   let shown: Size | undefined;
   /** The last one that counted. */
   let last = '';
-  let taking = false;
+  /** While an exact one is taken: the newest of those that came meanwhile. */
+  let meanwhile: string | undefined;
+  let taken = 0;
   let timer: NodeJS.Timeout | undefined;
   let next: { readonly data: string; readonly type: string } | undefined;
   let drawing = false;
@@ -34,21 +38,28 @@ export function createPictures(page: Command, draw: (data: string, type: string)
     while (next) {
       const { data, type } = next;
       next = undefined;
-      await draw(data, type).catch(() => {});
+      await within(draw(data, type));
     }
     drawing = false;
   }
 
   async function takeExact(): Promise<void> {
-    taking = true;
-    try {
-      const { data } = await page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
-      if (shown) await put(data, 'image/png');
-    } catch {
-      // The page went: there is another one soon.
-    } finally {
-      taking = false;
-    }
+    const own = ++taken;
+    meanwhile = last;
+    const exact = await within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    if (own !== taken) return;
+    const newest = meanwhile;
+    meanwhile = undefined;
+    if (exact && shown) void put(exact.data, 'image/png');
+    // The page has changed in between: whether the exact one shows it already, nobody can tell.
+    if (newest !== last && shown) heard(newest);
+  }
+
+  function heard(data: string): void {
+    last = data;
+    void put(data, 'image/jpeg');
+    clearTimeout(timer);
+    timer = setTimeout(() => void takeExact(), STILL);
   }
 
   return {
@@ -56,6 +67,8 @@ export function createPictures(page: Command, draw: (data: string, type: string)
       if (size?.width === shown?.width && size?.height === shown?.height) return;
       shown = size;
       last = '';
+      meanwhile = undefined;
+      taken++;
       clearTimeout(timer);
       page('Page.stopScreencast').catch(() => {});
       if (!size) return;
@@ -65,15 +78,21 @@ export function createPictures(page: Command, draw: (data: string, type: string)
     heard({ data, sessionId }) {
       page('Page.screencastFrameAck', { sessionId }).catch(() => {});
       // Taking the exact one makes the browser send two more: they would cover it, and ask for the next, for ever.
-      if (!shown || taking || data === last) return;
-      last = data;
-      void put(data, 'image/jpeg');
-      clearTimeout(timer);
-      timer = setTimeout(() => void takeExact(), STILL);
+      if (!shown) return;
+      if (meanwhile !== undefined) meanwhile = data;
+      else if (data !== last) heard(data);
     },
     end() {
       shown = undefined;
       clearTimeout(timer);
     },
   };
+}
+
+/** Nothing for what fails or never comes. */
+function within<Value>(work: Promise<Value>): Promise<Value | undefined> {
+  return new Promise((done) => {
+    const timer = setTimeout(() => done(undefined), PATIENCE);
+    work.then(done, () => done(undefined)).finally(() => clearTimeout(timer));
+  });
 }
