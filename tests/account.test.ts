@@ -49,7 +49,7 @@ test('register, restart, sign out without the server, sign in with an authentica
   await app.quit();
   app = await start();
   ({ page } = app);
-  await page.click('#profile-name');
+  await page.click('#account-open');
   await page.locator('#account-identity', { hasText: email }).waitFor();
   await accessible(page);
   await picture(page, 'account');
