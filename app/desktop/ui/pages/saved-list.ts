@@ -93,9 +93,13 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   let returning: ReadonlySet<string> = new Set();
   let kept = '';
 
+  function refuseEnded(): void {
+    if (ended) throw UserError.of(t('Das Konto wurde gewechselt.'));
+  }
+
   async function during<Result>(step: Promise<Result>): Promise<Result> {
     const [done] = await Promise.allSettled([step]);
-    if (ended) throw UserError.of(t('Das Konto wurde gewechselt.'));
+    refuseEnded();
     if (done.status === 'rejected') throw done.reason;
     return done.value;
   }
@@ -151,6 +155,8 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   }
 
   async function save(wanted: unknown): Promise<void> {
+    // What is seen by now is the next owner's: it would take the place of this one's pages.
+    refuseEnded();
     const next = bounded(normalize(wanted));
     const settled = returning;
     const left = () => new Set([...returning].filter((address) => !settled.has(address)));
@@ -228,6 +234,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       await ready;
       // What the app saves by itself is no reason to refuse the user.
       while (settling !== undefined) await settling;
+      refuseEnded();
       return during(change(run).finally(settle));
     },
     arrange(next) {
