@@ -23,7 +23,7 @@ import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { createAddressBar } from '../website/address-bar.ts';
-import { addressForm } from '../website/address-view.ts';
+import { addressForm, reachByKeyboard } from '../website/address-view.ts';
 import { useAddressBar } from '../website/current-bar.ts';
 import { trouble } from './notices.ts';
 import { sidebar } from './sidebar.ts';
@@ -67,7 +67,10 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   const talks = createConversations({ preferences, tabs: () => conversations, redraw: draw });
   const dock = createDock(surface, preferences, draw, talks);
   const address = surface === 'main' ? createAddressBar(dock, dock.site, draw) : undefined;
-  if (address) useAddressBar(address);
+  if (address) {
+    useAddressBar(address);
+    reachByKeyboard();
+  }
   const chosen = () => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);

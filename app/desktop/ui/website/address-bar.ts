@@ -8,15 +8,12 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';
 import { createEnter, type Discussion } from './enter.ts';
+import { hasChatsOff, isUnconfirmed, unconfirmedHint } from './page-reply.ts';
 import { isWebAddress, withScheme } from './public-address.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
 const PANES = { layer: 'layer', chat: 'websites' } as const;
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
-
-const hint = (view: SiteMode) =>
-  `${view === 'chat' ? t('Der Webseiten-Chat ist geöffnet.') : t('Der Second Layer ist geöffnet.')} ${t('Die Webseite kannst du über „Webseite“ im Browser öffnen.')}`;
-const isUnconfirmed = (reply: object) => 'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
 
 export type AddressBar = ReturnType<typeof createAddressBar>;
 
@@ -32,14 +29,6 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     if (history[cursor] === address) return;
     history.splice(++cursor, Infinity, address);
   }
-  // Also out of a website, which keeps all other keys.
-  document.addEventListener('keydown', (event) => {
-    const field = document.querySelector<HTMLInputElement>('#page-address');
-    if (event.key !== 'F6' || !field) return;
-    event.preventDefault();
-    field.focus();
-    field.select();
-  });
   const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened: remember });
   const say = (status: string) => {
     bar.status = status;
@@ -121,11 +110,11 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         if (!keepAddress || bar.text === text) bar.draft = false;
         bar.mode = view;
         if (record) remember(bar.current);
-        const off = view === 'both' && 'chatDisabled' in reply && reply.chatDisabled === true;
+        const off = view === 'both' && hasChatsOff(reply);
         bar.status = off
           ? t('Webseiten-Chats sind ausgeschaltet.')
           : view !== 'both' && isUnconfirmed(reply)
-            ? hint(view)
+            ? unconfirmedHint(view)
             : '';
         return true;
       },
@@ -172,7 +161,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         if (!bar.draft && !isTyping()) bar.text = bar.current;
       }
       syncMode();
-      bar.status = isUnconfirmed(reply) ? hint(view) : '';
+      bar.status = isUnconfirmed(reply) ? unconfirmedHint(view) : '';
       return true;
     });
   }

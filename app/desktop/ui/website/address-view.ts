@@ -9,6 +9,17 @@ import type { SiteMode } from './site-view.ts';
 
 const IDS: Partial<Record<SiteMode, string>> = { website: 'page-address-website', both: 'page-address-open' };
 
+/** F6 leads there, also out of a website, which keeps all other keys. */
+export function reachByKeyboard(): void {
+  document.addEventListener('keydown', (event) => {
+    const field = document.querySelector<HTMLInputElement>('#page-address');
+    if (event.key !== 'F6' || !field) return;
+    event.preventDefault();
+    field.focus();
+    field.select();
+  });
+}
+
 export function addressForm(address: AddressBar): TemplateResult {
   const { bar, isNative } = address;
   const { panes, website } = address.shown();

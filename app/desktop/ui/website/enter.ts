@@ -5,6 +5,7 @@ import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { type AddressKeeper, publicForm } from './address-state.ts';
+import { hasChatsOff, isUnconfirmed } from './page-reply.ts';
 import { pageReveal } from './page-reveal.ts';
 import type { SiteView } from './site-view.ts';
 
@@ -40,12 +41,12 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
   let entering: AbortController | undefined;
 
   function statusOf(reply: object, shown: boolean, chosen: boolean, chat: string): string {
-    if ('chatDisabled' in reply && reply.chatDisabled) return t('Webseiten-Chats sind ausgeschaltet.');
+    if (hasChatsOff(reply)) return t('Webseiten-Chats sind ausgeschaltet.');
     if (shown) return '';
     if (chosen) {
       return t('Die Webseite kann hier nicht angezeigt werden. Über den Pfeil kannst du sie im Browser öffnen.');
     }
-    const unconfirmed = 'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
+    const unconfirmed = isUnconfirmed(reply);
     if (site) {
       return unconfirmed
         ? t(
@@ -119,8 +120,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       }
       paired = true;
       dock.restore('layer');
-      const off = 'chatDisabled' in reply && reply.chatDisabled === true;
-      if (!off) dock.restore('websites');
+      if (!hasChatsOff(reply)) dock.restore('websites');
       bar.closePin = false;
       keeper.accept(reply.url ?? target);
       bar.mode = 'both';

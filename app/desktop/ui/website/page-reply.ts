@@ -1,0 +1,13 @@
+// What is said of a page that was opened, besides its address.
+import { t } from '../i18n/runtime.ts';
+import type { SiteMode } from './site-view.ts';
+
+/** Only its Second Layer came. */
+export const hasChatsOff = (reply: object): boolean => 'chatDisabled' in reply && reply.chatDisabled === true;
+
+/** Nobody could say whether there is such a website. */
+export const isUnconfirmed = (reply: object): boolean =>
+  'websiteUnconfirmed' in reply && reply.websiteUnconfirmed === true;
+
+export const unconfirmedHint = (view: SiteMode): string =>
+  `${view === 'chat' ? t('Der Webseiten-Chat ist geöffnet.') : t('Der Second Layer ist geöffnet.')} ${t('Die Webseite kannst du über „Webseite“ im Browser öffnen.')}`;
