@@ -3,11 +3,8 @@ import {
   boolean,
   check,
   exactOptional,
-  integer,
   literal,
   maxLength,
-  minValue,
-  number,
   object,
   picklist,
   pipe,
@@ -18,13 +15,12 @@ import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared
 import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/conversations/conversations.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { id } from '../layers/shapes.ts';
+import { id, offset } from '../layers/shapes.ts';
 import { createListing } from './listing.ts';
 import { createMemberships } from './membership.ts';
 import { createMessages } from './messages.ts';
 import type { ConversationRights } from './rights.ts';
 
-const offset = pipe(number(), integer(), minValue(0));
 const name = pipe(
   string(),
   check((text) => text.trim() !== '' && text.trim().length <= GROUP_NAME_LENGTH),

@@ -1,17 +1,5 @@
 // The Second Layer endpoint.
-import {
-  array,
-  boolean,
-  exactOptional,
-  integer,
-  maxLength,
-  minValue,
-  number,
-  object,
-  picklist,
-  pipe,
-  string,
-} from 'valibot';
+import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import { cleanText } from '../../app/shared/clean-text.ts';
 import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
@@ -31,7 +19,7 @@ import { createDashboard } from './dashboard.ts';
 import { meetingAnswers } from './meeting-answers.ts';
 import { summariesOf } from './ratings.ts';
 import { sendFile } from './send-file.ts';
-import { id, layerId } from './shapes.ts';
+import { id, layerId, offset } from './shapes.ts';
 import { createUploads } from './uploads.ts';
 import { writingAnswers } from './writing-answers.ts';
 
@@ -118,7 +106,7 @@ export const openLayers: OpenEndpoint = (ground) => {
       run: ({ prefs }, { member }) => ({ prefs: preferences.change(member.id, prefs) }),
     },
     notifications: {
-      takes: object({ offset: exactOptional(pipe(number(), integer(), minValue(0))) }),
+      takes: object({ offset: exactOptional(offset) }),
       run: ({ offset = 0 }, { member }) => notices.of(member.id, offset),
     },
 

@@ -1,5 +1,5 @@
 // What the endpoint answers about reports, and about who may tidy up.
-import { check, exactOptional, integer, minValue, number, object, picklist, pipe, string, transform } from 'valibot';
+import { check, exactOptional, object, picklist, pipe, string, transform } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
@@ -11,7 +11,7 @@ import {
 } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import { id } from '../layers/shapes.ts';
+import { id, offset } from '../layers/shapes.ts';
 import { createOverview } from './overview.ts';
 import { openReports } from './reports.ts';
 import { createTidying, refuseOthers } from './tidying.ts';
@@ -71,7 +71,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
     'moderation-list': {
       takes: object({
         kind: picklist(MODERATION_KINDS),
-        offset: pipe(number(), integer(), minValue(0)),
+        offset,
         targetKind: exactOptional(string()),
         target: exactOptional(string()),
       }),

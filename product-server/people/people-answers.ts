@@ -1,18 +1,5 @@
 // What the endpoint answers about people.
-import {
-  array,
-  boolean,
-  check,
-  exactOptional,
-  integer,
-  maxLength,
-  minValue,
-  number,
-  object,
-  picklist,
-  pipe,
-  string,
-} from 'valibot';
+import { array, boolean, check, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import type { PEOPLE_ACTIONS, PeopleActions } from '../../app/shared/people/people-actions.ts';
@@ -20,7 +7,7 @@ import { POST_LENGTH, PROFILE_COMMENT_LENGTH } from '../../app/shared/people/pro
 import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
-import { id } from '../layers/shapes.ts';
+import { id, offset } from '../layers/shapes.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
@@ -29,7 +16,6 @@ import { createSaving } from './saving.ts';
 import { createTimeline } from './timeline.ts';
 import { createViewing } from './viewing.ts';
 
-const offset = pipe(number(), integer(), minValue(0));
 const list = { user: id, offset, preview: exactOptional(boolean()) };
 const postText = pipe(string(), maxLength(POST_LENGTH, 'Bitte höchstens 5.000 Zeichen eingeben.' satisfies Text));
 const commentText = pipe(
