@@ -7,10 +7,10 @@ import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../sha
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { readerOf } from './favourites.ts';
+import { memberReading } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
 
-const reader = () => readerOf(appState());
+const reader = () => memberReading(appState());
 
 interface Look {
   readonly id?: string;

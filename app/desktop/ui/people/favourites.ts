@@ -54,14 +54,15 @@ const FRESH = 15_000;
 const NONE: readonly never[] = [];
 
 /** Nobody without an account. */
-export function readerOf(state: AppState | undefined): string {
+export function memberReading(state: AppState | undefined): string {
   if (!state?.account) return '';
   const { account, config, profileKey = '', anonymous } = state;
   return [account.id, config.serverUrl, profileKey, anonymous].join('|');
 }
 
 /** Nobody while the member reads anonymously. */
-export const ownerOfFavourites = (state: AppState | undefined): string => (state?.anonymous ? '' : readerOf(state));
+export const ownerOfFavourites = (state: AppState | undefined): string =>
+  state?.anonymous ? '' : memberReading(state);
 
 /** As the sidebar shows it; nothing for what others may not see. */
 function shown(favorite: Partial<AccountFavorite> | null | undefined): AccountFavorite | undefined {
@@ -103,7 +104,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
 
   async function ask(key: string): Promise<readonly AccountFavorite[]> {
     const { items: all } = await parts.ask('favorites', {});
-    if (asked?.key !== key || readerOf(parts.state()) !== key) return [];
+    if (asked?.key !== key || memberReading(parts.state()) !== key) return [];
     cache = { key, at: now(), items: all };
     return all;
   }
@@ -132,7 +133,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
     },
 
     async read(force = false) {
-      const key = readerOf(parts.state());
+      const key = memberReading(parts.state());
       if (!key) return [];
       if (!force && cache?.key === key && now() - cache.at < FRESH) return cache.items;
       if (asked?.key !== key) {
