@@ -76,7 +76,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
   };
 }
 
-async function textOf(body: AsyncIterable<Buffer>): Promise<string> {
+export async function textOf(body: AsyncIterable<Buffer>): Promise<string> {
   const parts: Buffer[] = [];
   for await (const part of body) parts.push(part);
   return Buffer.concat(parts).toString('utf8');

@@ -11,6 +11,8 @@ import { systemClock } from '../platform/time/clock.ts';
 import { type Accounts, openAccounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
 import { openStopPage } from './account/invitations.ts';
+import { DOCUMENTS } from './browsers/documents.ts';
+import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
 import { openBlocks } from './chat/blocks.ts';
@@ -28,7 +30,7 @@ import { openPeopleStore } from './people/store.ts';
 import { isFull, openStorage } from './storage.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openStopPage, openLayers];
+const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openStopPage, openLayers, openSiteActivity];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
@@ -50,7 +52,7 @@ export async function startProductServer(options: {
   readonly port?: number;
   /** For tests: a made-up web site that answers beside the server's own hosts. */
   readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
-  /** Signed documents, by their path. */
+  /** Documents, by their path: in place of the server's own, or beside them. */
   readonly feeds?: Readonly<Record<string, object>>;
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
@@ -102,7 +104,7 @@ export async function startProductServer(options: {
       headers: incoming.headers as Readonly<Record<string, string | undefined>>,
       body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
     };
-    const feed = feeds[url.pathname];
+    const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];
     const reply = site ? site(request) : endpoint ? await endpoint.answer(request) : feed ? { body: feed } : NOT_FOUND;
     if (fault?.kind === 'lost') response.destroy();
     else await send(incoming, response, reply);

@@ -1,5 +1,6 @@
 // What the browsers are told about the extension. One permission more would switch it off for everybody
 // at the next update, until they agree.
+import { BUILT, pluginLabel } from '../shared/browsers/plugin-versions.ts';
 import { FIREFOX_ID, MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 import type { Build } from './builds.ts';
 
@@ -33,12 +34,12 @@ const policy = (...hosts: readonly string[]) => ({
 });
 
 /** `bridge` is the app's address on this machine. */
-export const manifestFor = (platform: Build['platform'], bridge: string): object =>
-  platform === 'chromium'
+export function manifestFor(platform: Build['platform'], bridge: string): object {
+  const version = { version: BUILT[platform], version_name: pluginLabel(platform, BUILT[platform]) };
+  return platform === 'chromium'
     ? {
         ...shared,
-        version: '0.38.16',
-        version_name: 'CHR.0.26.38.16',
+        ...version,
         minimum_chrome_version: '120',
         host_permissions: [`${product}/*`, `${maker}/*`],
         background: { service_worker: 'background.js' },
@@ -48,8 +49,7 @@ export const manifestFor = (platform: Build['platform'], bridge: string): object
       }
     : {
         ...shared,
-        version: '0.38.5',
-        version_name: 'FOX.0.26.38.5',
+        ...version,
         browser_specific_settings: {
           gecko: {
             id: FIREFOX_ID,
@@ -70,3 +70,4 @@ export const manifestFor = (platform: Build['platform'], bridge: string): object
         action: { ...action, default_area: 'navbar' },
         content_security_policy: policy(bridge, maker),
       };
+}

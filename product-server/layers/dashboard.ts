@@ -36,7 +36,7 @@ export function createDashboard({
   const figures = lately(clock, MOMENT, async () => {
     const { members, guests, onPages, fullest } = crowdsOf(connections);
     const online = new Set([...members, ...presence.online()]).size;
-    const inLayers = presence.inLayers();
+    const inLayers = presence.counts('layer');
     const [[counts], full, published, topChats] = await Promise.all([
       search(COUNTS),
       search(FULLEST),

@@ -29,8 +29,8 @@ export interface Presence {
   isHiding(account: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
-  /** How many accounts let others see them in each open layer. */
-  inLayers(): ReadonlyMap<string, number>;
+  /** How many accounts let others see them at each page: on the website itself, or in its layer. */
+  counts(place: 'website' | 'layer'): ReadonlyMap<string, number>;
   /** Who lets others see them at this page, and where. */
   at(layer: string): { readonly account: string; readonly place: 'website' | 'layer' }[];
   forget(account: string): void;
@@ -85,11 +85,11 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       return devices.length > 0 && devices.every(({ report }) => !report);
     },
     online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
-    inLayers() {
+    counts(place) {
       const counts = new Map<string, number>();
       for (const { account, told } of all()) {
-        if (told.length === 0 || !preferences.of(account).layerVisible) continue;
-        for (const layer of new Set(told.flatMap(({ layer }) => layer))) {
+        if (told.length === 0 || !preferences.of(account)[`${place}Visible`]) continue;
+        for (const layer of new Set(told.flatMap((report) => report[place]))) {
           counts.set(layer, (counts.get(layer) ?? 0) + 1);
         }
       }
