@@ -5,6 +5,7 @@ import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import { recordIn } from '../app/shared/is-record.ts';
 import type { Audience, Exchange, Trait, Traits } from '../app/shared/server-actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from './endpoint.ts';
+import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';
 
 export interface Caller<For extends Audience = Audience> {
   readonly member: For extends 'member' ? Member : Member | undefined;
@@ -43,12 +44,22 @@ export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unk
   return result.output;
 }
 
-/** An ended token is refused where guests are served, or the app would go on as somebody it no longer is. */
-export function callerIn(headers: Request['headers'], memberOf: Ground['memberOf']): Pick<Caller, 'member' | 'token'> {
-  const token = headers.authorization?.replace(/^Bearer /, '') ?? '';
+/**
+ * An ended token is refused where guests are served, or the app would go on as somebody it no longer is. A page can't
+ * drop its cookie itself: with an ended one it is a guest.
+ */
+export function callerIn(
+  request: Pick<Request, 'headers' | 'host' | 'method'>,
+  memberOf: Ground['memberOf'],
+  action = '',
+): Pick<Caller, 'member' | 'token'> {
+  if (request.method === 'POST') refuseForeign(request);
+  const page = isPage(request);
+  const token = page ? cookieToken(request) : (request.headers.authorization?.replace(/^Bearer /, '') ?? '');
   const member = token ? memberOf(token) : undefined;
-  if (token && !member) throw new Refused(SIGNED_OUT, 401);
-  return { token, member };
+  if (token && !member && !page) throw new Refused(SIGNED_OUT, 401);
+  if (page && member && action !== 'me') refuseForged(request, token);
+  return { token: member ? token : '', member };
 }
 
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
@@ -56,13 +67,13 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
   answers: Answers<Actions, T>,
   { memberOf }: Pick<Ground, 'memberOf'>,
 ): (request: Request) => Promise<Reply> {
-  return async ({ method, headers, body }) => {
-    const text = method === 'POST' ? await textOf(body) : '';
+  return async (request) => {
+    const text = request.method === 'POST' ? await textOf(request.body) : '';
     const fields = recordIn(text);
     const name = fields?.action;
     if (typeof name !== 'string' || !Object.hasOwn(traits, name)) throw new Refused(WRONG);
     const action = name as keyof Actions & string;
-    const { token, member } = callerIn(headers, memberOf);
+    const { token, member } = callerIn(request, memberOf, action);
     const trait: Trait = traits[action];
     if (text.length > USUAL_LENGTH && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
     if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
@@ -72,7 +83,10 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
-    return { body: out instanceof ReadyJson ? Buffer.concat(out.parts) : { ok: true, ...out } };
+    if (out instanceof ReadyJson) return { body: Buffer.concat(out.parts) };
+    if (!isPage(request)) return { body: { ok: true, ...out } };
+    const told = forPage(out, action, token, memberOf);
+    return { headers: told.headers, body: { ok: true, ...told.out } };
   };
 }
 

@@ -17,6 +17,7 @@ const server = await startProductServer({
   dataDir: values.data,
   port: Number(values.port ?? 0),
   roles: values.role ?? [],
+  pages: 'build/web',
   onMail: printMail,
 });
 try {

@@ -28,6 +28,7 @@ import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
 import { isFull, openStorage } from './storage.ts';
+import { createWebPages } from './web-pages.ts';
 
 /** Every group of actions. */
 const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openStopPage, openLayers, openSiteActivity];
@@ -54,11 +55,14 @@ export async function startProductServer(options: {
   readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
   /** Documents, by their path: in place of the server's own, or beside them. */
   readonly feeds?: Readonly<Record<string, object>>;
+  /** The folder with the pages for people's own browsers. */
+  readonly pages?: string;
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
   onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
   const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], onMail } = options;
+  const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -105,7 +109,8 @@ export async function startProductServer(options: {
       body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
     };
     const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];
-    const reply = site ? site(request) : endpoint ? await endpoint.answer(request) : feed ? { body: feed } : NOT_FOUND;
+    const reply =
+      site?.(request) ?? (await endpoint?.answer(request)) ?? (feed ? { body: feed } : webPage(request)) ?? NOT_FOUND;
     if (fault?.kind === 'lost') response.destroy();
     else await send(incoming, response, reply);
   }

@@ -42,6 +42,7 @@ const RULES: readonly Rule[] = [
       'package.json',
     ],
   },
+  { from: 'app/web', may: ['app/web', 'app/shared', TEXTS, 'lit-html', 'uqr'] },
   { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot'] },
   { from: 'app/server', may: ['app/server', 'app/shared', 'platform', 'ws', 'node:'] },
   { from: 'platform', may: ['platform', 'app/shared', 'ws', 'koffi', '@napi-rs/keyring', 'node:'] },
@@ -78,7 +79,7 @@ const ONLY_TYPES = /^type\s|^\{(?:\s*type\s[^,}]+,?)+\s*\}$/;
 export function forbiddenImports(file: string, text: string): string[] {
   const rule = RULES.find(({ from }) => within(file, from));
   if (!rule || file.endsWith('.test.ts')) return [];
-  const page = within(file, 'app/desktop/ui') || within(file, 'app/shared/page');
+  const page = ['app/desktop/ui', 'app/shared/page', 'app/web'].some((folder) => within(file, folder));
   return Array.from(text.matchAll(IMPORT), ([, names = '', written, lazy]) => {
     const onlyTypes = ONLY_TYPES.test(names.trim());
     const name = written ?? lazy ?? '';

@@ -8,6 +8,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { buildPages } from './build.ts';
 import { buildApp } from './build-app.ts';
 import { buildExtension } from './build-extension.ts';
+import { buildWeb } from './build-web.ts';
 import { feedKey, releaseFeed, trustFeeds } from './feed.ts';
 import { ensureBrowser } from './system-packages.ts';
 
@@ -21,7 +22,7 @@ ensureBrowser();
 const key = feedKey();
 const feeds = { '/release.json': releaseFeed(key) };
 const [server, pages, program] = await Promise.all([
-  startProductServer({ dataDir: DATA, feeds, roles, onMail: printMail }),
+  buildWeb().then((web) => startProductServer({ dataDir: DATA, feeds, roles, pages: web, onMail: printMail })),
   buildPages(),
   buildApp(),
   buildExtension(),

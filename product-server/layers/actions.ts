@@ -129,7 +129,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     async answer(request) {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
-      const { member } = callerIn(headers, ground.memberOf);
+      const { member } = callerIn(request, ground.memberOf);
       if (method === 'GET')
         return await sendFile(files, request, member, { talks: rights, people: ground.people.rights });
       if (!member) throw new Refused(SIGNED_OUT, 401);

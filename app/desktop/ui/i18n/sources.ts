@@ -3,6 +3,7 @@
 
 import runtime from './messages.json' with { type: 'json' };
 import accountForms from './messages-account-forms.json' with { type: 'json' };
+import accountPage from './messages-account-page.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
 import addressBar from './messages-address-bar.json' with { type: 'json' };
 import board from './messages-board.json' with { type: 'json' };
@@ -34,6 +35,7 @@ import writing from './messages-writing.json' with { type: 'json' };
 
 export const sources = {
   accountForms,
+  accountPage,
   accountRequests,
   addressBar,
   board,

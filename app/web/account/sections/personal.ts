@@ -1,0 +1,74 @@
+import { html } from 'lit-html';
+import { locale, t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import type { PersonalData } from '../../../shared/account/account-record.ts';
+import { addressFields, birthField, nameFields, personalDataIn } from '../../../shared/page/account/personal-fields.ts';
+import { countries } from '../../../shared/page/kit/country-field.ts';
+import { type FormContent, openForm } from '../../../shared/page/kit/form.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { item, type OpenSection } from '../section.ts';
+
+export const openPersonal: OpenSection = (page) => {
+  let data: PersonalData | undefined;
+  let problem = '';
+  async function load(): Promise<void> {
+    try {
+      ({ profile: data } = await page.ask('profile-read', {}));
+      problem = '';
+    } catch (error) {
+      problem = (error as Error).message;
+    }
+    page.redraw();
+  }
+  void load();
+
+  const form = (known: PersonalData): FormContent => ({
+    heading: t('Persönliche Angaben'),
+    className: 'personal-dialog',
+    send: t('Angaben speichern'),
+    fields: () => html`<div class="personal-data">${birthField('account-profile-', known.birthDate)}
+      ${nameFields('account-profile-', known, 'w2', true)} ${addressFields('account-profile-', known)}</div>`,
+    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    async submit(given) {
+      const profile = personalDataIn(given);
+      await page.ask('profile', { profile });
+      data = profile;
+      toast(t('Deine Angaben wurden gespeichert.'));
+      page.redraw();
+      return { ok: true };
+    },
+  });
+
+  const own = () => {
+    if (!data) {
+      const again = html`<button type="button" class="btn line" @click=${load}>${t('Erneut versuchen')}</button>`;
+      return item({
+        heading: page.user.username,
+        text: problem ? tAny(problem) : t('Wird geladen …'),
+        ...(problem ? { act: again } : {}),
+      });
+    }
+    const known = data;
+    return item({
+      heading: `${known.firstName} ${known.lastName}`,
+      text: [dateOf(known.birthDate), addressIn(known)].filter(Boolean).join(' · '),
+      act: html`<button type="button" id="account-profile-edit" class="btn line" aria-label=${t('Persönliche Angaben bearbeiten')}
+        @click=${() => openForm(form(known))}>${t('Bearbeiten')}</button>`,
+    });
+  };
+
+  return { heading: t('Persönliche Angaben'), items: () => own() };
+};
+
+const labelOf = (country: string) => countries().find(({ name }) => name === country)?.label ?? country;
+
+const dateOf = (day: string) =>
+  new Date(day).toLocaleDateString(locale(), { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' });
+
+/** In one line, as on an envelope. */
+function addressIn({ street, houseNumber, addressLine2, postalCode, city, country }: PersonalData): string {
+  const lines = [[street, houseNumber], [addressLine2], [postalCode, city], [labelOf(country)]];
+  return lines
+    .map((words) => words.filter(Boolean).join(' '))
+    .filter(Boolean)
+    .join(', ');
+}

@@ -1,0 +1,26 @@
+import { html } from 'lit-html';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { passwordForm } from '../../../shared/page/account/security-forms.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { type AccountPage, item, type OpenSection } from '../section.ts';
+
+export const openSecurity: OpenSection = (page) => ({
+  heading: t('Anmeldung & Sicherheit'),
+  id: 'account-security',
+  items: () => password(page),
+});
+
+function password(page: AccountPage) {
+  const changed = () => {
+    toast(t('Dein neues Passwort gilt. Alle anderen Geräte sind abgemeldet.'));
+    void page.refresh();
+  };
+  return item({
+    id: 'account-password-settings',
+    heading: t('Passwort'),
+    text: t('Eine Änderung meldet alle anderen Geräte ab.'),
+    act: html`<button type="button" class="btn line" aria-label=${t('Passwort ändern')}
+      @click=${() => openForm(passwordForm(page.manage, changed))}>${t('Ändern')}</button>`,
+  });
+}

@@ -1,0 +1,26 @@
+// The language of a page in somebody's own browser: the one they chose there, else the browser's.
+import { LANGUAGE_PREFERENCE, type Language, resolveLanguage } from '../desktop/ui/i18n/language.ts';
+import { type PreferenceStore, TivoraAppI18n } from '../desktop/ui/i18n/runtime.ts';
+
+export const LANGUAGE_NAMES: Readonly<Record<Language, string>> = {
+  de: 'Deutsch',
+  en: 'English',
+  es: 'Español',
+  fr: 'Français',
+};
+
+const store: PreferenceStore = {
+  getItem: (key) => resolveLanguage(localStorage.getItem(key), navigator.language),
+  async setItem(key, value) {
+    localStorage.setItem(key, value);
+    return { ok: true };
+  },
+};
+
+/** Before the first text. */
+export const startLanguage = (): void => TivoraAppI18n.start(store);
+
+export async function chooseLanguage(language: string): Promise<void> {
+  await store.setItem(LANGUAGE_PREFERENCE, language);
+  location.reload();
+}

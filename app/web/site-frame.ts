@@ -1,0 +1,28 @@
+// What stands above and below every page of the web site.
+import { html, type TemplateResult } from 'lit-html';
+import { locale, t } from '../desktop/ui/i18n/runtime.ts';
+import { PRODUCT_HOST } from '../shared/build-settings.ts';
+import { icon } from '../shared/page/kit/icon.ts';
+import { chooseLanguage, LANGUAGE_NAMES } from './language.ts';
+
+const site = (path: string) => `https://${PRODUCT_HOST}/${path}`;
+
+const languages = () =>
+  html`<label class="pick"><span class="sr">${t('Sprache')}</span>
+    <select @change=${({ target }: Event) => chooseLanguage((target as HTMLSelectElement).value)}>${Object.entries(
+      LANGUAGE_NAMES,
+    ).map(
+      ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
+    )}</select>${icon('open', 's')}</label>`;
+
+/** At its right, what this page needs there, such as the way out. */
+export const siteHead = (right: unknown): TemplateResult =>
+  html`<header class="site-head">
+    <a class="home" href=${site('')}>${icon('tivora')}<b>Tivora</b></a>
+    <nav aria-label="Tivora"><a href=${site('ANLEITUNG.html')}>${t('Anleitung')}</a>${languages()}</nav>${right}
+  </header>`;
+
+export const siteFoot = (): TemplateResult =>
+  html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>
+    <a href=${site('impressum.html')}>${t('Impressum')}</a><a href=${site('datenschutz.html')}>${t('Datenschutz')}</a>
+  </footer>`;

@@ -1,0 +1,48 @@
+// How pages of ours are signed in, in people's own browsers: by a cookie that no script can read. Whatever they do then
+// has to carry a word that only our own pages know, for browsers send cookies along whoever asks.
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import { type Ground, Refused, type Request } from './endpoint.ts';
+
+const COOKIE = '__Host-tivora';
+const RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
+/** In seconds: as long as browsers keep any. */
+const LIFETIME = 34_560_000;
+
+export const isPage = ({ headers }: Pick<Request, 'headers'>): boolean => headers['x-tivora-browser'] === '1';
+
+export const cookieToken = ({ headers }: Pick<Request, 'headers'>): string =>
+  new RegExp(`(?:^|; )${COOKIE}=([0-9a-f]{64})(?:;|$)`).exec(headers.cookie ?? '')?.[1] ?? '';
+
+/** Whatever pages of others want: they have no business here. Apps tell no origin. */
+export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host'>): void {
+  const { origin } = headers;
+  if (origin !== undefined && origin !== `https://${host}`) throw new Refused('Ungültige Anfrage.', 403);
+}
+
+const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
+
+export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string): void {
+  const given = Buffer.from(headers['x-tivora-csrf'] ?? '');
+  const word = Buffer.from(wordFor(token));
+  if (given.length !== word.length || !timingSafeEqual(given, word)) {
+    throw new Refused('Deine Anmeldung hat sich geändert. Bitte lade die Seite neu.', 403);
+  }
+}
+
+const cookie = (value: string, seconds: number) => ({
+  'Set-Cookie': `${COOKIE}=${value}; Max-Age=${seconds}; ${RULES}`,
+});
+
+/** The same answer for a page: it gets the cookie in place of a token. */
+export function forPage(
+  out: object & { readonly token?: unknown },
+  action: string,
+  before: string,
+  memberOf: Ground['memberOf'],
+): { readonly out: object; readonly headers: Readonly<Record<string, string>> } {
+  const { token, ...told } = out;
+  if (typeof token === 'string') return { out: told, headers: cookie(token, LIFETIME) };
+  // It lives on as long as it is used.
+  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: cookie(before, LIFETIME) };
+  return { out: told, headers: before && !memberOf(before) ? cookie('', 0) : {} };
+}
