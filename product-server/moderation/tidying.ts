@@ -1,5 +1,10 @@
 // Lists what is public, and takes it away for everybody.
-import type { ModerationActions, ModerationKind, Role } from '../../app/shared/moderation/moderation-actions.ts';
+import {
+  type ModerationActions,
+  type ModerationKind,
+  mayRemove,
+  type Role,
+} from '../../app/shared/moderation/moderation-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 
 const PAGE = 25;
@@ -86,11 +91,6 @@ export function createTidying(ground: Ground): Tidying {
     if (kind === 'rating') return removeRating(id);
     return kind === 'profile-media' ? removeMedium(id) : statements[kind].run(id).changes > 0;
   }
-  /** Moderators care for what is written; pictures, reviews and stars are for admins and owners. */
-  function mayRemove(role: Role, kind: ModerationKind, id: string): boolean {
-    if (role !== 'moderator') return role !== 'user';
-    return kind === 'content' ? typeOf.get(id)?.type === 'post' : !['rating', 'profile-media'].includes(kind);
-  }
 
   return {
     async list({ kind, offset, targetKind = '', target = '' }, member) {
@@ -108,8 +108,9 @@ export function createTidying(ground: Ground): Tidying {
     remove(kind, id, member) {
       const role = roleOf(member);
       refuseOthers(role);
-      if (kind === 'content' && !typeOf.get(id)) throw gone();
-      if (!mayRemove(role, kind, id)) throw forbidden();
+      const type = kind === 'content' ? typeOf.get(id)?.type : '';
+      if (type === undefined) throw gone();
+      if (!mayRemove(role, kind, String(type))) throw forbidden();
       if (!copies.remove({ kind, id, by: member.id, role }, () => take(kind, id))) throw gone();
       layers.files.tidy().catch(console.error);
     },

@@ -17,6 +17,7 @@ import { ratings } from './layers/rating.ts';
 import { searchAll } from './layers/search-all.ts';
 import { openWindow } from './main/window.ts';
 import { mediaLinks } from './media-links.ts';
+import { openModeration } from './moderation/moderation.ts';
 import { openSavedPages } from './pages/open-saved-pages.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { savedPagesModel } from './pages/saved-list.ts';
@@ -83,6 +84,7 @@ async function boot(): Promise<void> {
       TivoraVoice: { record, dispose },
       TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },
       TivoraRatings: ratings,
+      TivoraModeration: openModeration(),
       TivoraHasChatDrafts: dock.chat.hasDrafts,
       TivoraFrame: frame.published,
       TivoraCommunity: dashboard.published,

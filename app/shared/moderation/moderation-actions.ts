@@ -30,6 +30,14 @@ export const MODERATION_KINDS = [
 ] as const;
 export type ModerationKind = (typeof MODERATION_KINDS)[number];
 
+/** Moderators care for what is written; pictures, reviews and stars are for admins and owners. */
+export const mayRemove = (role: Role, kind: ModerationKind, type?: string): boolean =>
+  role === 'moderator'
+    ? kind === 'content'
+      ? type === 'post'
+      : kind !== 'rating' && kind !== 'profile-media'
+    : role !== 'user';
+
 export interface ModerationItem {
   readonly id: string;
   readonly title: string;

@@ -159,6 +159,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   });
   document.addEventListener('visibilitychange', community.look);
   window.addEventListener('focus', community.focused);
+  window.addEventListener('tivora-moderated', community.invalidate);
 
   const { update, invalidate } = community;
   return { update, published: { update, invalidate }, draw: take };

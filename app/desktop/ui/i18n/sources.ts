@@ -17,6 +17,7 @@ import friends from './messages-friends.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import invitations from './messages-invitations.json' with { type: 'json' };
+import moderation from './messages-moderation.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
 import pageFolders from './messages-page-folders.json' with { type: 'json' };
 import peopleServer from './messages-people-server.json' with { type: 'json' };
@@ -49,6 +50,7 @@ export const sources = {
   guestPluginEntry,
   interfaceReview,
   invitations,
+  moderation,
   nativeDialogues,
   pageFolders,
   peopleServer,

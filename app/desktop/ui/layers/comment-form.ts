@@ -7,6 +7,8 @@ import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
+import { onRights } from '../moderation/rights.ts';
 import { askLayers } from './ask-layers.ts';
 import type { Around } from './views.ts';
 
@@ -50,7 +52,13 @@ export function createCommentForm(around: Around, content: string, done: (writte
       if (open?.change && about) {
         await askLayers('comment-edit', { id: about.id, body, asModerator: about.moderatorRole });
         written = { id: about.id };
-      } else written = await askLayers('comment', { content, parent: about?.id ?? null, body, asModerator: false });
+      } else
+        written = await askLayers('comment', {
+          content,
+          parent: about?.id ?? null,
+          body,
+          asModerator: saysAsModerator(data),
+        });
       committed(element());
       return { ok: true };
     },
@@ -59,6 +67,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
       if (written) done(written);
     },
   });
+
+  around.signal.addEventListener('abort', onRights(around.redraw), { once: true });
 
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || sending.busy) return;
@@ -86,6 +96,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
             <h3 id="answer-heading" class="cut">${heading}</h3>
             <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>
               <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
+            ${change ? '' : moderatorBox()}
             <div class="acts"><button class="btn main" aria-disabled=${sending.busy}>${t('Veröffentlichen')}</button>
               <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button></div>
             ${statusLine(sending.status)}

@@ -9,6 +9,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { stars } from '../../../shared/page/kit/stars.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { tidyRatings } from '../moderation/tidy-button.ts';
 import { askLayers } from './ask-layers.ts';
 import { openRating } from './rating-dialog.ts';
 
@@ -76,7 +77,7 @@ class Rating extends AsyncDirective {
           look === 'compact'
             ? html`${icon('starfull', 'xs')}${figure(summary ?? { count: 0, average: 0 })}`
             : html`${stars(summary?.count ? summary.average : 0)}<span>${words}</span>`
-        }</button>${
+        }</button>${look === 'compact' ? nothing : tidyRatings(what.kind, what.target, title)}${
           look === 'detailed' && summary
             ? html`<dl class="criteria">${summary.dimensions.map(
                 (criterion) => html`<div><dt>${tAny(criterion.label)}</dt><dd>${figure(criterion)}</dd></div>`,

@@ -11,6 +11,7 @@ import { listen, request } from '../bridge.ts';
 import { capture, drafts, keepDraftsSafe, saveEverywhere } from '../drafts/drafts.ts';
 import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
 import { mediaLinks } from '../media-links.ts';
+import { openModeration } from '../moderation/moderation.ts';
 import { openPeople } from '../people/profiles.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
@@ -51,6 +52,7 @@ export function startLayer(ownWindow: boolean): void {
     ...openPeople(),
     TivoraDropMedia: dropMedia,
     TivoraRatings: ratings,
+    TivoraModeration: openModeration(),
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush },

@@ -10,6 +10,8 @@ import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '.
 import { capture, committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { richText } from '../layers/rich-text.ts';
+import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
+import { onRights } from '../moderation/rights.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
@@ -53,7 +55,7 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
-      await askPeople('profile-comment', { post, body, asModerator: false });
+      await askPeople('profile-comment', { post, body, asModerator: saysAsModerator(data) });
       takeAway(body);
       await reload();
       return { ok: true };
@@ -122,7 +124,7 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
   const form = () =>
     html`<label class="field"><span>${t('Dein Kommentar')}</span>
         <textarea class="input" name="body" rows="3" dir="auto" maxlength=${PROFILE_COMMENT_LENGTH}></textarea></label>
-      <button class="btn main" aria-disabled=${sending.busy}>${t('Kommentieren')}</button>${statusLine(sending.status)}`;
+      ${moderatorBox()}<button class="btn main" aria-disabled=${sending.busy}>${t('Kommentieren')}</button>${statusLine(sending.status)}`;
 
   dialog = openDialog({
     heading: t('Kommentare'),
@@ -140,5 +142,6 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
   dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
   closeWithAccount(dialog);
   onState(redraw, dialog.signal);
+  dialog.signal.addEventListener('abort', onRights(redraw), { once: true });
   void list.reload().then(() => comment && dialog && highlightShared(comment, dialog.element));
 }

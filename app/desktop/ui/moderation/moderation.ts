@@ -1,0 +1,46 @@
+// What scripts outside this app find as `TivoraModeration`.
+import { render } from 'lit-html';
+import type { RatedKind } from '../../../shared/layers/ratings.ts';
+import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+import { openPublished } from './published-dialog.ts';
+import type { Tidied } from './remove-dialog.ts';
+import { followRights, moderationRights } from './rights.ts';
+import { tidyButton, tidyRatings } from './tidy-button.ts';
+
+/** Whoever calls twice gets one button. */
+function add(box: HTMLElement, button: unknown): void {
+  if ([...box.children].some((child) => child.matches('.tidy-place, .tidy'))) return;
+  const place = document.createElement('span');
+  place.className = 'tidy-place';
+  render(button, place);
+  box.append(place);
+}
+
+async function openControlRoom(): Promise<void> {
+  if (!moderationRights().administration) return;
+  const reply = await request('control-room', undefined);
+  if (!reply.ok) throw UserError.of(reply.error || 'Administration nicht verfügbar.');
+}
+
+export function openModeration() {
+  followRights();
+  return {
+    get allowed() {
+      return moderationRights().allowed;
+    },
+    get role() {
+      return moderationRights().role;
+    },
+    get administration() {
+      return moderationRights().administration;
+    },
+    open: openControlRoom,
+    content: openPublished,
+    decorate: (box: HTMLElement, item: Tidied, kind: ModerationKind, done?: () => unknown, action?: () => unknown) =>
+      add(box, tidyButton(kind, item, done, action)),
+    ratings: (box: HTMLElement, kind: RatedKind, target: string, title: string) =>
+      add(box, tidyRatings(kind, target, title)),
+  };
+}

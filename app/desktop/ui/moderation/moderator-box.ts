@@ -1,0 +1,13 @@
+// "Als Moderator kommentieren", for whoever may.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { t } from '../i18n/runtime.ts';
+import { speaksAsModerator } from './rights.ts';
+
+const NAME = 'as-moderator';
+
+export const moderatorBox = (): TemplateResult | typeof nothing =>
+  speaksAsModerator()
+    ? html`<label class="check"><input type="checkbox" name=${NAME}><span>${t('Als Moderator kommentieren')}</span></label>`
+    : nothing;
+
+export const saysAsModerator = (data: FormData): boolean => data.has(NAME);

@@ -1,0 +1,168 @@
+// All that everybody can see, page by page, for whoever may take it away; and how the server is doing. Of one thing, only
+// the stars that people gave it.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { RatedKind } from '../../../shared/layers/ratings.ts';
+import type {
+  ModerationActions,
+  ModerationItem,
+  ModerationKind,
+} from '../../../shared/moderation/moderation-actions.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
+import { live } from '../../../shared/page/live.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import type { Text } from '../i18n/sources.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { refreshRating } from '../layers/rating.ts';
+import { nameLink } from '../people/name-link.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { appState, onState } from '../state.ts';
+import { openRemoval } from './remove-dialog.ts';
+import { closeWithRights, hasInlineButtons, INLINE_BUTTONS } from './rights.ts';
+import { appFigures, exactly, type Figures, serverFigures } from './server-figures.ts';
+
+export interface RatedThing {
+  readonly targetKind: RatedKind;
+  readonly target: string;
+  readonly title?: string;
+}
+
+type Area = 'overview' | 'apps' | ModerationKind;
+type Listed = ModerationActions['moderation-list']['out'];
+
+const AREAS: Readonly<Record<Area, Text>> = {
+  overview: 'Systemübersicht · Clients & Server',
+  apps: 'Laufende Apps · Versionen',
+  content: 'Second Layer · Beiträge, Bewertungen & Medien',
+  comment: 'Second Layer · Kommentare',
+  rating: 'Einzelne Sternebewertungen',
+  'profile-post': 'Öffentliche Profilbeiträge',
+  'profile-comment': 'Öffentliche Profilkommentare',
+  'profile-media': 'Öffentliche Profilbilder & Medien',
+};
+const PAGE = 25;
+const EVERY = 15_000;
+
+async function measured(): Promise<Figures> {
+  const start = performance.now();
+  const overview = await askLayers('moderation-overview', {});
+  return serverFigures(overview, performance.now() - start);
+}
+
+export function openPublished(rated?: RatedThing): OpenDialog {
+  let wanted: { readonly area: Area; readonly offset: number } = { area: rated ? 'rating' : 'overview', offset: 0 };
+  let shown: Figures | Listed | undefined;
+  let status: Status = { text: '' };
+
+  const figures = () => (shown && 'lines' in shown ? shown : undefined);
+  const opened = {
+    heading: rated
+      ? t('Bewertungen · {title}', { title: rated.title || t('Dieser Inhalt') })
+      : t('Öffentliche Inhalte verwalten'),
+    note: t(
+      'Löschen entfernt den Inhalt für alle. Private Unterhaltungen und private Profilbeiträge sind hier nicht zugänglich. Jede Löschung wird intern protokolliert.',
+    ),
+  };
+  function say(text: string, tone?: 'bad'): void {
+    status = { text, tone };
+    dialog.redraw();
+  }
+
+  async function load(): Promise<Figures | Listed> {
+    const { area, offset } = wanted;
+    if (area === 'overview') return measured();
+    if (area === 'apps') return appFigures(await askLayers('moderation-apps', {}));
+    return askLayers('moderation-list', { kind: area, offset, ...rated });
+  }
+  function turn(next: typeof wanted): Promise<boolean> {
+    if (next.area !== wanted.area) shown = undefined;
+    wanted = next;
+    say(t('Lade Inhalte …'));
+    return content.refresh();
+  }
+  const again = () => turn({ ...wanted });
+
+  async function showButtons({ target }: Event): Promise<void> {
+    const box = target as HTMLInputElement;
+    const profile = appState()?.profileKey ?? '';
+    const write = { profile, key: INLINE_BUTTONS, value: String(box.checked) };
+    const { ok } = await request('set-preference', write).catch(() => ({ ok: false }));
+    if (ok) return;
+    box.checked = hasInlineButtons();
+    say(t('Die Einstellung konnte nicht gespeichert werden.'), 'bad');
+  }
+
+  function row(item: ModerationItem, kind: ModerationKind): TemplateResult {
+    const { title, type, username, created } = item;
+    const gone = () => {
+      void again();
+      if (rated) refreshRating(rated.targetKind, rated.target).catch(() => {});
+    };
+    return html`<li><div class="grow"><b class="cut" dir="auto">${title || type}</b>
+        <small>${nameLink({ username }, username)} · ${created ? exactly(created) : t('Ältere Bewertung · Datum nicht erfasst')}</small></div>
+      <button type="button" class="btn small line" @click=${() => openRemoval(kind, item, gone)}>${t('Löschen')}</button></li>`;
+  }
+
+  /** To the pages before and after. */
+  function further(): unknown {
+    if (!shown || 'lines' in shown) return nothing;
+    const { area, offset } = wanted;
+    const to = (next: number, words: string) => {
+      const go = async () => {
+        if (await turn({ area, offset: Math.max(0, next) })) dialog.element.querySelector('li')?.scrollIntoView();
+      };
+      return html`<button type="button" class="btn line" @click=${go}>${words}</button>`;
+    };
+    return html`${offset ? to(offset - PAGE, t('Zurück')) : nothing}${shown.more ? to(offset + PAGE, t('Weitere Inhalte')) : nothing}`;
+  }
+
+  const rows = ({ items }: Listed) => html`<ul>${items.map((item) => row(item, wanted.area as ModerationKind))}</ul>`;
+  const measures = ({ lines }: Figures) =>
+    lines.length
+      ? html`<dl>${lines.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`
+      : html`<p class="note">${t('Gerade keine frischen App-Verbindungen.')}</p>`;
+
+  const areas = () =>
+    html`<span class="pick wide"><select aria-label=${t('Inhaltsbereich')} @change=${({ target }: Event) =>
+      turn({ area: (target as HTMLSelectElement).value as Area, offset: 0 })}>${Object.entries(AREAS).map(
+      ([area, name]) => html`<option value=${area} ?selected=${area === wanted.area}>${tAny(name)}</option>`,
+    )}</select>${icon('open', 's')}</span>`;
+
+  const dialog = openDialog({
+    heading: () => figures()?.heading ?? opened.heading,
+    className: 'published',
+    body: () => html`<p class="note">${figures()?.note ?? opened.note}</p>
+      <label class="check"><input type="checkbox" .checked=${hasInlineButtons()} @change=${showButtons}><span>${t(
+        'Löschsymbole direkt an Beiträgen, Bewertungen und Medien anzeigen',
+      )}</span></label>
+      ${rated ? nothing : areas()} ${statusLine(status)}
+      ${shown ? ('lines' in shown ? measures(shown) : rows(shown)) : nothing}`,
+    foot: ({ close }) =>
+      html`${further()}<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+  });
+  const { signal, redraw } = dialog;
+  closeWithRights(dialog);
+  closeWithAccount(dialog);
+  onState(redraw, signal);
+
+  const content = live<Figures | Listed>({
+    load,
+    owner: () => wanted,
+    draw(next) {
+      shown = next;
+      const bare = 'items' in next && !next.items.length;
+      say('lines' in next ? next.status : bare ? t('Keine öffentlichen Inhalte in diesem Bereich.') : '');
+    },
+    failed: (error) => say(tAny((error as Error).message), 'bad'),
+    signal,
+  });
+  const timer = setInterval(() => {
+    const measures = wanted.area === 'overview' || wanted.area === 'apps';
+    if (measures && !document.hidden && !content.busy) void content.refresh();
+  }, EVERY);
+  signal.addEventListener('abort', () => clearInterval(timer));
+  void again();
+  return dialog;
+}

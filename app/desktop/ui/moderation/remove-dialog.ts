@@ -1,0 +1,31 @@
+// Asks before something is taken away for everybody.
+import { html } from 'lit-html';
+import type { ModerationItem, ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
+import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { invalidate } from '../people/avatars.ts';
+import { closeWithRights } from './rights.ts';
+
+/** As much of it as is known where it stands. */
+export type Tidied = Pick<ModerationItem, 'id'> & Partial<Omit<ModerationItem, 'id'>>;
+
+export function openRemoval(kind: ModerationKind, item: Tidied, done?: () => unknown): void {
+  const { id, title, type, username } = item;
+  const dialog = openConfirm({
+    heading: t('Inhalt endgültig löschen?'),
+    text: html`<b class="cut" dir="auto">${title || type}</b>${username ? `${t('Von {name}.', { name: username })} ` : ''}${t(
+      'Diese Aktion lässt sich nicht rückgängig machen. Zugehörige Dateien und Kommentare werden beim Löschen eines Beitrags ebenfalls entfernt.',
+    )}`,
+    send: t('Für alle löschen'),
+    async submit() {
+      await askLayers('moderation-delete', { kind, id });
+      invalidate();
+      window.dispatchEvent(new CustomEvent('tivora-moderated', { detail: { kind, id } }));
+      dialog.close();
+      done?.();
+      return { ok: true };
+    },
+  });
+  closeWithRights(dialog);
+}

@@ -1,0 +1,84 @@
+// Whether the reader may take away what others have published. The server is asked again and again: until it has said
+// so, and from the first failure on, nobody may.
+import type { AppState } from '../../../shared/app-state.ts';
+import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
+import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
+import { live } from '../../../shared/page/live.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { appState, onState } from '../state.ts';
+
+export interface Rights {
+  readonly allowed: boolean;
+  readonly role: Role;
+  /** May open the Control Room. */
+  readonly administration: boolean;
+}
+
+/** A preference: "false" hides the buttons at what others have published. */
+export const INLINE_BUTTONS = 'admin-inline-controls';
+const EVERY = 15_000;
+const NONE: Rights = { allowed: false, role: 'user', administration: false };
+
+let rights = NONE;
+let owner: string | undefined;
+let shown = '';
+const listeners = new Set<() => void>();
+const dialogs = new Set<OpenDialog>();
+
+export const moderationRights = (): Rights => rights;
+export const speaksAsModerator = (): boolean => rights.role !== 'user';
+export const hasInlineButtons = (): boolean => appState()?.rendererPrefs[INLINE_BUTTONS] !== 'false';
+/** Has a button at it. */
+export const mayTidy = (kind: ModerationKind, type?: string): boolean =>
+  rights.allowed && hasInlineButtons() && mayRemove(rights.role, kind, type);
+
+/** Runs whenever other buttons are to be seen. */
+export function onRights(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export function closeWithRights(dialog: OpenDialog): void {
+  dialogs.add(dialog);
+  dialog.signal.addEventListener('abort', () => dialogs.delete(dialog), { once: true });
+}
+
+function show(): void {
+  const next = `${rights.allowed} ${rights.role} ${hasInlineButtons()}`;
+  if (next !== shown) for (const listener of listeners) listener();
+  shown = next;
+  window.dispatchEvent(new CustomEvent('tivora-admin-status', { detail: { ...rights } }));
+}
+
+function take({ allowed, role, administration }: Partial<Rights>): void {
+  rights = { allowed: allowed === true, role: role ?? 'user', administration: administration === true };
+  if (!rights.allowed) for (const { close } of dialogs) close();
+  show();
+}
+
+const status = live<Rights>({
+  load: () => askLayers('moderation-status', {}),
+  owner: () => owner,
+  draw: take,
+  failed: () => take(NONE),
+});
+function check(): void {
+  if (appState()?.account && !document.hidden && !status.busy) void status.refresh();
+}
+
+const readerOf = ({ account, anonymous, config }: AppState) =>
+  `${account?.id ?? 'guest'}|${anonymous === true}|${config.serverUrl}`;
+
+export function followRights(): void {
+  const follow = (state: AppState) => {
+    if (readerOf(state) === owner) return show();
+    owner = readerOf(state);
+    take(NONE);
+    check();
+  };
+  const now = appState();
+  if (now) follow(now);
+  onState(follow);
+  setInterval(check, EVERY);
+  window.addEventListener('focus', check);
+}

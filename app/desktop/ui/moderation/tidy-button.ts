@@ -1,0 +1,62 @@
+// "⚙" at what others have published, for whoever may take it away; nobody else gets any of it.
+//   tidyButton('content', item, reload)
+//   tidyRatings('content', id, title)     the stars that people gave it, one by one
+import { html, nothing } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { directive } from 'lit-html/directive.js';
+import type { RatedKind } from '../../../shared/layers/ratings.ts';
+import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../i18n/runtime.ts';
+import { openPublished } from './published-dialog.ts';
+import { openRemoval, type Tidied } from './remove-dialog.ts';
+import { mayTidy, moderationRights, onRights } from './rights.ts';
+
+interface Wanted {
+  readonly kind: ModerationKind;
+  readonly type: string | undefined;
+  press(): void;
+}
+
+class TidyButton extends AsyncDirective {
+  #wanted: Wanted | undefined;
+  #stop = this.#follow();
+
+  render(wanted: Wanted): unknown {
+    this.#wanted = wanted;
+    return this.#content();
+  }
+  override disconnected(): void {
+    this.#stop();
+  }
+  override reconnected(): void {
+    this.#stop = this.#follow();
+    this.setValue(this.#content());
+  }
+
+  #follow() {
+    return onRights(() => this.setValue(this.#content()));
+  }
+  #content(): unknown {
+    const { kind, type, press } = this.#wanted ?? {};
+    if (!kind || !mayTidy(kind, type)) return nothing;
+    const action = kind === 'rating' ? t('Bewertungen verwalten') : t('Inhalt löschen');
+    const words = t('Administration · {action}', { action });
+    const click = (event: Event) => {
+      event.stopPropagation();
+      if (moderationRights().allowed) press?.();
+    };
+    return html`<button type="button" class="btn icon small tidy" title=${words} aria-label=${words} @click=${click}>${icon('gear', 's')}</button>`;
+  }
+}
+const button = directive(TidyButton);
+
+export const tidyButton = (
+  kind: ModerationKind,
+  item: Tidied,
+  done?: () => unknown,
+  press: () => unknown = () => openRemoval(kind, item, done),
+): unknown => button({ kind, type: item.type, press });
+
+export const tidyRatings = (kind: RatedKind, target: string, title: string): unknown =>
+  tidyButton('rating', { id: target }, undefined, () => openPublished({ targetKind: kind, target, title }));
