@@ -113,7 +113,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
       const go = async () => {
         if (await turn({ area, offset: Math.max(0, next) })) dialog.element.querySelector('li')?.scrollIntoView();
       };
-      return html`<button type="button" class="btn line" @click=${go}>${words}</button>`;
+      return html`<button type="button" class="btn line" aria-disabled=${content.busy} @click=${go}>${words}</button>`;
     };
     return html`${offset ? to(offset - PAGE, t('Zurück')) : nothing}${shown.more ? to(offset + PAGE, t('Weitere Inhalte')) : nothing}`;
   }
