@@ -18,6 +18,7 @@ import { TivoraAppI18n } from './i18n/runtime.ts';
 import { dropMedia } from './layers/drop-media-api.ts';
 import { openAddWebsite } from './pages/add-website.ts';
 import { showTheme, toggleTheme } from './settings/theme.ts';
+import { TivoraContentActions } from './sharing/content-actions.ts';
 import { TivoraInvitations } from './sharing/invitations.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
@@ -48,5 +49,6 @@ publish({
   TivoraTileSizes: { attach: attachTile },
   TivoraAddWebsite: openAddWebsite,
   TivoraInvitations,
+  TivoraContentActions,
   TivoraParticipants: { open: openParticipants },
 });

@@ -10,16 +10,18 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
 import { memberOf } from '../people/profiles.ts';
+import { messageMenu } from '../sharing/content-menu.ts';
+import { readerKey } from '../sharing/content-target.ts';
 import { appState, onState } from '../state.ts';
 import { createBlockList } from './block-list.ts';
 import { guestLink } from './guest-link.ts';
 import { createOwnWords, identityOf } from './own-words.ts';
 
 export interface Guests {
-  /** Changes whenever a message may look different: somebody was blocked, or oneself became known. */
+  /** Changes whenever a message may look different: somebody was blocked, or another one reads. */
   readonly revision: number;
   /** What a message list asks about them. */
-  readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer'>;
+  readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer' | 'menu'>;
 }
 
 const peerOf = (message: ChatMessage): string =>
@@ -35,8 +37,12 @@ export function createGuests(changed: () => void): Guests {
   const own = createOwnWords();
   const blocked = createBlockList(changed);
   let identity = '';
+  let reader = '';
+  let readers = 0;
 
   const take = (state: AppState) => {
+    if (reader !== readerKey(state)) readers++;
+    reader = readerKey(state);
     if (identity !== identityOf(state)) closeNameCard();
     identity = identityOf(state);
     own.take(state);
@@ -60,9 +66,10 @@ export function createGuests(changed: () => void): Guests {
 
   return {
     get revision() {
-      return own.revision + blocked.revision;
+      return own.revision + blocked.revision + readers;
     },
     inList: {
+      menu: messageMenu,
       isOwn: own.isOwn,
       isHidden: (message) => !own.isOwn(message) && blocked.has(peerOf(message)),
       writer(message) {

@@ -15,6 +15,8 @@ import { openModeration } from '../moderation/moderation.ts';
 import { openPeople } from '../people/profiles.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
+import { TivoraContentActions } from '../sharing/content-actions.ts';
+import { TivoraInvitations } from '../sharing/invitations.ts';
 import { followState, onState, takeState } from '../state.ts';
 import { letPicturesTravel } from './drop-media.ts';
 import { dropMedia } from './drop-media-api.ts';
@@ -53,6 +55,8 @@ export function startLayer(ownWindow: boolean): void {
     TivoraDropMedia: dropMedia,
     TivoraRatings: ratings,
     TivoraModeration: openModeration(),
+    TivoraContentActions,
+    TivoraInvitations,
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush },

@@ -25,7 +25,7 @@ export const TivoraInvitations = {
   open: (parts: InvitationParts) => openInvitations(app, parts),
   share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),
   socialOptions: (url = JOIN_PAGE, title = JOIN_TITLE) => createShareOptions(app, url, title),
-  copyText: (url: string, title: string, includeTitle: boolean) => copyText(app, url, title, includeTitle),
+  copyText: (url: string, title = '', includeTitle = false) => copyText(app, url, title, includeTitle),
   defaultMessage,
 };
 

@@ -30,10 +30,12 @@ export interface DialogContent {
   foot?(dialog: OpenDialog): unknown;
   /** Makes it a form. */
   readonly submit?: (event: SubmitEvent) => unknown;
+  /** While this is true, the cross does nothing: it would promise to undo what is under way. */
+  stays?(): boolean;
 }
 
-const closeButton = (close: () => void): TemplateResult =>
-  html`<button type="button" class="btn icon x" title=${t('Schließen')} aria-label=${t('Schließen')} @click=${close}>
+const closeButton = (close: () => void, stays = false): TemplateResult =>
+  html`<button type="button" class="btn icon x" title=${t('Schließen')} aria-label=${t('Schließen')} ?disabled=${stays} @click=${close}>
     ${icon('close')}
   </button>`;
 
@@ -47,6 +49,7 @@ export function openDialog({
   body,
   foot,
   submit,
+  stays,
 }: DialogContent): OpenDialog {
   const known = into ? document.getElementById(into) : null;
   const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
@@ -75,7 +78,7 @@ export function openDialog({
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${title}</h2>${intro?.() ?? nothing}</header>
-          ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close)}`,
+          ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close, stays?.())}`,
         element,
       );
     },

@@ -26,6 +26,8 @@ export interface MessageRowParts<Message extends ListedMessage> {
   openLink(address: string): void;
   /** Such as a film that the text links to. */
   below?(text: string, message: Message): unknown;
+  /** What one can do with it: a "⋯" on its corner. */
+  menu?(message: Message): unknown;
 }
 
 /** Within this time, one person's next message needs no new heading. */
@@ -34,7 +36,7 @@ const SAME_BREATH = 300_000;
 const sameDay = (one: number, other: number) => new Date(one).toDateString() === new Date(other).toDateString();
 
 export function messageRow<Message extends ListedMessage>(
-  { isOwn, writer, openLink, below }: MessageRowParts<Message>,
+  { isOwn, writer, openLink, below, menu }: MessageRowParts<Message>,
   message: Message,
   before: Message | undefined,
 ): TemplateResult {
@@ -42,7 +44,7 @@ export function messageRow<Message extends ListedMessage>(
   const newDay = !before || !sameDay(before.at, at);
   const day = newDay ? html`<li class="day">${dayOf(at)}</li>` : '';
   const goesOn = !newDay && isOwn(before) === isOwn(message) && at - before.at < SAME_BREATH;
-  const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text, message)}</div>`;
+  const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text, message)}</div>${menu?.(message)}`;
   const time = html`<time title=${fullTime(at)}>${clock(at)}</time>`;
   if (isOwn(message)) {
     const sameMinute = goesOn && clock(before.at) === clock(at);

@@ -1,6 +1,7 @@
 // A menu at a button, for mouse and keyboard. One is open at a time; the button closes it again.
 //   openMenu(button, [{ label, sign, run }, 'line', { label, sign: 'trash', danger: true, run }])
 //   { label, checked: true, run }   has a tick
+//   openMenu(button, entries, t('Beitragsaktionen'))   is called otherwise than its button
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { floatAt } from './floating.ts';
@@ -27,6 +28,11 @@ function close(): void {
   open = undefined;
 }
 
+/** Only the one at this button. */
+export function closeMenuAt(button: HTMLElement): void {
+  if (open?.button === button) close();
+}
+
 /** Also for cards, where the entries are plain buttons. */
 export const menuRows = (
   entries: MenuEntries,
@@ -44,7 +50,7 @@ export const menuRows = (
       @click=${() => choose(entry)}>${mark === undefined ? nothing : mark ? icon(mark) : html`<span class="i"></span>`}${label}</button>`;
   });
 
-export function openMenu(button: HTMLElement, entries: MenuEntries): void {
+export function openMenu(button: HTMLElement, entries: MenuEntries, label?: string): void {
   const again = open?.button === button;
   close();
   if (again) return;
@@ -52,7 +58,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries): void {
   open = { menu, button };
   menu.className = 'menu';
   menu.role = 'menu';
-  menu.ariaLabel = button.ariaLabel ?? button.textContent?.trim() ?? '';
+  menu.ariaLabel = label ?? button.ariaLabel ?? button.textContent?.trim() ?? '';
   menu.popover = 'auto';
   const choose = async ({ run }: MenuEntry) => {
     menu.hidePopover();

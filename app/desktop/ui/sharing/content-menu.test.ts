@@ -1,0 +1,116 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openPage, someState } from '../../../../tests/page.ts';
+
+const id = 'a'.repeat(32);
+const account = { id, username: 'Mira' };
+const message = (digit: string, accountId: string) => ({
+  id: digit.repeat(32),
+  room: 'a'.repeat(64),
+  sender: digit,
+  name: 'Mira',
+  text: `Nachricht ${digit}`,
+  at: Date.now(),
+  accountId,
+});
+const state = someState({ account, messages: [message('1', id), message('2', 'b'.repeat(32))] } as never);
+const link = `https://tivora.example/public-share.php?type=chat&id=${id}`;
+
+test('a message is shared, reported once however often it is sent, and taken back', async (t) => {
+  const alone = await openPage(state);
+  t.after(alone.close);
+  const { page, answers, asked } = alone;
+  const sent = (name: string) => asked.filter(([asking]) => asking === name).map(([, value]) => value);
+  const replies: Record<string, unknown[]> = {
+    'public-share-link': [{ ok: true, url: link, preview: { title: 'Nachricht' } }],
+    'content-report': [
+      { ok: false, error: 'Server nicht erreichbar.' },
+      { ok: true, duplicate: true },
+    ],
+  };
+  answers['layer-request'] = ({ action }: { action: string }) => replies[action]?.shift() ?? { ok: true };
+  const toast = page.locator('#toast');
+  const choose = async (text: string, entry: string) => {
+    const row = page.locator('#messages li', { hasText: text });
+    await row.hover();
+    await row.getByRole('button', { name: 'Beitragsaktionen' }).click();
+    await page.getByRole('menu', { name: 'Beitragsaktionen' }).getByRole('menuitem', { name: entry }).click();
+  };
+
+  // Neither the app nor the page can copy: the user does it.
+  answers['copy-share-text'] = () => ({ ok: false });
+  await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }));
+  await choose('Nachricht 2', 'Link kopieren');
+  const byHand = page.getByRole('dialog', { name: 'Öffentlichen Link kopieren' });
+  assert.equal(await byHand.getByRole('textbox').inputValue(), link);
+  await toast.getByText('Öffentlicher Link bereit.').waitFor();
+  await page.keyboard.press('Escape');
+
+  await choose('Nachricht 2', 'Inhalt melden');
+  const report = page.getByRole('dialog', { name: 'Öffentlichen Inhalt melden' });
+  await report.getByLabel('Grund').selectOption('spam');
+  await report.getByLabel('Begründung').fill('   zu kurz   ');
+  await report.getByRole('button', { name: 'Meldung senden' }).click();
+  await report.getByText('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.').waitFor();
+  await report.getByLabel('Begründung').fill('Immer wieder dieselbe Werbung.');
+  await report.getByRole('button', { name: 'Meldung senden' }).click();
+  await report.getByText('Server nicht erreichbar.').waitFor();
+  await report.getByRole('button', { name: 'Meldung senden' }).click();
+  await report.getByText('Deine Meldung zu diesem Ziel liegt bereits vor.').waitFor();
+  const reports = sent('layer-request').filter((value) => (value as { action: string }).action === 'content-report');
+  assert.equal(reports.length, 2);
+  assert.deepEqual(reports[0], reports[1]);
+  await report.getByRole('button', { name: 'Schließen' }).last().click();
+
+  // It goes on when nobody waits for it.
+  let deleted = (_: unknown) => {};
+  answers['delete-message'] = () => new Promise((done) => (deleted = done));
+  await choose('Nachricht 1', 'Eigene Nachricht löschen');
+  const question = page.getByRole('dialog', { name: 'Eigene Nachricht löschen?' });
+  await question.getByRole('button', { name: 'Eigene Nachricht löschen' }).click();
+  await question.getByText('Inhalt wird gelöscht …').waitFor();
+  assert.ok(await question.getByRole('button', { name: 'Schließen' }).isDisabled());
+  await page.keyboard.press('Escape');
+  await question.waitFor({ state: 'detached' });
+  deleted({ ok: true });
+  await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
+  assert.deepEqual(sent('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
+});
+
+test('a menu belongs to one reader, opens within what holds it, and comes once to a place', async (t) => {
+  const alone = await openPage(state);
+  t.after(alone.close);
+  const { page, push } = alone;
+  const made = await page.evaluate((own) => {
+    const { TivoraContentActions: actions } = globalThis as unknown as {
+      TivoraContentActions: Record<string, (...given: unknown[]) => unknown>;
+    };
+    const card = document.createElement('div');
+    card.popover = 'manual';
+    card.id = 'card';
+    card.textContent = 'Ein Beitrag für Freunde';
+    document.body.append(card);
+    card.showPopover();
+    const target = { kind: 'profile-post', id: own, audience: 'friends', canDelete: true, onDelete: async () => {} };
+    const first = actions.decorate?.(card, target);
+    const others = actions.decorate?.(document.createElement('div'), { ...target, canDelete: false });
+    return [first === actions.decorate?.(card, target), card.children.length, others === undefined];
+  }, id);
+  assert.deepEqual(made, [true, 1, true]);
+  const button = page.locator('#card').getByRole('button', { name: 'Beitragsaktionen' });
+  const menu = page.locator('#card').getByRole('menu');
+  await button.click();
+  assert.deepEqual(await menu.getByRole('menuitem').allTextContents(), ['Eigenen Beitrag löschen']);
+  await page.keyboard.press('Escape');
+  assert.ok(await button.evaluate((element) => element === document.activeElement));
+
+  await button.click();
+  await menu.getByRole('menuitem').click();
+  const question = page.getByRole('dialog', { name: 'Eigenen Beitrag löschen?' });
+  await question.waitFor();
+  await push({ ...state, account: { ...account, id: 'c'.repeat(32) } } as never);
+  await question.waitFor({ state: 'detached' });
+  await button.click();
+  await page.locator('#toast').getByText('Öffne den Beitrag nach der Anmeldung erneut.').waitFor();
+  assert.equal(await menu.count(), 0);
+});

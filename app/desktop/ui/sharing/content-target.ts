@@ -1,0 +1,93 @@
+// What a "⋯" menu is about, and what the reader may do with it.
+import type { ShareKind } from '../../../shared/addresses/share-target.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
+import { t } from '../i18n/runtime.ts';
+
+export const CONTENT_KINDS = [
+  'layer',
+  'content',
+  'comment',
+  'profile-post',
+  'profile-comment',
+  'media',
+  'rating-website',
+  'rating-content',
+  'rating-profile-post',
+  'rating-user',
+  'chat',
+  'private-chat',
+  'user',
+] as const satisfies readonly (ShareKind | 'private-chat')[];
+export type ContentKind = (typeof CONTENT_KINDS)[number];
+
+export interface ContentTarget {
+  readonly kind: ContentKind;
+  readonly id: string;
+  /** Everybody may see it; an `audience` says it more exactly. */
+  readonly public?: boolean;
+  readonly audience?: string;
+  /** Said among some people only. */
+  readonly private?: boolean;
+  readonly conversationId?: string;
+  readonly groupId?: string;
+  /** Takes it away, and refreshes what shows it. */
+  readonly onDelete?: (() => Promise<unknown>) | undefined;
+  readonly canDelete?: boolean;
+  /** German; the kind has a name for it, too. */
+  readonly deleteLabel?: string;
+  readonly canReport?: boolean;
+  /** A guest wrote it, under this id. */
+  readonly guestOwn?: boolean;
+  readonly ownerSender?: string;
+  readonly deleted?: boolean;
+}
+
+type Reader = Pick<AppState, 'account' | 'anonymous' | 'selfId' | 'config'>;
+
+/** Changes with everything that changes what somebody may do. */
+export const readerKey = (state: Reader | undefined): string =>
+  state
+    ? [state.account?.id ?? `guest:${state.selfId}`, state.anonymous === true, state.config.serverUrl].join('|')
+    : '';
+
+/** Two kinds are named by a page's Second Layer. */
+export const isTarget = ({ kind, id }: Pick<ContentTarget, 'kind' | 'id'>): boolean =>
+  CONTENT_KINDS.includes(kind) &&
+  typeof id === 'string' &&
+  (kind === 'layer' || kind === 'rating-website' ? /^[0-9a-f]{64}$/ : /^[0-9a-f]{32}$/).test(id);
+
+export function checkTarget(kind: ContentKind, id: string): void {
+  if (!isTarget({ kind, id })) throw new Error(t('Dieses öffentliche Ziel ist nicht verfügbar.'));
+}
+
+const AMONG_SOME = ['private', 'group', 'conversation'];
+
+export function isPublic(target: ContentTarget): boolean {
+  const { kind, audience = '', conversationId, groupId } = target;
+  if (kind === 'private-chat' || target.private || conversationId || groupId || AMONG_SOME.includes(audience))
+    return false;
+  return audience ? audience === 'public' : target.public === true;
+}
+
+/** Guests can take back what they said in public chats; everything else has an account behind it. */
+function mayDelete(state: Reader | undefined, { kind, guestOwn, ownerSender }: ContentTarget): boolean {
+  if (!state || state.anonymous) return false;
+  return (
+    Boolean(state.account) || (kind === 'chat' && guestOwn === true && !!ownerSender && ownerSender === state.selfId)
+  );
+}
+
+export const isDeletable = (state: Reader | undefined, target: ContentTarget): boolean =>
+  target.canDelete === true && target.onDelete !== undefined && mayDelete(state, target);
+
+/** Of a public message: its account wrote it, or the guest who reads it. */
+export function ownMessage(
+  state: Reader | undefined,
+  { sender, accountId, guestId, ownerProof = '' }: ChatMessage,
+): Pick<ContentTarget, 'canDelete' | 'guestOwn' | 'ownerSender'> {
+  const { account, selfId } = state ?? {};
+  const proven = /^[0-9a-f]{64}$/.test(ownerProof) && sender === selfId && guestId === `g:${selfId}`;
+  const guestOwn = !account && !accountId && proven;
+  return { guestOwn, ownerSender: sender, canDelete: guestOwn || (!!account && accountId === account.id) };
+}

@@ -1,0 +1,65 @@
+// Asked before somebody takes back what is theirs. Once it is under way it goes on, whether or not the question still
+// stands there.
+import { html } from 'lit-html';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+import { closeForOthers } from './close-for-others.ts';
+import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';
+
+export function deleteLabel({ kind, deleteLabel: own }: ContentTarget): string {
+  if (own) return tAny(own);
+  if (kind.includes('rating')) return t('Eigene Bewertung löschen');
+  if (kind.includes('comment')) return t('Eigenen Kommentar löschen');
+  return kind.includes('chat') ? t('Eigene Nachricht löschen') : t('Eigenen Beitrag löschen');
+}
+
+export function askToDelete(target: ContentTarget): void {
+  const action = deleteLabel(target);
+  const reader = readerKey(appState());
+
+  async function remove() {
+    if (reader !== readerKey(appState()) || !isDeletable(appState(), target)) {
+      return { ok: false, error: t('Die Anmeldung hat sich geändert. Öffne den Inhalt erneut.') };
+    }
+    try {
+      await target.onDelete?.();
+    } catch (error) {
+      const failed = t('Die Löschung konnte nicht bestätigt werden. Bitte erneut versuchen.');
+      return { ok: false, error: (error as Error).message || failed };
+    }
+    dialog.close();
+    toast(t('Dein Inhalt wurde gelöscht.'));
+    return { ok: true };
+  }
+  const sending = createSending({
+    // Not the dialogue itself: a busy one could not be left.
+    element: () => dialog.element.querySelector('form') as HTMLFormElement,
+    redraw: () => dialog.redraw(),
+    send: remove,
+    meanwhile: t('Inhalt wird gelöscht …'),
+    gone: () => dialog.signal.aborted,
+    late: (error) => toast(error, { tone: 'bad' }),
+  });
+  const dialog = openDialog({
+    heading: t('{action}?', { action }),
+    className: 'question',
+    submit: sending.submit,
+    stays: () => sending.busy,
+    body: () =>
+      html`<p>${
+        isPublic(target)
+          ? t(
+              'Der Inhalt wird aus der öffentlichen Ansicht entfernt. Eine geschützte Kopie bleibt zur Prüfung und für Einsprüche im Löscharchiv.',
+            )
+          : t('Der Inhalt wird für die Unterhaltung entfernt. Es wird keine Kopie im öffentlichen Prüfarchiv angelegt.')
+      }</p>`,
+    foot: ({ close }) => html`<button class="btn bad" ?disabled=${sending.busy}>${action}</button>
+      <button type="button" class="btn quiet out" autofocus ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button>
+      ${statusLine(sending.status)}`,
+  });
+  closeForOthers(dialog);
+}

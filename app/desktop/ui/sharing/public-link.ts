@@ -1,0 +1,41 @@
+// The link to something that everybody may see: given away, or copied.
+import { html } from 'lit-html';
+import type { ShareKind } from '../../../shared/addresses/share-target.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { shareOriginal } from '../people/profile-share.ts';
+import { closeForOthers } from './close-for-others.ts';
+import { type ContentKind, checkTarget } from './content-target.ts';
+import { TivoraInvitations } from './invitations.ts';
+
+/** What is said in a conversation has none: the server refuses it. */
+async function publicLink(kind: ContentKind, id: string) {
+  checkTarget(kind, id);
+  const refused = t('Der Vorgang konnte nicht bestätigt werden. Bitte erneut versuchen.');
+  return askLayers('public-share-link', { kind: kind as ShareKind, id }, refused);
+}
+
+export async function sharePublicly(kind: ContentKind, id: string): Promise<string> {
+  const { url, preview } = await publicLink(kind, id);
+  const chronicle = async () => shareOriginal(kind as ShareKind, id);
+  TivoraInvitations.share(url, preview?.title || t('Tivora · Gemeinsam entdecken'), { chronicle });
+  return url;
+}
+
+/** Where copying is not possible, the user does it. */
+export async function copyPublicLink(kind: ContentKind, id: string): Promise<string> {
+  const { url } = await publicLink(kind, id);
+  await TivoraInvitations.copyText(url).catch(() => showLink(url));
+  return url;
+}
+
+function showLink(url: string): void {
+  const dialog = openDialog({
+    heading: t('Öffentlichen Link kopieren'),
+    body: () => html`<p>${t('Markiere den vollständigen Link und kopiere ihn. Er öffnet das ausgewählte Original.')}</p>
+      <input class="input" readonly aria-label=${t('Vollständiger öffentlicher Link')} .value=${url}>`,
+  });
+  closeForOthers(dialog);
+  dialog.element.querySelector('input')?.select();
+}

@@ -1,0 +1,134 @@
+// Tells the team about something that doesn't belong here. However often it is sent from one form, it arrives once.
+import { html, type TemplateResult } from 'lit-html';
+import type { ShareKind } from '../../../shared/addresses/share-target.ts';
+import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/moderation-actions.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { newId } from '../layers/post-draft.ts';
+import { appState } from '../state.ts';
+import { closeForOthers } from './close-for-others.ts';
+import { type ContentKind, checkTarget } from './content-target.ts';
+
+export const reasons = (): readonly (readonly [ReportCategory, string])[] => [
+  ['spam', t('Spam oder Werbung')],
+  ['harassment', t('Belästigung oder Mobbing')],
+  ['hate', t('Hass oder Diskriminierung')],
+  ['violence', t('Gewalt oder Bedrohung')],
+  ['sexual', t('Sexuelle oder unangemessene Inhalte')],
+  ['privacy', t('Persönliche Daten oder Privatsphäre')],
+  ['copyright', t('Urheberrecht')],
+  ['misinformation', t('Irreführende Informationen')],
+  ['other', t('Anderer Grund')],
+];
+
+interface Words {
+  readonly category: ReportCategory;
+  readonly details: string;
+  readonly requestId: string;
+}
+type Send = (words: Words) => Promise<{ readonly duplicate?: true }>;
+const refused = () => t('Der Vorgang konnte nicht bestätigt werden. Bitte erneut versuchen.');
+
+export function openReport(kind: ContentKind, id: string): OpenDialog {
+  checkTarget(kind, id);
+  const heading = kind === 'user' ? t('Profil melden') : t('Öffentlichen Inhalt melden');
+  return openFor(heading, (words) =>
+    askLayers('content-report', { kind: kind as ShareKind, target: id, ...words }, refused()),
+  );
+}
+
+export function openUserReport(user: string): OpenDialog {
+  checkTarget('user', user);
+  return openFor(t('Profil melden'), (words) => {
+    const report = { kind: 'user', target: user, user, reason: words.details, ...words };
+    return askLayers('profile-report', report, refused());
+  });
+}
+
+function openFor(heading: string, send: Send): OpenDialog {
+  const { account, anonymous } = appState() ?? {};
+  const dialog = account && !anonymous ? writeReport(heading, send) : explain(heading);
+  closeForOthers(dialog);
+  return dialog;
+}
+
+/** Only somebody who can be asked back is heard. */
+function explain(heading: string): OpenDialog {
+  const { account, anonymous } = appState() ?? {};
+  const signIn = () => {
+    dialog.close();
+    void request('open-account').catch(() => {});
+  };
+  const dialog = openDialog({
+    heading,
+    body: () =>
+      html`<p>${
+        anonymous
+          ? t('Schalte den anonymen Lesemodus aus, um eine Meldung zu senden.')
+          : t('Melde dich an, damit das Moderationsteam deine Meldung zuverlässig bearbeiten kann.')
+      }</p>`,
+    ...(account
+      ? {}
+      : {
+          foot: () =>
+            html`<button type="button" class="btn main" @click=${signIn}>${t('Anmelden / Konto erstellen')}</button>`,
+        }),
+  });
+  return dialog;
+}
+
+function writeReport(heading: string, send: Send): OpenDialog {
+  const requestId = newId();
+  let sent = false;
+
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+    meanwhile: t('Meldung wird gesendet …'),
+    async send(data) {
+      const details = String(data.get('details'));
+      if (details.trim().length < REPORT_DETAILS.least) {
+        return { ok: false, error: t('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.') };
+      }
+      const { duplicate } = await send({ category: data.get('category') as ReportCategory, details, requestId });
+      sent = true;
+      delete dialog.element.dataset.explicitClose;
+      sending.say(
+        duplicate
+          ? t('Deine Meldung zu diesem Ziel liegt bereits vor. Das Team prüft sie.')
+          : t('Danke. Deine Meldung wurde gespeichert und wird vom Team geprüft.'),
+      );
+      return { ok: true };
+    },
+    done: () => dialog.element.querySelector<HTMLElement>('.out')?.focus(),
+  });
+
+  function fields(): TemplateResult {
+    const off = sent || sending.busy;
+    return html`<p>${t('Deine Meldung geht an das Tivora-Team. Sie wird nicht öffentlich angezeigt und löst keine automatische Löschung aus.')}</p>
+      <label class="field"><span>${t('Grund')}</span><span class="pick wide"><select name="category" required ?disabled=${off}>
+        <option value="">${t('Bitte einen Grund auswählen')}</option>${reasons().map(([value, label]) => html`<option value=${value}>${label}</option>`)}
+      </select>${icon('open', 's')}</span></label>
+      <label class="field"><span>${t('Begründung · 10 bis 2.000 Zeichen')}</span><textarea class="input" name="details" rows="5" dir="auto" required
+        maxlength=${REPORT_DETAILS.most} ?disabled=${off} placeholder=${t('Was ist passiert und was soll geprüft werden?')}></textarea></label>`;
+  }
+  const dialog: OpenDialog = openDialog({
+    heading,
+    submit: sending.submit,
+    body: fields,
+    foot: ({
+      close,
+    }) => html`<button class="btn main" ?hidden=${sent} ?disabled=${sending.busy}>${t('Meldung senden')}</button>
+      <button type="button" class="btn quiet out" @click=${close}>${sent ? t('Schließen') : t('Abbrechen')}</button>
+      ${statusLine(sending.status)}`,
+  });
+  keepTyped(dialog);
+  return dialog;
+}
