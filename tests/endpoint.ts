@@ -5,7 +5,7 @@ import { Readable } from 'node:stream';
 import { openAccounts } from '../product-server/account/accounts.ts';
 import { openBlocks } from '../product-server/chat/blocks.ts';
 import { createConnections } from '../product-server/chat/connections.ts';
-import { type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
+import { type Endpoint, type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
 import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
@@ -52,25 +52,30 @@ export function openAlone<Action extends string>(
     read,
     search: read,
   };
-  const { path, answer } = open(ground);
+  const endpoint = open(ground);
   return {
     ...ground,
     letters,
-    async ask(action, fields = {}, token) {
-      const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
-      const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
-      try {
-        const url = new URL(path, 'https://a.example');
-        const reply = await answer({ method: 'POST', host: '', url, headers, body });
-        return { status: 200, ...(reply.body as object) };
-      } catch (error) {
-        if (!(error instanceof Refused)) throw error;
-        return { status: error.status, error: error.message };
-      }
-    },
+    ask: askAt(endpoint),
     pass(time) {
       now += time;
     },
     code: () => letters.at(-1)?.code ?? assert.fail('No code was mailed'),
+  };
+}
+
+/** Another endpoint on the same ground is asked in the same way. */
+export function askAt<Action extends string>({ path, answer }: Endpoint): LoneEndpoint<Action>['ask'] {
+  return async (action, fields = {}, token) => {
+    const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
+    const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
+    try {
+      const url = new URL(path, 'https://a.example');
+      const { body: given } = await answer({ method: 'POST', host: '', url, headers, body });
+      return { status: 200, ...(Buffer.isBuffer(given) ? JSON.parse(String(given)) : given) };
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error;
+      return { status: error.status, error: error.message };
+    }
   };
 }

@@ -4,7 +4,7 @@ import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { layContent, layMedia } from '../../tests/layers.ts';
+import { layContent } from '../../tests/layers.ts';
 import { openLayers } from '../layers/actions.ts';
 import { createRoles } from './roles.ts';
 
@@ -67,74 +67,6 @@ test('only who has the role speaks as a moderator', async () => {
     comments.map(({ moderatorRole }) => moderatorRole),
     [true, false],
   );
-});
-
-test('each role takes away what is its business, and a copy of it stays', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers, ['Mod=moderator', 'Adm=admin', 'Own=owner']);
-  const people = new Map<string, string | undefined>([['guest', undefined]]);
-  const author = await layAccount(server, 'Author');
-  for (const name of ['Member', 'Mod', 'Adm', 'Own']) {
-    people.set(name, server.accounts.signIn((await layAccount(server, name)).id).token);
-  }
-  const { token } = server.accounts.signIn(author.id);
-  const make = async (action: keyof LayerActions, fields: object) =>
-    String((await server.ask(action, { anonymous: false, asModerator: false, ...fields }, token)).id);
-  let count = 0;
-  const post = (audience = 'public') => make('profile-post-save', { body: `${count++}`, audience, files: [] });
-  const things: Record<string, () => Promise<readonly [kind: string, id: string]>> = {
-    post: async () => ['content', layContent(server, author, url)],
-    picture: async () => ['content', (await layMedia(server, author, url, Buffer.from('GIF89a'))).content],
-    comment: async () => {
-      const content = layContent(server, author, url);
-      return ['comment', await make('comment', { content, parent: null, body: 'Hallo' })];
-    },
-    rating: async () => {
-      const target = layContent(server, { id: (await layAccount(server, `Rated${count++}`)).id }, url);
-      await make('rating-set', { kind: 'content', target, values: { clear: 2 } });
-      const { items } = await server.ask(
-        'moderation-list',
-        { kind: 'rating', offset: 0, targetKind: 'content', target },
-        people.get('Own'),
-      );
-      return ['rating', String((items as { id: string }[])[0]?.id)];
-    },
-    'profile post': async () => ['profile-post', await post()],
-    'profile comment': async () => [
-      'profile-comment',
-      await make('profile-comment', { post: await post(), body: 'Ja' }),
-    ],
-    'private post': async () => ['profile-post', await post('friends')],
-  };
-  const copied = server.database.prepare('SELECT count(*) AS count FROM protected_copies WHERE target = ? OR kind = ?');
-  const seen: Record<string, string> = {};
-  for (const [name, lay] of Object.entries(things)) {
-    const statuses: number[] = [];
-    for (const as of people.values()) {
-      const [kind, id] = await lay();
-      const { status } = await server.ask('moderation-delete', { kind, id }, as);
-      statuses.push(status);
-      const copies = Number(copied.get(id, kind === 'rating' ? 'rating' : '')?.count);
-      if (status === 200) assert.ok(copies > 0, name);
-      else if (kind !== 'rating') assert.equal(copies, 0, name);
-      if (status === 200) assert.equal((await server.ask('moderation-delete', { kind, id }, as)).status, 404, name);
-    }
-    seen[name] = statuses.join(' ');
-  }
-  assert.deepEqual(seen, {
-    post: '401 403 200 200 200',
-    picture: '401 403 403 200 200',
-    comment: '401 403 200 200 200',
-    rating: '401 403 403 200 200',
-    'profile post': '401 403 200 200 200',
-    'profile comment': '401 403 200 200 200',
-    'private post': '401 403 404 404 404',
-  });
-  const own = layContent(server, author, url);
-  await make('delete', { id: own });
-  assert.equal(copied.get(own, '')?.count, 1);
-  server.accounts.remove(author.id);
-  const left = server.database.prepare('SELECT count(*) AS count FROM protected_copies WHERE record IS NOT NULL').get();
-  assert.equal(left?.count, 0);
 });
 
 test('the overview counts each run of an app once, for a minute', async (t) => {

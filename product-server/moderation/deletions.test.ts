@@ -1,0 +1,152 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ChatAction } from '../../app/shared/chat/chat-exchange.ts';
+import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
+import type { MessagePage } from '../../app/shared/conversations/conversation-actions.ts';
+import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { ModerationKind } from '../../app/shared/moderation/moderation-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { askAt, openAlone } from '../../tests/endpoint.ts';
+import { layContent, layMedia } from '../../tests/layers.ts';
+import { openChat } from '../chat/actions.ts';
+import { openMessages } from '../chat/messages.ts';
+import { openLayers } from '../layers/actions.ts';
+
+const url = 'https://shop.example/';
+const PICTURE = Buffer.from('GIF89a');
+
+interface Laid {
+  readonly id: string;
+  /** As whoever the token signs in. Gives the answer's status. */
+  take(token: string | undefined): Promise<number>;
+}
+
+async function openPlace() {
+  const server = openAlone<keyof LayerActions>(openLayers, ['Mod=moderator', 'Adm=admin', 'Own=owner']);
+  const tokens: Record<string, string> = {};
+  for (const name of ['Member', 'Author', 'Mod', 'Adm', 'Own']) {
+    tokens[name] = server.accounts.signIn((await layAccount(server, name)).id).token;
+  }
+  const author = server.memberOf(tokens.Author ?? '') ?? assert.fail();
+  const make = async (name: string, action: keyof LayerActions, fields: object) =>
+    String((await server.ask(action, { anonymous: false, asModerator: false, ...fields }, tokens[name])).id);
+  return { server, tokens, author, make };
+}
+
+test('everybody takes away what is their business, and a copy of what was public stays', async (t) => {
+  const { server, tokens, author, make } = await openPlace();
+  t.after(server.connections.close);
+  const chat = askAt<ChatAction>(openChat(server));
+  const messages = openMessages(server);
+  let count = 0;
+
+  const by = (action: keyof LayerActions, id: string, more: object = {}): Laid => ({
+    id,
+    take: async (token) => (await server.ask(action, { anonymous: false, id, ...more }, token)).status,
+  });
+  const tidied = (kind: ModerationKind, id: string) => by('moderation-delete', id, { kind });
+
+  const post = () => layContent(server, author, url);
+  const picture = async () => (await layMedia(server, author, url, PICTURE)).content;
+  const comment = () => make('Author', 'comment', { content: post(), parent: null, body: 'Hallo' });
+  const profilePost = (audience = 'public', name = 'Author') =>
+    make(name, 'profile-post-save', { body: `${count++}`, audience, files: [] });
+  const profileComment = async () =>
+    make('Author', 'profile-comment', { post: await profilePost('public', 'Member'), body: 'Ja' });
+  const portrait = () =>
+    server.layers.files.store(async (id, file) => {
+      await file.writeFile(PICTURE);
+      const place = { owner: author.id, request: null, draft: null, content: null, profileKind: 'avatar' } as const;
+      server.layers.files.add({ ...place, id, mime: 'image/gif', name: 'Ich', size: 6, width: null, height: null });
+      const account = server.accounts.find(author.id) ?? assert.fail();
+      const profile = { ...server.people.profiles.of(account), avatar: id };
+      assert.equal((await server.ask('profile-save', { anonymous: false, profile }, tokens.Author)).status, 200);
+      return id;
+    });
+  async function rating() {
+    const target = layContent(server, { id: (await layAccount(server, `Rated${count++}`)).id }, url);
+    await make('Author', 'rating-set', { kind: 'content', target, values: { clear: 2 } });
+    const wanted = { kind: 'rating', offset: 0, targetKind: 'content', target };
+    const { items } = await server.ask('moderation-list', wanted, tokens.Own);
+    return String((items as { id: string }[])[0]?.id);
+  }
+  async function message() {
+    const conversation = await make('Author', 'conversation-create', { type: 'dm', username: 'Member' });
+    await server.ask('message-send', { conversation, body: 'Hallo', files: [] }, tokens.Author);
+    const { items } = (await server.ask('messages', { conversation }, tokens.Author)) as unknown as MessagePage;
+    return by('message-delete', items?.at(-1)?.id ?? '', { conversation });
+  }
+  function said(): Laid {
+    const person = { sender: 'me', name: 'Author', person: `u:${author.id}` };
+    const { id } = JSON.parse(messages.add(GLOBAL_ROOM, person, 'Hallo'));
+    const removal = { type: 'message-delete', room: GLOBAL_ROOM, id };
+    return {
+      id,
+      async take(token) {
+        const { session } = await chat('hello', {}, token);
+        return (await chat('dispatch', { session, since: 0, message: removal }, token)).deleted ? 200 : 403;
+      },
+    };
+  }
+
+  const things: Readonly<Record<string, () => Laid | Promise<Laid>>> = {
+    'own post': () => by('delete', post()),
+    'own comment': async () => by('comment-delete', await comment()),
+    'own profile post': async () => by('profile-post-delete', await profilePost()),
+    // Also whose post it stands below.
+    'own profile comment': async () => by('profile-comment-delete', await profileComment()),
+    'own public message': said,
+    'own private message': message,
+    post: () => tidied('content', post()),
+    picture: async () => tidied('content', await picture()),
+    review: () => tidied('content', layContent(server, author, url, { type: 'review' })),
+    comment: async () => tidied('comment', await comment()),
+    stars: async () => tidied('rating', await rating()),
+    'profile post': async () => tidied('profile-post', await profilePost()),
+    'profile comment': async () => tidied('profile-comment', await profileComment()),
+    'profile picture': async () => tidied('profile-media', await portrait()),
+    'post for friends': async () => tidied('profile-post', await profilePost('friends')),
+  };
+  const copied = server.database.prepare('SELECT 1 FROM protected_copies WHERE target = ?');
+  const seen: Record<string, string> = {};
+  for (const [name, lay] of Object.entries(things)) {
+    const statuses: number[] = [];
+    for (const token of [undefined, tokens.Member, tokens.Author, tokens.Mod, tokens.Adm, tokens.Own]) {
+      const thing = await lay();
+      const status = await thing.take(token);
+      statuses.push(status);
+      const kept = status === 200 && name !== 'own private message';
+      assert.equal(copied.get(thing.id) !== undefined, kept, `${name} ${statuses}`);
+    }
+    seen[name] = statuses.join(' ');
+  }
+  // Guest, member, author, moderator, admin, owner.
+  assert.deepEqual(seen, {
+    'own post': '401 403 200 403 403 403',
+    'own comment': '401 403 200 403 403 403',
+    'own profile post': '401 404 200 404 404 404',
+    'own profile comment': '401 200 200 403 403 403',
+    'own public message': '403 403 200 403 403 403',
+    'own private message': '401 403 200 404 404 404',
+    post: '401 403 403 200 200 200',
+    picture: '401 403 403 403 200 200',
+    review: '401 403 403 403 200 200',
+    comment: '401 403 403 200 200 200',
+    stars: '401 403 403 403 200 200',
+    'profile post': '401 403 403 200 200 200',
+    'profile comment': '401 403 403 200 200 200',
+    'profile picture': '401 403 403 403 200 200',
+    'post for friends': '401 403 403 404 404 404',
+  });
+});
+
+test('what is gone can’t be taken away again, and its copy is empty once the author has gone', async () => {
+  const { server, tokens, author } = await openPlace();
+  const post = layContent(server, author, url);
+  const remove = async () => (await server.ask('moderation-delete', { kind: 'content', id: post }, tokens.Mod)).status;
+  assert.deepEqual([await remove(), await remove()], [200, 404]);
+  const copies = server.database.prepare('SELECT count(*) AS count, count(record) AS whole FROM protected_copies');
+  assert.deepEqual({ ...copies.get() }, { count: 1, whole: 1 });
+  server.accounts.remove(author.id);
+  assert.deepEqual({ ...copies.get() }, { count: 1, whole: 0 });
+});
