@@ -6,10 +6,12 @@ import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import type { AccountRecord } from '../app/shared/account/account-record.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
+import type { AddressService } from './account/address-answers.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { Letter } from './mail.ts';
+import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { RoleOf } from './moderation/roles.ts';
 import type { PeopleStore } from './people/store.ts';
@@ -58,6 +60,9 @@ export interface Ground {
   readonly folder: string;
   readonly clock: Clock;
   readonly accounts: Accounts;
+  /** Nobody is asked for addresses without one. */
+  readonly addresses?: AddressService | undefined;
+  readonly membership: MembershipStore;
   readonly blocks: Blocks;
   readonly people: PeopleStore;
   readonly roleOf: RoleOf;

@@ -10,6 +10,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { systemClock } from '../platform/time/clock.ts';
 import { type Accounts, openAccounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
+import type { AddressService } from './account/address-answers.ts';
 import { openStopPage } from './account/invitations.ts';
 import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
@@ -23,6 +24,8 @@ import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
+import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
+import { type MembershipStore, openMembershipStore } from './membership/store.ts';
 import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
@@ -31,7 +34,14 @@ import { isFull, openStorage } from './storage.ts';
 import { createWebPages } from './web-pages.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [openChat, openAccount, openStopPage, openLayers, openSiteActivity];
+const ENDPOINTS: readonly OpenEndpoint[] = [
+  openChat,
+  openAccount,
+  openStopPage,
+  openPaymentPages,
+  openLayers,
+  openSiteActivity,
+];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
@@ -44,6 +54,7 @@ export interface ProductServer {
   fail(path: string, fault?: Fault): void;
   readonly accounts: Accounts;
   readonly layers: LayerStore;
+  readonly membership: MembershipStore;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   close(): Promise<void>;
 }
@@ -59,12 +70,14 @@ export async function startProductServer(options: {
   readonly pages?: string;
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
+  /** Proposes postal addresses to who agreed to it. */
+  readonly addresses?: AddressService;
   onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], addresses, onMail } = options;
   const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  const hosts = [...HOSTS, ...Object.keys(sites)];
+  const hosts = [...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
@@ -76,6 +89,8 @@ export async function startProductServer(options: {
     ...storage,
     clock: systemClock,
     accounts,
+    addresses,
+    membership: openMembershipStore({ ...storage, clock: systemClock, accounts, blocks }),
     blocks,
     people,
     roleOf: createRoles(roles),
@@ -146,6 +161,7 @@ export async function startProductServer(options: {
     mapping: { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin },
     accounts,
     layers,
+    membership: ground.membership,
     mailbox,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async close() {

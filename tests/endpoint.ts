@@ -8,6 +8,7 @@ import { createConnections } from '../product-server/chat/connections.ts';
 import { type Endpoint, type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import type { Letter } from '../product-server/mail.ts';
+import { openMembershipStore } from '../product-server/membership/store.ts';
 import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
 import { createRoles } from '../product-server/moderation/roles.ts';
 import { openPeopleStore } from '../product-server/people/store.ts';
@@ -40,6 +41,7 @@ export function openAlone<Action extends string>(
     database,
     clock,
     accounts,
+    membership: openMembershipStore({ database, clock, accounts, blocks }),
     blocks,
     layers: openLayerStore({ database, clock, accounts, blocks, folder }),
     people: openPeopleStore({ database, accounts, blocks }),

@@ -4,6 +4,7 @@ import type { SignedIn } from '../../app/shared/account/account-actions.ts';
 import type { AccountRecord, PersonalData } from '../../app/shared/account/account-record.ts';
 import { ageGroup } from '../../app/shared/account/age.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { growMembership } from '../membership/tables.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
 export interface NewAccount {
@@ -63,6 +64,7 @@ export const hashOf = (secret: string): string => createHash('sha256').update(se
 
 export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clock'>): Accounts {
   growTables(database, 'account', STEPS);
+  growMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
   const byName = database.prepare('SELECT 1 FROM accounts WHERE username = ?');
@@ -79,6 +81,8 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   const addToken = database.prepare('INSERT INTO account_sign_ins VALUES (?, ?, ?)');
   const removeToken = database.prepare('DELETE FROM account_sign_ins WHERE token = ?');
   const removeTokens = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
+  /** Invited is enough: it is where the invitation is shown. */
+  const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const takes: ((id: string) => () => void)[] = [];
 
   const accountIn = (row: Readonly<Record<string, unknown>> | undefined) =>
@@ -125,7 +129,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       username,
       email,
       emailVerified: password !== null,
-      accountType: 'private',
+      accountType: speaks.get(id) ? 'organization' : 'private',
       session: { preview: false, untilLogout: true },
       usageAgeGroup: ageGroup(profile.birthDate, clock.now()),
       createdAt: Math.floor(created / 1000),

@@ -2,7 +2,10 @@
 import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/account-actions.ts';
 import { type Answers, answerActions } from '../actions.ts';
 import type { OpenEndpoint } from '../endpoint.ts';
+import { institutionAnswers } from '../membership/institution-answers.ts';
+import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createLimit } from '../short-lived.ts';
+import { addressAnswers } from './address-answers.ts';
 import { invitationAnswers } from './invitations.ts';
 import { moderatorApplicationAnswers } from './moderator-application.ts';
 import { ownAccountAnswers } from './own-account.ts';
@@ -22,6 +25,9 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...ownAccountAnswers(ground, proofs, mails),
     ...invitationAnswers(ground),
     ...moderatorApplicationAnswers(ground),
+    ...addressAnswers(ground),
+    ...institutionAnswers(ground),
+    ...membershipAnswers(ground),
   };
   // Two passwords of the greatest length, every character written as an escape.
   return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };

@@ -1,8 +1,11 @@
 // How people come in: by registering, by a mailed code, by their password.
-import { exactOptional, literal, object, pipe } from 'valibot';
+import { check, exactOptional, literal, object, picklist, pipe } from 'valibot';
 import type { CodeSent } from '../../app/shared/account/account-actions.ts';
+import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { institutionShape } from '../membership/institution-answers.ts';
 import type { Limit } from '../short-lived.ts';
+import { allOrNone } from '../tables.ts';
 import type { NewAccount } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { createCodes, wrongCode } from './codes.ts';
@@ -36,13 +39,22 @@ type SignInAnswers = Pick<
   | 'password-reset-confirm'
 >;
 
-export function signInAnswers({ accounts, clock, mail }: Ground, proofs: Proofs, mails: Limit): SignInAnswers {
-  const registrations = createCodes<NewAccount>(clock, mails);
+/** An account that speaks for an institution begins together with it. */
+interface NewMember extends NewAccount {
+  readonly institution: InstitutionFacts | undefined;
+}
+
+export function signInAnswers(
+  { accounts, clock, database, mail, membership }: Ground,
+  proofs: Proofs,
+  mails: Limit,
+): SignInAnswers {
+  const registrations = createCodes<NewMember>(clock, mails);
   const signIns = createCodes<true>(clock, mails);
   const resets = createCodes<true>(clock, mails);
 
   /** An address with an account gets a mail too, and the reply is the same. */
-  function register(to: string, account: NewAccount | undefined): CodeSent {
+  function register(to: string, account: NewMember | undefined): CodeSent {
     const { code, reply } = registrations.ask(to, account);
     mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
     return { ...reply, message: 'Eine E-Mail mit dem nächsten Schritt ist unterwegs.' };
@@ -69,15 +81,17 @@ export function signInAnswers({ accounts, clock, mail }: Ground, proofs: Proofs,
           ...passwordTwice,
           profileVersion: literal(2),
           profile,
-          accountType: literal('private'),
+          accountType: picklist(['private', 'organization']),
+          organization: exactOptional(institutionShape),
           honeypot: exactOptional(literal('')),
         }),
         sameTwice(),
+        check(({ accountType, organization }) => (accountType === 'organization') === (organization !== undefined)),
       ),
-      async run({ email, username, password, profile }) {
+      async run({ email, username, password, profile, organization: institution }) {
         accounts.refuseTaken(username);
         registrations.refuseTooOften(email);
-        const account = { email, username, password: await sealPassword(password), profile };
+        const account = { email, username, password: await sealPassword(password), profile, institution };
         return register(email, accounts.byEmail(email) ? undefined : account);
       },
     },
@@ -107,7 +121,12 @@ export function signInAnswers({ accounts, clock, mail }: Ground, proofs: Proofs,
         if (registrations.find(requestId)) {
           const { purpose } = registrations.check(requestId, code);
           if (!purpose) throw wrongCode();
-          const { id } = accounts.add(purpose);
+          const { institution, ...account } = purpose;
+          const { id } = allOrNone(database, () => {
+            const added = accounts.add(account);
+            if (institution) membership.institutions.create(added.id, institution);
+            return added;
+          });
           registrations.use(requestId);
           return accounts.signIn(id);
         }

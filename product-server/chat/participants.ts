@@ -8,7 +8,7 @@ import type { Connection } from './connections.ts';
 export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
 
 export function createParticipants(ground: Ground): Participants {
-  const { accounts, blocks, clock, layers, people } = ground;
+  const { accounts, blocks, clock, layers, membership, people } = ground;
   const talks = createRights(ground, people.consent);
   const { preferences, presence } = layers;
   const { profiles, relationships } = people;
@@ -23,8 +23,9 @@ export function createParticipants(ground: Ground): Participants {
   function member(id: string, name: string, reader: string): Participant {
     const account = accounts.find(id);
     const settings = account && profiles.of(account);
-    const fields = settings ? factsFor(account, settings, ['public']) : {};
-    const known = { id, username: name, guest: false, fields };
+    const marks = membership.marks.of(id);
+    const fields = settings ? factsFor(account, settings, ['public'], marks) : {};
+    const known = { id, username: name, ...marks, guest: false, fields };
     if (!reader.startsWith('u:')) return known;
     const relationship = relationships.of(reader.slice(2), id);
     const mine = reader === `u:${id}`;

@@ -30,7 +30,7 @@ export interface Messages {
 }
 
 export function createMessages(ground: Ground, rights: ConversationRights): Messages {
-  const { database, clock, layers } = ground;
+  const { database, clock, layers, membership } = ground;
   const { notices, files } = layers;
   const { membersIn, headOf } = createPeopleIn(ground);
   const limit = createLimit(clock, MOST_AT_ONCE, AT_ONCE);
@@ -86,6 +86,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         sequence: Number(row.sequence),
         author: isHeard ? String(row.author) : '',
         username: isHeard ? String(row.username) : '',
+        ...(isHeard ? membership.marks.of(String(row.author)) : {}),
         created: Math.floor(Number(row.created) / 1000),
         body: isHeard ? String(row.body) : '',
         files: isHeard ? filesOf.all(String(row.id)).map(mediaFileIn) : [],

@@ -16,7 +16,11 @@ export interface PeopleIn {
 export const MEMBERS = `SELECT conversation, account, username, status FROM conversation_members
   JOIN accounts ON accounts.id = account`;
 
-export function createPeopleIn({ blocks, layers: { presence } }: Pick<Ground, 'blocks' | 'layers'>): PeopleIn {
+export function createPeopleIn({
+  blocks,
+  layers: { presence },
+  membership: { marks },
+}: Pick<Ground, 'blocks' | 'layers' | 'membership'>): PeopleIn {
   const presenceFor = (account: string, reader: string) => {
     const there = presence.of(account);
     return there && !blocks.between(`u:${account}`, `u:${reader}`) ? { presence: there } : {};
@@ -26,6 +30,7 @@ export function createPeopleIn({ blocks, layers: { presence } }: Pick<Ground, 'b
       rows.map((row) => ({
         user: String(row.account),
         username: String(row.username),
+        ...marks.of(String(row.account)),
         status: row.status === 'invited' ? 'invited' : 'active',
         ...presenceFor(String(row.account), reader),
       })),

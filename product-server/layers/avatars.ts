@@ -6,7 +6,8 @@ import { displayNameOf } from '../people/profile-settings.ts';
 const FOUND = `SELECT id, username FROM accounts WHERE id IN (SELECT value FROM json_each(?))
   UNION SELECT id, username FROM accounts WHERE username IN (SELECT value FROM json_each(?))`;
 
-export function createAvatars({ search, accounts, blocks, people: { profiles }, layers: { presence } }: Ground) {
+export function createAvatars(ground: Ground) {
+  const { search, accounts, blocks, people, layers, membership } = ground;
   return async (targets: readonly AvatarTarget[], reader: string | undefined): Promise<AvatarRecord[]> => {
     const ids = targets.flatMap(({ user }) => user || []);
     const names = targets.flatMap(({ user, username }) => (user ? [] : username || []));
@@ -15,9 +16,16 @@ export function createAvatars({ search, accounts, blocks, people: { profiles }, 
       const account = accounts.find(String(row.id));
       if (!account) return [];
       const { id, username } = account;
-      const settings = profiles.of(account);
-      const there = reader && blocks.between(`u:${reader}`, `u:${id}`) ? undefined : presence.of(id);
-      const face = { id, username, displayName: displayNameOf(account, settings), avatar: settings.avatar };
+      const settings = people.profiles.of(account);
+      const marks = membership.marks.of(id);
+      const there = reader && blocks.between(`u:${reader}`, `u:${id}`) ? undefined : layers.presence.of(id);
+      const face = {
+        id,
+        username,
+        displayName: displayNameOf(account, settings, marks),
+        avatar: settings.avatar,
+        ...marks,
+      };
       return there ? { ...face, presence: there } : face;
     });
   };

@@ -2,6 +2,7 @@
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import type { Marks } from '../membership/marks.ts';
 import type { Rows } from '../reader.ts';
 import { mediaFileIn } from './files.ts';
 import { marksIn } from './keepsakes.ts';
@@ -34,7 +35,7 @@ const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOI
 
 const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
-export function createBoard({ search }: Pick<Ground, 'search'>): Board {
+export function createBoard({ search, membership: { marks } }: Pick<Ground, 'search' | 'membership'>): Board {
   async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {
     const all = items.flatMap(({ id, author }): Rated[] => [
       { kind: 'content', target: id },
@@ -49,12 +50,12 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
       const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${UNHEARD}
         ORDER BY item.${ORDER[sort]} DESC, item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
-      return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader)), more: rows.length > LIST_PAGE };
+      return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader, marks)), more: rows.length > LIST_PAGE };
     },
     async find(ids, reader) {
       const among = `WHERE item.id IN (SELECT value FROM json_each(?2)) AND item.author NOT IN ${UNHEARD}`;
       const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
-      return new Map((await rated(contentsIn(rows, reader))).map((item) => [item.id, item]));
+      return new Map((await rated(contentsIn(rows, reader, marks))).map((item) => [item.id, item]));
     },
     async get(id, commentsOffset, reader) {
       const attached = 'JOIN layer_attachments AS attached ON attached.item = item.id WHERE attached.content = ?2';
@@ -63,12 +64,12 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
         search(`${CONTENTS} ${attached} ORDER BY attached.rowid`, reader?.id ?? '', id),
         search(COMMENTS, reader?.id ?? '', id, commentsOffset),
       ]);
-      const [content] = await rated(contentsIn(found, reader));
+      const [content] = await rated(contentsIn(found, reader, marks));
       return (
         content && {
           ...content,
-          attachments: contentsIn(attachments, reader),
-          comments: comments.slice(0, COMMENT_PAGE).map((row) => commentIn(row, reader)),
+          attachments: contentsIn(attachments, reader, marks),
+          comments: comments.slice(0, COMMENT_PAGE).map((row) => commentIn(row, reader, marks)),
           commentsMore: comments.length > COMMENT_PAGE,
           commentsOffset,
         }
@@ -77,7 +78,7 @@ export function createBoard({ search }: Pick<Ground, 'search'>): Board {
   };
 }
 
-const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
+const contentsIn = (rows: Rows, reader: Member | undefined, marks: Marks): LayerContent[] =>
   rows.map((row) => ({
     id: String(row.id),
     layer: String(row.layer),
@@ -89,6 +90,7 @@ const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
     ...(row.quote === null ? {} : { quote: String(row.quote) }),
     author: String(row.author),
     username: String(row.username),
+    ...marks.of(String(row.author)),
     created: seconds(row.created),
     edited: seconds(row.edited),
     files: JSON.parse(String(row.files)).map(mediaFileIn),
@@ -97,10 +99,12 @@ const contentsIn = (rows: Rows, reader: Member | undefined): LayerContent[] =>
     canDelete: row.author === reader?.id,
   }));
 
-const commentIn = (row: Rows[number], reader: Member | undefined): LayerComment => ({
+const commentIn = (row: Rows[number], reader: Member | undefined, marks: Marks): LayerComment => ({
   id: String(row.id),
   parent: row.parent === null ? null : String(row.parent),
-  ...(row.author === null ? {} : { author: String(row.author), username: String(row.username) }),
+  ...(row.author === null
+    ? {}
+    : { author: String(row.author), username: String(row.username), ...marks.of(String(row.author)) }),
   created: seconds(row.created),
   edited: seconds(row.edited),
   moderatorRole: row.moderator === 1 && row.author !== null,

@@ -29,7 +29,7 @@ const offset = whole(0, Number.MAX_SAFE_INTEGER);
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
-  const { accounts, blocks, database, search } = ground;
+  const { accounts, blocks, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
   const searching = createSearching(ground, board);
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
@@ -94,7 +94,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         return {
           people: seen.flatMap(({ account, place }) => {
             const username = accounts.find(account)?.username;
-            return username ? [{ user: account, username, place }] : [];
+            return username ? [{ user: account, username, ...membership.marks.of(account), place }] : [];
           }),
         };
       },

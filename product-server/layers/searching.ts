@@ -28,7 +28,10 @@ export interface Searching {
   kept(member: Member, offset: number): Promise<{ items: LayerContent[]; more: boolean }>;
 }
 
-export function createSearching({ search }: Pick<Ground, 'search'>, board: Board): Searching {
+export function createSearching(
+  { search, membership: { marks } }: Pick<Ground, 'search' | 'membership'>,
+  board: Board,
+): Searching {
   return {
     async search({ query, type, sort, offset, layer = '', since = 0 }, reader) {
       const words = small(query).split(/\s+/).filter(Boolean).slice(0, MOST_WORDS);
@@ -52,7 +55,14 @@ export function createSearching({ search }: Pick<Ground, 'search'>, board: Board
         const item = contents.get(String(row.content));
         if (!item) return [];
         if (row.comment === null) return [item];
-        const { rating: _, quote: __, authorStars: ___, ...place } = item;
+        const {
+          rating: _,
+          quote: __,
+          authorStars: ___,
+          organization: ____,
+          verifiedMembership: _____,
+          ...place
+        } = item;
         return [
           {
             ...place,
@@ -60,6 +70,7 @@ export function createSearching({ search }: Pick<Ground, 'search'>, board: Board
             body: String(row.body),
             author: String(row.author),
             username: String(row.username),
+            ...marks.of(String(row.author)),
             created: Math.floor(Number(row.created) / 1000),
             edited: 0,
             files: [],

@@ -21,7 +21,7 @@ const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts
   WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
 
 export function createProfileComments(
-  { database, clock, search, layers, roleOf }: Ground,
+  { database, clock, search, layers, membership, roleOf }: Ground,
   rights: PeopleRights,
 ): ProfileComments {
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
@@ -47,6 +47,7 @@ export function createProfileComments(
         id: String(row.id),
         author: String(row.author),
         username: String(row.username),
+        ...membership.marks.of(String(row.author)),
         created: Math.floor(Number(row.created) / 1000),
         edited: Math.floor(Number(row.edited) / 1000),
         body: String(row.body),

@@ -22,7 +22,7 @@ export interface Friends {
   online(member: Member): Promise<PeopleActions['friends-online']['out']>;
 }
 
-export function createFriends({ accounts, search, layers, people }: Ground): Friends {
+export function createFriends({ accounts, search, layers, people, membership: { marks } }: Ground): Friends {
   const { presence, preferences, pages, notices } = layers;
 
   function activityOf(account: string): OnlineFriend['activity'] {
@@ -36,7 +36,7 @@ export function createFriends({ accounts, search, layers, people }: Ground): Fri
     async list({ id }, offset) {
       const rows = await search(PAGES, id, offset);
       return {
-        items: rows.slice(0, PAGE).map((row) => ({ ...row }) as unknown as Friendship),
+        items: rows.slice(0, PAGE).map((row) => ({ ...row, ...marks.of(String(row.id)) }) as unknown as Friendship),
         more: rows.length > PAGE,
       };
     },
@@ -58,7 +58,9 @@ export function createFriends({ accounts, search, layers, people }: Ground): Fri
       const there = (await search(FRIENDS, id)).flatMap((row): OnlineFriend[] => {
         const friend = String(row.id);
         const seen = presence.of(friend);
-        return seen ? [{ id: friend, username: String(row.username), presence: seen, activity: [] }] : [];
+        return seen
+          ? [{ id: friend, username: String(row.username), ...marks.of(friend), presence: seen, activity: [] }]
+          : [];
       });
       return {
         items: there.slice(0, MOST_ONLINE).map((friend) => ({ ...friend, activity: activityOf(friend.id) })),

@@ -213,12 +213,12 @@ test('a picture belongs to the profile that names it, until another takes its pl
   assert.equal(await save(mira, { avatar: '' }), 200);
   assert.equal(server.layers.files.find(avatar), undefined);
   for (const wrong of [
-    { displayNameMode: 'company' },
     { fields: { ...(await mira.settings()).fields, website: 'javascript:alert(1)' } },
     { contacts: Array(6).fill({ kind: 'email', label: '', value: 'a@b.example', audience: 'public' }) },
   ]) {
     assert.equal(await save(mira, wrong), 400, JSON.stringify(wrong));
   }
+  assert.equal(await save(mira, { displayNameMode: 'company' }), 409, 'she speaks for none');
 });
 
 test('whoever is blocked is missing from everything that the blocker reads', async () => {

@@ -1,4 +1,5 @@
 // What each account tells of itself, and to whom.
+import type { PersonMarks } from '../../app/shared/membership/marks.ts';
 import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
@@ -42,6 +43,12 @@ export function openProfiles({ database }: Pick<Ground, 'database'>): Profiles {
 }
 
 /** What everybody may call the account. */
-export function displayNameOf({ username, profile }: Account, { displayNameMode }: ProfileSettings): string {
+export function displayNameOf(
+  { username, profile }: Account,
+  { displayNameMode }: ProfileSettings,
+  { organization }: PersonMarks,
+): string {
+  // Who speaks for nobody any more has their own name again.
+  if (displayNameMode === 'company') return organization?.name ?? username;
   return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
 }

@@ -71,8 +71,7 @@ function fieldShape(field: ProfileField): GenericSchema<unknown, string> {
 }
 
 export const profileShape: GenericSchema<unknown, ProfileSettings> = object({
-  // Nobody speaks for an institution yet.
-  displayNameMode: picklist(['', 'legacy', 'username', 'real']),
+  displayNameMode: picklist(['', 'legacy', 'username', 'real', 'company']),
   fields: each(fieldShape),
   contacts: pipe(
     array(contact),

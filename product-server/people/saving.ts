@@ -11,7 +11,7 @@ export interface Saving {
   sendReleaseMail(member: Member, on: boolean): void;
 }
 
-export function createSaving({ database, accounts, people, layers }: Ground): Saving {
+export function createSaving({ database, accounts, people, layers, membership }: Ground): Saving {
   const show = database.prepare('UPDATE layer_files SET shown = 1 WHERE id = ?');
   const drop = database.prepare('DELETE FROM layer_files WHERE id = ?');
   const wants = database.prepare('SELECT 1 FROM people_release_mail WHERE account = ?');
@@ -20,6 +20,9 @@ export function createSaving({ database, accounts, people, layers }: Ground): Sa
 
   return {
     save(settings, member) {
+      if (settings.displayNameMode === 'company' && !membership.marks.of(member.id).organization) {
+        throw new Refused('Du vertrittst gerade keine Institution.', 409);
+      }
       const before = people.profiles.of(accounts.find(member.id) as Account);
       const changed = (['avatar', 'cover'] as const).filter((kind) => settings[kind] !== before[kind]);
       for (const kind of changed) {

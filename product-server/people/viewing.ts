@@ -1,4 +1,5 @@
 // Profiles as each reader gets them, and the lists on them.
+import type { PersonMarks } from '../../app/shared/membership/marks.ts';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
@@ -52,12 +53,17 @@ export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
 /** What these audiences get to read of it. */
-export function factsFor(account: Account, settings: ProfileSettings, audiences: readonly Audience[]) {
+export function factsFor(
+  account: Account,
+  settings: ProfileSettings,
+  audiences: readonly Audience[],
+  marks: PersonMarks,
+) {
   const seen = PROFILE_FIELDS.filter(
     (field) => settings.fields[field] !== '' && audiences.includes(settings.visibility[field]),
   );
   return {
-    displayName: displayNameOf(account, settings),
+    displayName: displayNameOf(account, settings, marks),
     ...Object.fromEntries(seen.map((field) => [field, settings.fields[field]])),
   };
 }
@@ -69,6 +75,7 @@ export function createViewing(
 ): Viewing {
   const { accounts, database, search } = ground;
   const { profiles, relationships, rights } = ground.people;
+  const { marks } = ground.membership;
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
   function wantedAccount({ self, user, username }: PeopleActions['profile-get']['in'], member: Member | undefined) {
@@ -104,6 +111,7 @@ export function createViewing(
       return {
         id,
         username,
+        ...marks.of(id),
         mine,
         relationship: preview ? '' : relationship,
         blockedByMe: false,
@@ -113,7 +121,7 @@ export function createViewing(
         avatar: settings.avatar,
         joined: seconds(account.created),
         friendsCount: audiences.includes(settings.friendsVisibility) ? Number(friends[0]?.count) : null,
-        fields: factsFor(account, settings, audiences),
+        fields: factsFor(account, settings, audiences, marks.of(id)),
         contacts: settings.contacts
           .filter(({ audience }) => audiences.includes(audience))
           .map(({ kind, label, value }) => ({ kind, label, value })),
@@ -137,6 +145,7 @@ export function createViewing(
           id: String(row.id),
           author: String(row.author),
           username: String(row.username),
+          ...marks.of(String(row.author)),
           created: seconds(row.created),
           edited: seconds(row.edited),
           audience: row.audience as Audience,
@@ -158,7 +167,11 @@ export function createViewing(
       }
       const rows = await search(`${FRIENDS} ORDER BY username LIMIT ${PAGE + 1} OFFSET ?2`, user, offset);
       return {
-        items: rows.slice(0, PAGE).map(({ id, username }) => ({ id: String(id), username: String(username) })),
+        items: rows.slice(0, PAGE).map(({ id, username }) => ({
+          id: String(id),
+          username: String(username),
+          ...marks.of(String(id)),
+        })),
         more: rows.length > PAGE,
       };
     },

@@ -46,7 +46,11 @@ export type FindShared = (
   reader: string | undefined,
 ) => Exclude<SharedItem, { readonly unavailable: true }> | undefined;
 
-export function createSharedItems({ database, blocks }: Pick<Ground, 'database' | 'blocks'>): FindShared {
+export function createSharedItems({
+  database,
+  blocks,
+  membership,
+}: Pick<Ground, 'database' | 'blocks' | 'membership'>): FindShared {
   return (kind, id, reader) => {
     const row = database.prepare(QUERIES[kind]).get(id);
     if (!row || (reader && blocks.between(`u:${reader}`, `u:${row.author}`))) return undefined;
@@ -56,6 +60,7 @@ export function createSharedItems({ database, blocks }: Pick<Ground, 'database' 
       id,
       author: author ?? '',
       username: username ?? '',
+      ...(author ? membership.marks.of(author) : {}),
       title: title || (author ? '' : hostOf(body)),
       body: body ?? '',
       files: JSON.parse(files ?? '[]').map(mediaFileIn),

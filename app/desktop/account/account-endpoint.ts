@@ -8,6 +8,8 @@ import { UserError } from '../../shared/user-error.ts';
 
 const TIMEOUT = 20_000;
 const REPLY_LIMIT = 16_384;
+/** An institution with its representatives. */
+const LONGER_LIMIT = 65_536;
 const ERROR_LENGTH = 300;
 
 /** All that travels of what a page hands over. */
@@ -30,6 +32,23 @@ const FIELDS = [
   'message',
   'consent',
   'motivation',
+  'organization',
+  'organizationId',
+  'authorized',
+  'user',
+  'memberOffset',
+  'query',
+  'place',
+  'session',
+  'language',
+  'kind',
+  'provider',
+  'returnPath',
+  'acceptTerms',
+  'acceptRecurring',
+  'subscriptionId',
+  'id',
+  'customer',
 ];
 
 type Action = keyof AccountActions;
@@ -68,7 +87,7 @@ export const createAskAccount =
         },
         body: JSON.stringify({ ...Object.fromEntries(given), action }),
         timeout: TIMEOUT,
-        limit: REPLY_LIMIT,
+        limit: action.startsWith('organization-') ? LONGER_LIMIT : REPLY_LIMIT,
       }),
     );
     const said = jsonOf(reply);

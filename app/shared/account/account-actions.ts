@@ -1,8 +1,11 @@
 // What can be asked of the account endpoint, `auth.php`.
 import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import { INSTITUTION_ACTIONS, type InstitutionActions, type InstitutionEntry } from '../membership/institutions.ts';
+import { MEMBERSHIP_ACTIONS, type MembershipActions } from '../membership/memberships.ts';
 import type { Traits } from '../server-actions.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
-import type { AccountRecord, PersonalData } from './account-record.ts';
+import type { AccountRecord, AccountType, PersonalData } from './account-record.ts';
+import { ADDRESS_ACTIONS, type AddressActions } from './address-suggestions.ts';
 
 export interface SignedIn {
   readonly token: string;
@@ -60,12 +63,14 @@ export interface Registration extends NewPassword {
   readonly username: string;
   readonly profileVersion: 2;
   readonly profile: PersonalData;
-  readonly accountType: 'private';
+  readonly accountType: AccountType;
+  /** Whom an account of the other type speaks for. */
+  readonly organization?: InstitutionEntry;
   /** A field that people don't see: who fills it in is a machine. */
   readonly honeypot?: string;
 }
 
-export interface AccountActions {
+export interface AccountActions extends AddressActions, InstitutionActions, MembershipActions {
   'code-delivery-status': { in: object; out: { readonly smsAvailable: boolean } };
 
   'register-code': { in: Registration; out: CodeSent };
@@ -126,6 +131,9 @@ export interface AccountActions {
 }
 
 export const ACCOUNT_ACTIONS = {
+  ...ADDRESS_ACTIONS,
+  ...INSTITUTION_ACTIONS,
+  ...MEMBERSHIP_ACTIONS,
   'code-delivery-status': { for: 'anybody' },
   'register-code': { for: 'anybody' },
   'code-request': { for: 'anybody' },

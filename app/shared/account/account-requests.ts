@@ -1,6 +1,10 @@
 // What the app's pages ask for about the account. The main process asks the server, and keeps the token to itself.
+
+import type { InstitutionActions } from '../membership/institutions.ts';
+import type { MembershipActions } from '../membership/memberships.ts';
 import type { AccountActions, SignedIn } from './account-actions.ts';
 import type { AccountRecord } from './account-record.ts';
+import type { AddressActions } from './address-suggestions.ts';
 
 export type SignInAction =
   | 'code-delivery-status'
@@ -12,7 +16,8 @@ export type SignInAction =
   | 'authenticator-login'
   | 'authenticator-cancel'
   | 'password-reset-request'
-  | 'password-reset-confirm';
+  | 'password-reset-confirm'
+  | keyof AddressActions;
 
 export type ManageAction =
   | 'me'
@@ -23,7 +28,9 @@ export type ManageAction =
   | 'email-change-confirm'
   | 'delete'
   | 'moderator-application-get'
-  | 'moderator-application-submit';
+  | 'moderator-application-submit'
+  | keyof InstitutionActions
+  | keyof MembershipActions;
 
 /** Somebody is signed in now, and the page that asked will be loaded anew. */
 export interface SignInDone {

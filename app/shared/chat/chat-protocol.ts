@@ -1,6 +1,7 @@
 // The messages between the app and a chat server: JSON objects with a `type`, the same over a WebSocket
 // (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
 import { isRecord } from '../is-record.ts';
+import type { PersonMarks } from '../membership/marks.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 
 /** Characters of a chat name and of a message's text. */
@@ -18,7 +19,7 @@ export const isServerId = (value: unknown): value is string =>
 export const isPeer = (value: unknown): value is string =>
   typeof value === 'string' && /^[gu]:[0-9a-f]{32}$/.test(value);
 
-export interface ChatMessage {
+export interface ChatMessage extends PersonMarks {
   readonly id: string;
   readonly room: string;
   /** The `welcome` id of the connection that wrote it. */
@@ -37,18 +38,6 @@ export interface ChatMessage {
   readonly guestStatus?: string;
   /** Lets a reader without an account delete a message of their own. */
   readonly ownerProof?: string;
-  readonly organization?: Organization;
-  readonly verifiedMembership?: { readonly verified: boolean; readonly [more: string]: unknown };
-}
-
-/** The institution that an author speaks for. */
-export interface Organization {
-  readonly name: string;
-  /** `#` and six hexadecimal digits. */
-  readonly color: string;
-  readonly verified: boolean;
-  readonly label: string;
-  readonly verificationLabel: string;
 }
 
 /** Pages fail over a time beyond this, and stand still from then on. */
@@ -79,7 +68,7 @@ export interface ParticipantList {
   readonly checkedAt: number;
 }
 
-export interface Participant {
+export interface Participant extends PersonMarks {
   /** An account's id; null where the server knows none. */
   readonly id: string | null;
   readonly username: string;

@@ -1,6 +1,6 @@
 // Private and group conversations as their members get them. Times are Unix seconds, lengths UTF-16 code units.
-import type { Organization } from '../chat/chat-protocol.ts';
 import type { MediaFile, PublicPresence } from '../layers/layer-contents.ts';
+import type { PersonMarks } from '../membership/marks.ts';
 
 export const MESSAGE_LENGTH = 10_000;
 export const MOST_FILES = 8;
@@ -8,10 +8,9 @@ export const GROUP_NAME_LENGTH = 100;
 /** Messages on a page. */
 export const MESSAGE_PAGE = 50;
 
-export interface ConversationMember {
+export interface ConversationMember extends PersonMarks {
   readonly user: string;
   readonly username: string;
-  readonly organization?: Organization;
   /** Invited people have yet to accept. */
   readonly status: 'active' | 'invited';
   /** As far as they let others see it. */
@@ -38,7 +37,7 @@ export interface Conversation extends ConversationHead {
   readonly activity: number;
 }
 
-export interface ConversationMessage {
+export interface ConversationMessage extends PersonMarks {
   readonly id: string;
   readonly conversation: string;
   /** One more than that of the message before. */
@@ -46,7 +45,6 @@ export interface ConversationMessage {
   /** Empty once it is deleted, as are name and text. */
   readonly author: string;
   readonly username: string;
-  readonly organization?: Organization;
   readonly created: number;
   readonly body: string;
   readonly files: readonly MediaFile[];

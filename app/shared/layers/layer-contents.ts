@@ -1,4 +1,5 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
+import type { PersonMarks } from '../membership/marks.ts';
 import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
 
@@ -28,7 +29,8 @@ export interface ContentMarks {
   readonly muted: boolean;
 }
 
-export interface LayerContent {
+/** With the marks of its author. */
+export interface LayerContent extends PersonMarks {
   readonly id: string;
   readonly layer: string;
   readonly layerTitle: string;
@@ -54,7 +56,7 @@ export interface LayerContent {
   readonly canDelete: boolean;
 }
 
-export interface LayerComment {
+export interface LayerComment extends PersonMarks {
   readonly id: string;
   /** The comment that it answers. */
   readonly parent: string | null;
@@ -111,7 +113,7 @@ export interface PublicPresence {
   readonly chat: boolean;
 }
 
-export interface AvatarRecord {
+export interface AvatarRecord extends PersonMarks {
   readonly id: string;
   readonly username: string;
   readonly displayName: string;

@@ -1,4 +1,5 @@
 // What can be asked of the Second Layer by who looks for something there, or for somebody.
+import type { PersonMarks } from '../membership/marks.ts';
 import type { Traits } from '../server-actions.ts';
 import type { ContentType, LayerContent } from './layer-contents.ts';
 import type { RatedKind, RatingSummary, WrittenReview } from './ratings.ts';
@@ -38,11 +39,11 @@ export interface MeetingActions {
   people: {
     in: { readonly layer: string };
     out: {
-      readonly people: readonly {
+      readonly people: readonly (PersonMarks & {
         readonly user: string;
         readonly username: string;
         readonly place: 'website' | 'layer';
-      }[];
+      })[];
     };
   };
   'rating-get': {

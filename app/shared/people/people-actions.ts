@@ -1,6 +1,7 @@
 // What can be asked about people: their profiles and timelines, and who is whose friend.
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { PublicPresence } from '../layers/layer-contents.ts';
+import type { PersonMarks } from '../membership/marks.ts';
 import type { Traits } from '../server-actions.ts';
 import type {
   Audience,
@@ -34,7 +35,7 @@ interface ListOf {
   readonly preview?: boolean;
 }
 
-export interface Person {
+export interface Person extends PersonMarks {
   readonly id: string;
   readonly username: string;
 }

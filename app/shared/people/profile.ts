@@ -3,6 +3,7 @@ import type { ShareKind } from '../addresses/share-target.ts';
 import type { ProfileFact } from '../chat/chat-protocol.ts';
 import type { MediaFile } from '../layers/layer-contents.ts';
 import type { RatingSummary } from '../layers/ratings.ts';
+import type { PersonMarks } from '../membership/marks.ts';
 
 /** In the order in which they are offered. */
 export const AUDIENCES = ['public', 'friends', 'private'] as const;
@@ -72,7 +73,7 @@ export interface BlockedProfile {
   readonly fields: Readonly<Record<string, never>>;
 }
 
-export interface OpenProfile {
+export interface OpenProfile extends PersonMarks {
   readonly id: string;
   readonly username: string;
   /** The reader's own, also when shown as others see it. */
@@ -100,7 +101,7 @@ export type ProfileRecord = OpenProfile | BlockedProfile;
 
 export type SharedItem =
   | { readonly unavailable: true }
-  | {
+  | (PersonMarks & {
       readonly unavailable?: false;
       readonly kind: ShareKind;
       readonly id: string;
@@ -110,9 +111,9 @@ export type SharedItem =
       readonly title: string;
       readonly body: string;
       readonly files: readonly MediaFile[];
-    };
+    });
 
-export interface ProfilePost {
+export interface ProfilePost extends PersonMarks {
   readonly id: string;
   readonly author: string;
   readonly username: string;
@@ -129,7 +130,7 @@ export interface ProfilePost {
   readonly canDelete: boolean;
 }
 
-export interface ProfileComment {
+export interface ProfileComment extends PersonMarks {
   readonly id: string;
   readonly author: string;
   readonly username: string;

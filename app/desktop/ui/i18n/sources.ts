@@ -18,6 +18,7 @@ import friends from './messages-friends.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import invitations from './messages-invitations.json' with { type: 'json' };
+import membership from './messages-membership.json' with { type: 'json' };
 import moderation from './messages-moderation.json' with { type: 'json' };
 import nativeDialogues from './messages-native-dialogues.json' with { type: 'json' };
 import pageFolders from './messages-page-folders.json' with { type: 'json' };
@@ -52,6 +53,7 @@ export const sources = {
   guestPluginEntry,
   interfaceReview,
   invitations,
+  membership,
   moderation,
   nativeDialogues,
   pageFolders,

@@ -1,0 +1,34 @@
+// Addresses that an outside service proposes while somebody types theirs. Nothing is asked of it without consent.
+import type { Traits } from '../server-actions.ts';
+import type { PersonalField } from './account-record.ts';
+
+interface Asked {
+  /** Groups what belongs to one search. */
+  readonly session: string;
+  readonly consent: true;
+  readonly language: string;
+}
+
+export interface SuggestedAddress {
+  readonly id: string;
+  readonly label: string;
+}
+
+export interface AddressActions {
+  'address-status': { in: object; out: { readonly enabled: boolean } };
+  'address-suggest': {
+    in: Asked & { readonly query: string };
+    out: { readonly suggestions: readonly SuggestedAddress[] };
+  };
+  /** The country as a code or a name. */
+  'address-details': {
+    in: Asked & { readonly place: string };
+    out: { readonly address: Readonly<Partial<Record<PersonalField, string>>> };
+  };
+}
+
+export const ADDRESS_ACTIONS = {
+  'address-status': { for: 'anybody' },
+  'address-suggest': { for: 'anybody' },
+  'address-details': { for: 'anybody' },
+} satisfies Traits<AddressActions>;

@@ -1,0 +1,85 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AccountActions } from '../../app/shared/account/account-actions.ts';
+import type { Institution } from '../../app/shared/membership/institutions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { openAccount } from '../account/actions.ts';
+import { createInstitutions } from './institutions.ts';
+
+const LIBRARY = { name: 'Stadtbibliothek', kind: 'public', employees: 12, color: 'cyan', authorized: true };
+
+async function openWith(...names: readonly string[]) {
+  const server = openAlone<keyof AccountActions>(openAccount);
+  const people = [];
+  for (const name of names) {
+    const { id } = await layAccount(server, name);
+    const { token } = server.accounts.signIn(id);
+    const ask = (action: keyof AccountActions, fields: object = {}) => server.ask(action, fields, token);
+    const items = async () => (await ask('organization-get', { memberOffset: 0 })).items as readonly Institution[];
+    people.push({ id, ask, items, mark: () => server.membership.marks.of(id).organization?.name });
+  }
+  return { ...server, people };
+}
+
+test('an institution is spoken for by who accepted, as long as its owner wants it', async () => {
+  const { people, accounts } = await openWith('Mira', 'Jonas', 'Paula');
+  const [mira, jonas, paula] = people as [(typeof people)[0], (typeof people)[0], (typeof people)[0]];
+  for (const wrong of [{ name: '\u202e ' }, { employees: 0 }, { employees: 1.5 }, { authorized: false }]) {
+    assert.equal((await mira.ask('organization-create', { organization: { ...LIBRARY, ...wrong } })).status, 400);
+  }
+  const { user } = await mira.ask('organization-create', { organization: LIBRARY });
+  assert.equal((user as { accountType: string }).accountType, 'organization');
+  assert.equal((await mira.ask('organization-create', { organization: LIBRARY })).status, 409);
+  const organizationId = (await mira.items())[0]?.id;
+  await mira.ask('organization-invite', { organizationId, username: 'jonas' });
+
+  // Invited, he sees it; nobody sees it at his name.
+  assert.equal(accounts.recordOf(accounts.find(jonas.id) ?? assert.fail()).accountType, 'organization');
+  const [invited] = await jonas.items();
+  assert.deepEqual([invited?.membershipStatus, invited?.canManage, invited?.members], ['invited', false, []]);
+  assert.equal(jonas.mark(), undefined);
+  const accept = { organizationId, authorized: true };
+  assert.equal((await paula.ask('organization-accept', accept)).status, 404, 'she was never invited');
+  assert.equal((await jonas.ask('organization-accept', accept)).status, 200);
+  assert.equal(jonas.mark(), 'Stadtbibliothek');
+
+  for (const [action, fields] of [
+    ['organization-save', { organization: LIBRARY }],
+    ['organization-invite', { username: 'Paula' }],
+    ['organization-remove', { user: mira.id }],
+    ['membership-status', { kind: 'organization' }],
+  ] as const) {
+    assert.equal((await jonas.ask(action, { organizationId, ...fields })).status, 403, action);
+  }
+  assert.equal((await mira.ask('organization-remove', { organizationId, user: mira.id })).status, 409);
+  assert.equal((await mira.ask('organization-remove', { organizationId, user: jonas.id })).status, 200);
+  assert.deepEqual([jonas.mark(), await jonas.items()], [undefined, []]);
+
+  await mira.ask('organization-invite', { organizationId, username: 'Jonas' });
+  await jonas.ask('organization-accept', accept);
+  accounts.remove(mira.id);
+  assert.deepEqual([jonas.mark(), await jonas.items()], [undefined, []], 'it went with its owner');
+});
+
+test('what is paid decides how many may be invited, and whoever is there stays', async () => {
+  const names = Array.from({ length: 12 }, (_, index) => `Person${index}`);
+  const server = await openWith(...names);
+  const owner = server.people[0]?.id ?? '';
+  const inPilot = createInstitutions(server);
+  inPilot.create(owner, { name: 'Verlag', kind: 'publisher', employees: 3, color: 'rose' });
+  const id = inPilot.of(owner, 0)[0]?.id ?? '';
+  for (const name of names.slice(1, 10)) inPilot.invite(id, owner, name);
+  assert.throws(() => inPilot.invite(id, owner, 'Person10'), { status: 409 });
+  for (const [paid, seats] of [
+    [0, 1],
+    [199_999, 1],
+    [200_000, 2],
+    [9_900_000, 10],
+  ]) {
+    const later = createInstitutions(server, { pilot: false, paidMonthly: () => Number(paid) });
+    assert.equal(later.owned(id, owner).seats, seats);
+    assert.equal(later.of(owner, 0)[0]?.members.length, 10);
+    assert.throws(() => later.invite(id, owner, 'Person10'), { status: 409 });
+  }
+});

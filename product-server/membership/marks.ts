@@ -1,0 +1,24 @@
+// The marks beside people's names, worked out anew whenever somebody is named: what ends is gone at once.
+import { INSTITUTION_COLORS } from '../../app/shared/membership/institutions.ts';
+import type { PersonMarks } from '../../app/shared/membership/marks.ts';
+import type { Ground } from '../endpoint.ts';
+import { growMembership } from './tables.ts';
+
+export interface Marks {
+  of(account: string): PersonMarks;
+}
+
+/** For queries that write JSON themselves: the account's marks at this moment. Those it hasn't are null. */
+export const marksIn = (account: string, now: string): string => `json_object(
+  'organization', json((SELECT json_object('name', name, 'color', '${JSON.stringify(INSTITUTION_COLORS)}' ->> color,
+      'verified', json('false'), 'label', 'Vertretung von ' || name, 'verificationLabel', 'Selbstauskunft')
+    FROM representatives JOIN institutions ON institutions.id = institution
+    WHERE representatives.account = ${account} AND status = 'active')),
+  'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships
+    WHERE memberships.account = ${account} AND identity = 'verified' AND paidUntil > ${now})))`;
+
+export function createMarks({ database, clock }: Pick<Ground, 'database' | 'clock'>): Marks {
+  growMembership(database);
+  const find = database.prepare(`SELECT json_patch('{}', ${marksIn('?1', '?2')}) AS marks`);
+  return { of: (account) => JSON.parse(String(find.get(account, clock.now())?.marks)) };
+}
