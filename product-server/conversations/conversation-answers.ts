@@ -81,10 +81,7 @@ export function conversationAnswers(
     },
     'message-send': {
       takes: object({ conversation: id, body: text, files: pipe(array(id), maxLength(MOST_FILES)) }),
-      run(message, { member }) {
-        messages.send(message, member);
-        return {};
-      },
+      run: (message, { member }) => ({ sequence: messages.send(message, member) }),
     },
     'message-delete': {
       takes: object({ conversation: id, id }),

@@ -23,7 +23,8 @@ export interface Wanted {
 
 export interface Messages {
   page(wanted: Wanted, reader: Member, token: string): MessagePage;
-  send(message: { conversation: string; body: string; files: readonly string[] }, author: Member): void;
+  /** Gives its place among the others. */
+  send(message: { conversation: string; body: string; files: readonly string[] }, author: Member): number;
   remove(conversation: string, id: string, member: Member): void;
   /** As far as this sign-in was given them. */
   read(conversation: string, member: Member, token: string): void;
@@ -139,7 +140,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       limit.count(author);
       const message = randomBytes(16).toString('hex');
       const now = clock.now();
-      allOrNone(database, () => {
+      return allOrNone(database, () => {
         const sequence = Number(next.get(now, id)?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         for (const file of sent) adopt.run(message, file);
@@ -149,6 +150,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
           if (rights.silenced(account).has(author)) continue;
           notices.add({ account, kind: 'messages', actor: author, conversation: id, about: message });
         }
+        return sequence;
       });
     },
     remove(conversation, id, { id: member }) {

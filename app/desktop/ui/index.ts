@@ -7,6 +7,7 @@ import { sounds } from '../../shared/page/kit/sounds.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
+import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
@@ -62,7 +63,7 @@ async function boot(): Promise<void> {
   try {
     const saved = surface === 'main' ? await openSavedPages(first) : undefined;
     document.querySelector('.first-sight')?.remove();
-    const { dock, frame, list, dashboard, kept } = openWindow(preferences, surface, saved);
+    const { dock, frame, list, dashboard, talks, kept } = openWindow(preferences, surface, saved);
     const people = openPeople();
     if (saved && kept) {
       const { favoriteFromTab, sidebarFavorites, removeFavorite } = saved.favourites;
@@ -82,10 +83,11 @@ async function boot(): Promise<void> {
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: host,
       TivoraVoice: { record, dispose },
-      TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll },
+      TivoraLayers: { openPage: openLayerPage, searchPublic: searchAll, ...talks.published },
       TivoraRatings: ratings,
       TivoraModeration: openModeration(),
       TivoraHasChatDrafts: dock.chat.hasDrafts,
+      TivoraHasLayerDrafts: () => hasUnsentTalk(drafts),
       TivoraFrame: frame.published,
       TivoraCommunity: dashboard.published,
       TivoraDashboard: dashboard.draw,

@@ -89,6 +89,8 @@ export const openSaveDrafts = (app: App): SaveDrafts => createSaveDrafts(() => o
 /** Brings windows to the front. Nobody waits for it. */
 export interface Front {
   main(): void;
+  /** The window that has the conversations, and their pane in it. */
+  inbox(): void;
   /** Every window, the main one last: it gets the focus. */
   all(): void;
   /** For somebody who wants to see each message at once. */
@@ -99,6 +101,11 @@ export function openFront(app: App): Front {
   const { config, desk, isQuitting } = app;
   return {
     main: () => unawaited(desk.show()),
+    inbox() {
+      if (config.workspace.detached.inbox) return unawaited(app.workspace.windows.open('inbox'));
+      desk.send('show-pane', 'inbox');
+      unawaited(desk.show());
+    },
     all() {
       if (isQuitting()) return;
       const others = [app.workspace.windows, app.layers.windows].map((windows) => windows.comeForward());

@@ -22,6 +22,7 @@ export function openWorkspace(app: App): Workspace {
     profile: app.profiles.key,
     revealForMessage: front.forMessage,
     showMain: front.main,
+    showInbox: front.inbox,
     save: app.save.quietly,
     change: app.save.change,
     push: app.push,

@@ -47,6 +47,8 @@ export interface WorkspaceParts {
   profile(): string;
   revealForMessage(): void;
   showMain(): void;
+  /** Brings the window with the conversations forward. */
+  showInbox(): void;
   save(): void;
   readonly change: ChangeSettings;
   push(): void;
@@ -115,7 +117,6 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     docking,
     chatModeChanged: chat.reconnect,
     dropFollowProposal: parts.browsers.dropFollowProposal,
-    sendConversation: () => {},
   });
 
   const workspace: Workspace = {

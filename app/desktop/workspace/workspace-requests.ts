@@ -13,7 +13,7 @@ import {
   slots,
   sync,
 } from '../../shared/workspace/dock-layout.ts';
-import type { LayerTarget, PaneKind } from '../../shared/workspace/workspace.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
@@ -37,10 +37,8 @@ export interface WorkspaceRequestParts {
   readonly layerWindows: Pick<LayerWindows, 'open' | 'closeSame'>;
   chatModeChanged(): void;
   dropFollowProposal(): void;
-  showMain(): void;
+  showInbox(): void;
   revealForMessage(): void;
-  /** Tells the window that shows the conversations which one to open. */
-  sendConversation(target: LayerTarget): void;
   save(): void;
   push(): void;
 }
@@ -199,9 +197,8 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     parts.save();
     rooms.setMainView(automatic ? 'websites' : 'messages');
     if (automatic) parts.revealForMessage();
-    else parts.showMain();
+    else parts.showInbox();
     parts.push();
-    parts.sendConversation({ type: 'messages', id, automatic });
   }
 
   return {

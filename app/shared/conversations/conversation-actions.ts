@@ -56,7 +56,8 @@ export interface ConversationActions {
   };
   'message-send': {
     in: { readonly conversation: string; readonly body: string; readonly files: readonly string[] };
-    out: object;
+    /** Its place among the others. */
+    out: { readonly sequence?: number };
   };
   /** For everybody, with its files. */
   'message-delete': { in: { readonly conversation: string; readonly id: string }; out: object };

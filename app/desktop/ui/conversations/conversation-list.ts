@@ -12,8 +12,9 @@ import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
 import { face } from '../people/avatars.ts';
+import { presenceIn } from '../people/presence.ts';
 import type { Preferences } from '../preferences.ts';
-import { conversationName, othersIn, presenceWords } from './conversation-name.ts';
+import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 
 const PREFERENCE = 'inbox-filter';
@@ -110,7 +111,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     const invited = status === 'invited';
     const about = [
       type === 'group' ? t('Gruppe') : t('Persönlich'),
-      invited ? t('Einladung') : muted ? t('stumm') : presenceWords(item, own()?.username),
+      invited ? t('Einladung') : muted ? t('stumm') : presenceIn(members, own()?.username ?? '', type).words,
     ].join(' · ');
     return html`<li class=${invited ? 'asked' : ''}>
       <button type="button" class="talk ${unread ? 'new' : ''}" title=${name} aria-current=${current ? 'true' : 'false'}
@@ -147,8 +148,8 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
           <button type="button" class="btn soft" @click=${() => begin('dm')}>${t('Persönlicher Chat')}</button>
           <button type="button" class="btn line" @click=${() => begin('group')}>${t('Gruppe erstellen')}</button>
         </div>
-        <form class="inbox-search" role="search" aria-label=${t('Chats & Nachrichten durchsuchen')} @submit=${search}>
-          <input class="input" name="query" dir="auto" maxlength="200" placeholder=${t('Chats & Nachrichten suchen')}
+        <form class="find inbox-search" role="search" aria-label=${t('Chats & Nachrichten durchsuchen')} @submit=${search}>
+          <input name="query" dir="auto" maxlength="200" placeholder=${t('Chats & Nachrichten suchen')}
             aria-label=${t('Persönliche Chats und Gruppen durchsuchen')}
             title=${t('Namen filtern; mit Enter auch Nachrichten in persönlichen Chats und Gruppen durchsuchen')}
             @input=${({ target }: Event) => {
@@ -157,8 +158,8 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
             }}>
           <button class="btn icon" title=${t('Chats und Nachrichten durchsuchen')} aria-label=${t('Chats und Nachrichten durchsuchen')}>${icon('search')}</button>
         </form>
-        <div class="inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
-          ${FILTERS.map((each) => html`<button type="button" class="btn small" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
+        <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
+          ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
         <ul id="conversation-list">${repeat(
           shown,

@@ -3,7 +3,7 @@ import type {
   ConversationHead,
   ConversationMember,
 } from '../../../shared/conversations/conversations.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { tAny } from '../i18n/runtime.ts';
 
 type Named = Pick<ConversationHead, 'type' | 'name'> & Pick<Conversation, 'members'>;
 
@@ -14,10 +14,4 @@ export const othersIn = (members: readonly ConversationMember[], own: string | u
 export function conversationName({ type, name, members }: Named, own: string | undefined): string {
   const others = othersIn(members, own).map(({ username }) => username);
   return type === 'dm' ? others.join(', ') || tAny(name) : name;
-}
-
-export function presenceWords({ type, members }: Pick<Named, 'type' | 'members'>, own: string | undefined): string {
-  const count = othersIn(members, own).filter(({ status, presence }) => status === 'active' && presence?.online).length;
-  if (type === 'group') return count ? t('{count} online', { count }) : t('Niemand sichtbar');
-  return count ? t('Online') : t('Nicht sichtbar');
 }

@@ -95,7 +95,7 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.getByText('Als Anhang übernehmen').click();
   await page.locator('dialog').getByText('Keine Verbindung.').waitFor();
   await page.getByText('Als Anhang übernehmen').click();
-  await page.getByText('Anhang bereit.').waitFor();
+  await page.getByText('Sprachnachricht hinzugefügt.').waitFor();
   assert.deepEqual(uploads, [conversation, conversation]);
   await page.getByText('Nachrichten & Einladungen').click();
   await page.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();

@@ -90,7 +90,7 @@ export function openMembers({
     body: () => html`<ul>${members.map(row)}</ul>`,
     foot: ({ close }) => html`${
       leads
-        ? html`<button type="button" class="btn line" @click=${invite}>${t('Mitglied einladen')}</button>
+        ? html`<button type="button" class="btn soft" @click=${invite}>${t('Mitglied einladen')}</button>
           <button type="button" class="btn line" @click=${rename}>${t('Gruppe umbenennen')}</button>`
         : ''
     }${type === 'group' ? html`<button type="button" class="btn quiet bad" @click=${leave}>${t('Gruppe verlassen')}</button>` : ''}

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import fc from 'fast-check';
 import { type ConversationMessage, MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
-import { hasNewer, hasOlder, join, NOTHING_SHOWN, olderOffset, withNewest } from './message-window.ts';
+import { around, hasNewer, hasOlder, join, NOTHING_SHOWN, olderOffset, withNewest } from './message-window.ts';
 
 /** A server's pages, as far as their order matters. */
 const between = (first: number, last: number) =>
@@ -22,7 +22,7 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
       let last = begun;
       let shown = NOTHING_SHOWN;
       const newest = () => between(last - MESSAGE_PAGE + 1, last);
-      const around = (sequence: number) => {
+      const pageWith = (sequence: number) => {
         const end = Math.min(last, sequence + MESSAGE_PAGE / 2);
         return between(end - MESSAGE_PAGE + 1, end);
       };
@@ -33,10 +33,13 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
           const end = last - olderOffset(shown);
           shown = join(shown, between(end - MESSAGE_PAGE + 1, end));
         }
-        if (kind === 'newer' && hasNewer(shown)) shown = join(shown, around(shown.items.at(-1)?.sequence ?? 0));
+        if (kind === 'newer' && hasNewer(shown)) shown = join(shown, pageWith(shown.items.at(-1)?.sequence ?? 0));
         if (kind === 'find' && count <= last) {
-          const items = around(count);
-          shown = { items, last: Math.max(shown.last, items.at(-1)?.sequence ?? 0) };
+          const items = pageWith(count);
+          shown = around(shown, items, last - (items.at(-1)?.sequence ?? 0));
+          // Whatever comes first, the answer to this or the newest page: one stays where one looked for something.
+          shown = withNewest(shown, newest());
+          assert.ok(shown.items.some(({ sequence }) => sequence === count));
         }
         if (kind === 'send') {
           last++;

@@ -32,6 +32,19 @@ export function join(shown: MessageWindow, page: readonly ConversationMessage[])
   return { items: [...before, ...page, ...after], last: Math.max(shown.last, to) };
 }
 
+/** A page that somebody looks for, with so many newer messages behind it. */
+export const around = (
+  { last }: MessageWindow,
+  page: readonly ConversationMessage[],
+  newer: number,
+): MessageWindow => ({ items: page, last: Math.max(last, (page.at(-1)?.sequence ?? 0) + newer) });
+
+/** What is deleted keeps its place: the others are counted by it. */
+export const without = ({ items, last }: MessageWindow, id: string): MessageWindow => ({
+  items: items.map((item) => (item.id === id ? { ...item, deleted: true } : item)),
+  last,
+});
+
 /** The newest page has come. Who reads an old one stays there; who was at the end goes on at the end. */
 export function withNewest(shown: MessageWindow, page: readonly ConversationMessage[], goThere = false): MessageWindow {
   const [from, to] = [page[0]?.sequence ?? 1, page.at(-1)?.sequence ?? 0];

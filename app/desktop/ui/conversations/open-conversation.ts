@@ -1,8 +1,21 @@
 // The conversation that is open: what was said in it, kept current. Whatever was asked for another one draws nothing.
 import type { MessagePage } from '../../../shared/conversations/conversation-actions.ts';
 import { live } from '../../../shared/page/live.ts';
+import type { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { hasNewer, join, type MessageWindow, NOTHING_SHOWN, olderOffset, withNewest } from './message-window.ts';
+import {
+  around,
+  hasNewer,
+  join,
+  type MessageWindow,
+  NOTHING_SHOWN,
+  olderOffset,
+  withNewest,
+  without,
+} from './message-window.ts';
+
+/** Who is no longer a member keeps nothing of it on the screen. */
+const GONE = [403, 404];
 
 type About = Pick<MessagePage, 'conversation' | 'members'>;
 
@@ -12,6 +25,8 @@ export interface OpenConversation {
   /** Nothing until the server has told. */
   readonly about: About | undefined;
   readonly problem: string;
+  /** Another page of it is on its way. */
+  readonly turning: boolean;
   open(id: string): void;
   refresh(): Promise<boolean>;
   /** Passes over its turn while an answer is under way. */
@@ -21,10 +36,13 @@ export interface OpenConversation {
   /** To the end, wherever one reads. */
   toNewest(): Promise<void>;
   goTo(message: string): Promise<void>;
+  /** It is deleted: nobody has to ask the server for that. */
+  drop(message: string): void;
   markRead(): void;
 }
 
 export function createOpenConversation(
+  /** Only when something looks different now. */
   changed: () => void,
   /** The server knows that somebody has read so far. */
   read: () => void,
@@ -36,27 +54,35 @@ export function createOpenConversation(
   let about: About | undefined;
   let headRevision = '';
   let problem = '';
+  let turning = false;
   let goThere = false;
   let readUntil = '';
   let reading = false;
 
   function forget(): void {
     generation++;
-    [shown, about, headRevision, problem, readUntil, reading] = [NOTHING_SHOWN, undefined, '', '', '', false];
+    [shown, about, headRevision, problem] = [NOTHING_SHOWN, undefined, '', ''];
+    [turning, goThere, readUntil, reading] = [false, false, '', false];
   }
   const newest = live({
     owner: () => generation,
     load: () => ask('messages', { conversation: id, ...(headRevision && !goThere ? { headRevision } : {}) }),
     draw({ items, headRevision: revision, conversation, members }) {
-      about = { conversation, members };
-      problem = '';
-      if (items) shown = withNewest(shown, items, goThere);
-      goThere = false;
+      const next = { conversation, members };
+      const isNews = items !== undefined || problem !== '' || JSON.stringify(next) !== JSON.stringify(about);
       headRevision = revision;
+      if (items) [shown, goThere] = [withNewest(shown, items, goThere), false];
+      if (!isNews) return;
+      [about, problem] = [next, ''];
       changed();
     },
     failed(error) {
-      problem = (error as Error).message;
+      const { message, status = 0 } = error as UserError;
+      const isGone = GONE.includes(status);
+      // What stands there already says more than that a refresh has failed.
+      if ((about && !isGone) || message === problem) return;
+      if (isGone) forget();
+      problem = message;
       changed();
     },
   });
@@ -64,8 +90,29 @@ export function createOpenConversation(
   /** Gives nothing once another conversation is open. */
   async function page(where: { readonly offset: number } | { readonly anchor: string }) {
     const asked = generation;
-    const { items = [] } = await ask('messages', { conversation: id, ...where });
-    return asked === generation ? items : undefined;
+    const { items = [], offset = 0 } = await ask('messages', { conversation: id, ...where });
+    return asked === generation ? { items, offset } : undefined;
+  }
+  /** One at a time: a second press wants no second page. */
+  async function turn(step: () => Promise<void>): Promise<void> {
+    if (turning) return;
+    const asked = generation;
+    turning = true;
+    changed();
+    try {
+      await step();
+    } finally {
+      if (asked === generation) {
+        turning = false;
+        changed();
+      }
+    }
+  }
+  async function addOlder(): Promise<boolean> {
+    const before = shown.items[0]?.id;
+    const found = await page({ offset: olderOffset(shown) });
+    if (found) shown = join(shown, found.items);
+    return !found || shown.items[0]?.id !== before;
   }
 
   return {
@@ -81,6 +128,9 @@ export function createOpenConversation(
     get problem() {
       return problem;
     },
+    get turning() {
+      return turning;
+    },
     open(next) {
       if (next === id) return;
       id = next;
@@ -91,29 +141,32 @@ export function createOpenConversation(
     tick() {
       if (id && !newest.busy) void newest.refresh();
     },
-    async older() {
-      const before = shown.items[0]?.id;
-      // What came since the last look has moved the pages on.
-      await newest.refresh();
-      const items = before && before === shown.items[0]?.id ? await page({ offset: olderOffset(shown) }) : undefined;
-      if (items) shown = join(shown, items);
-      changed();
-    },
-    async newer() {
-      const anchor = shown.items.at(-1)?.id;
-      const items = anchor && hasNewer(shown) ? await page({ anchor }) : undefined;
-      if (items) shown = join(shown, items);
-      changed();
-    },
+    older: () =>
+      turn(async () => {
+        if (await addOlder()) return;
+        // So much has come since the last look that the page lay elsewhere.
+        await newest.refresh();
+        await addOlder();
+      }),
+    newer: () =>
+      turn(async () => {
+        const anchor = shown.items.at(-1)?.id;
+        const found = anchor && hasNewer(shown) ? await page({ anchor }) : undefined;
+        if (found) shown = join(shown, found.items);
+      }),
     async toNewest() {
       goThere = true;
       await newest.refresh();
     },
     async goTo(message) {
       if (shown.items.some((item) => item.id === message)) return;
-      const items = await page({ anchor: message });
-      // The newest page tells soon how far it is from here.
-      if (items) shown = { items, last: Math.max(shown.last, items.at(-1)?.sequence ?? 0) };
+      const found = await page({ anchor: message });
+      if (found) shown = around(shown, found.items, found.offset);
+      changed();
+    },
+    drop(message) {
+      shown = without(shown, message);
+      headRevision = '';
       changed();
     },
     markRead() {

@@ -1,22 +1,25 @@
-// What a member hears of in Second Layers, and whom they have blocked.
+// What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import type { Text } from '../i18n/sources.ts';
 import { appState } from '../state.ts';
 import { staysHere } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
 import { sayWhy } from './marks.ts';
 import type { Around } from './views.ts';
 
-const NOTICES = {
-  replies: 'Antworten auf meine Inhalte und gefolgte Diskussionen',
-  mentions: 'Erwähnungen',
-} as const satisfies Partial<Record<keyof LayerPreferences, string>>;
+/** What one can be told of, and how that is called. */
+type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 
 /** Guests, and who reads anonymously, have none, and nothing is asked for them. */
-export function createAccountSettings(around: Around): () => TemplateResult | '' {
+export function createAccountSettings(
+  around: Pick<Around, 'signal' | 'redraw' | 'say'>,
+  notices: Notices,
+  known?: LayerPreferences,
+): () => TemplateResult | '' {
   const { signal, redraw } = around;
-  let prefs = around.layer.prefs;
+  let prefs = known;
   let blocked: readonly string[] | undefined;
 
   async function act(work: () => Promise<unknown>): Promise<void> {
@@ -31,7 +34,7 @@ export function createAccountSettings(around: Around): () => TemplateResult | ''
     prefs ??= (await askLayers('prefs', { prefs: {} })).prefs;
     blocked = (await askLayers('blocked', {})).users.map(({ username }) => username);
   };
-  const choose = (key: keyof typeof NOTICES, value: boolean) => async () => {
+  const choose = (key: keyof LayerPreferences, value: boolean) => async () => {
     prefs = (await askLayers('prefs', { prefs: { [key]: value } })).prefs;
     around.say(t('Einstellung gespeichert.'));
   };
@@ -41,16 +44,17 @@ export function createAccountSettings(around: Around): () => TemplateResult | ''
   };
   if (!staysHere(appState())) void act(load);
 
-  const notice = (key: keyof typeof NOTICES) => {
-    const change = ({ target }: Event) => act(choose(key, (target as HTMLInputElement).checked));
-    return html`<li><label class="check"><input type="checkbox" .checked=${prefs?.[key] === true} @change=${change}><span>${tAny(NOTICES[key])}</span></label></li>`;
+  const notice = ([key, name]: [string, string]) => {
+    const change = ({ target }: Event) =>
+      act(choose(key as keyof LayerPreferences, (target as HTMLInputElement).checked));
+    return html`<li><label class="check"><input type="checkbox" .checked=${prefs?.[key as keyof LayerPreferences] === true} @change=${change}><span>${tAny(name)}</span></label></li>`;
   };
   const user = (username: string) =>
     html`<button type="button" class="btn line small" @click=${() => act(unblock(username))}>${t('{user} · Blockierung aufheben', { user: username })}</button>`;
 
   return () =>
     prefs && blocked
-      ? html`<h2>${t('Sichtbarkeit & Hinweise')}</h2><ul>${notice('replies')}${notice('mentions')}</ul>
+      ? html`<h2>${t('Sichtbarkeit & Hinweise')}</h2><ul>${Object.entries(notices).map(notice)}</ul>
           <h2>${t('Blockierte Nutzer')}</h2>
           ${blocked.length ? html`<div class="acts">${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';

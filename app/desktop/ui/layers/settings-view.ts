@@ -12,9 +12,14 @@ import { sayWhy } from './marks.ts';
 import { MODULE_NAMES } from './modules.ts';
 import type { Around, View } from './views.ts';
 
+const NOTICES = {
+  replies: 'Antworten auf meine Inhalte und gefolgte Diskussionen',
+  mentions: 'Erwähnungen',
+} as const;
+
 export function openSettings(around: Around): View {
   const { arrangement } = around;
-  const ofAccount = createAccountSettings(around);
+  const ofAccount = createAccountSettings(around, NOTICES, around.layer.prefs);
   const arrange = async (next: LayerLayout | null | undefined) =>
     next === undefined ? undefined : arrangement.save(next).catch((error) => [sayWhy(around, error), around.redraw()]);
 

@@ -3,9 +3,8 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
-import { communityButton } from '../chat/community-chat.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
-import { createConversations } from '../conversations/conversations.ts';
+import { type Conversations, createConversations } from '../conversations/conversations.ts';
 import { createDashboard, type Dashboard, legalLinks } from '../dashboard/dashboard.ts';
 import { createDock, type Dock, talk } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -19,7 +18,6 @@ import type { OpenedPages } from '../pages/open-saved-pages.ts';
 import { updatePairing } from '../pages/pairing-dialog.ts';
 import { followFriends } from '../people/online-friends.ts';
 import type { Preferences } from '../preferences.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { createAddressBar } from '../website/address-bar.ts';
@@ -34,6 +32,7 @@ export interface MainWindow {
   readonly dock: Dock;
   readonly frame: Frame;
   readonly dashboard: Dashboard;
+  readonly talks: Conversations;
   /** Only the main window lists pages. */
   readonly list?: BrowserList | undefined;
   readonly kept?: KeptPages | undefined;
@@ -46,14 +45,6 @@ const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> =
   inbox: `Tivora · ${t('Persönlich & Gruppen')}`,
 });
 
-/** One main button in view: an empty window and a new room have their own. */
-const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
-  <h2>${t('Deine Community wartet.')}</h2>
-  <p>${t('Melde dich mit deinem Tivora-Konto an. Deine Unterhaltungen und Beiträge sind dann auch auf anderen Geräten verfügbar.')}</p>
-  <button type="button" class="btn ${messages.length ? 'main' : 'soft'} big"
-    @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
-</section>`;
-
 /** A low window has them folded: its room belongs to the messages. */
 function unfoldNumbers({ currentTarget }: Event): void {
   const shown = document.body.classList.toggle('with-numbers');
@@ -64,7 +55,13 @@ const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface, saved?: OpenedPages): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
-  const talks = createConversations({ preferences, tabs: () => conversations, redraw: draw });
+  const talks = createConversations({
+    surface,
+    preferences,
+    tabs: () => conversations,
+    reveal: () => dock.restore('inbox'),
+    redraw: draw,
+  });
   const dock = createDock(surface, preferences, draw, talks);
   const address = surface === 'main' ? createAddressBar(dock, dock.site, draw) : undefined;
   if (address) {
@@ -105,13 +102,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
       <main class="sheet">
         ${dock.draw(state)}
         <aside id="personal-chats" class="personal" aria-label=${t('Persönlich & Gruppen')} @pointerdown=${talk}>
-          <header>
-            <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
-            <h1>${t('Persönlich & Gruppen')}</h1>
-            ${frame.hideButton('right')}
-          </header>
-          ${state.account ? talks.side(state) : html`<div class="conversations">${guestInvitation(state)}</div>`}
-          <footer class="inbox-footer">${communityButton(state, dock.openCommunity)}</footer>
+          ${talks.side.draw(state, { hide: frame.hideButton('right'), openCommunity: dock.openCommunity })}
         </aside>
       </main>
       <section id="community-dashboard" class="dashboard" aria-label=${t('Community & Statistik')}>
@@ -157,5 +148,5 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     followBrowser();
     followFriends(draw);
   }
-  return { dock, frame, dashboard, list, kept };
+  return { dock, frame, dashboard, talks, list, kept };
 }

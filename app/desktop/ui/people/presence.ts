@@ -22,21 +22,28 @@ function badge(presence: Presence, words = presence?.online ? t('Online') : t('N
   return element;
 }
 
+type Members = readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[];
+
 /** Of the others in a conversation; who is only invited doesn't count. */
-function conversation(
-  members: readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[],
-  own: string,
-  type: string,
-): HTMLElement {
+export function presenceIn(members: Members, own: string, type: string) {
   const there = members.filter(
     ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,
   );
   const count = there.length;
   const group = count ? t('{count} online', { count }) : t('Niemand sichtbar');
-  const element = badge(there[0]?.presence, type === 'group' ? group : undefined);
-  element.title =
-    there.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n') ||
-    t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.');
+  const names = there.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n');
+  return {
+    /** Of one of them. */
+    presence: there[0]?.presence,
+    words: type === 'group' ? group : count ? t('Online') : t('Nicht sichtbar'),
+    title: names || t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.'),
+  };
+}
+
+function conversation(members: Members, own: string, type: string): HTMLElement {
+  const { presence, words, title } = presenceIn(members, own, type);
+  const element = badge(presence, words);
+  element.title = title;
   return element;
 }
 

@@ -15,6 +15,7 @@ import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { switchLanguage } from './language-switch.ts';
+import { toneOptions } from './tones.ts';
 
 const LANGUAGES = [
   ['de', 'Deutsch'],
@@ -22,9 +23,6 @@ const LANGUAGES = [
   ['es', 'Español'],
   ['fr', 'Français'],
 ] as const;
-
-const toneName = (tone: string): string =>
-  ({ klar: t('Klar'), sanft: t('Sanft'), perle: t('Perle'), impuls: t('Impuls'), welle: t('Welle') })[tone] ?? tone;
 
 /** Each opening starts from what is stored. */
 export function openSettings(): void {
@@ -134,10 +132,6 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
   const languages = LANGUAGES.map(
     ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
   );
-  const tones = sounds.choices.map(
-    (tone) =>
-      html`<option value=${tone} ?selected=${tone === (config.notificationSound || 'klar')}>${toneName(tone)}</option>`,
-  );
   return html`${accountSettings(opened, form)}
     <div class="two">
       <label class="field"><span>${t('App-Sprache')}</span>
@@ -157,7 +151,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     ${check('autostart-input', 'autostart', t('Beim Windows-Start im Infobereich öffnen'), config.autoStart, !capabilities.autoStart)}
     <div class="with">
       <label class="field grow"><span>${t('Klang für Hinweise')}</span>
-        <span class="pick wide"><select id="notification-sound-input" name="tone">${tones}</select>${icon('open', 's')}</span></label>
+        <span class="pick wide"><select id="notification-sound-input" name="tone">${toneOptions(config.notificationSound)}</select>${icon('open', 's')}</span></label>
       <button type="button" id="sound-preview" class="btn line" @click=${() => preview(form)}>${label(t('▶ Anhören'))}</button>
     </div>
     <p id="app-version" class="note">${t('Installierte Version: {version}', { version: opened.displayVersion || opened.version })}</p>`;

@@ -1,0 +1,84 @@
+// The window's personal side: all conversations, or what others want from the member, and the ways to everybody else.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { communityButton } from '../chat/community-chat.ts';
+import { t } from '../i18n/runtime.ts';
+import { openFriends } from '../people/profile-friends.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { openChatSettings } from './chat-settings.ts';
+import type { ConversationList } from './conversation-list.ts';
+import { createInboxNews } from './inbox-news.ts';
+
+export interface InboxSide {
+  /** Somebody else is signed in: it starts with the list. */
+  begin(): void;
+  /** There are news. */
+  refresh(): void;
+  draw(state: AppState, ways: { readonly hide: unknown; openCommunity(): void }): TemplateResult;
+}
+
+/** One main button in view: an empty window and a new room have their own. */
+const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
+  <h2>${t('Deine Community wartet.')}</h2>
+  <p>${t('Melde dich mit deinem Tivora-Konto an. Deine Unterhaltungen und Beiträge sind dann auch auf anderen Geräten verfügbar.')}</p>
+  <button type="button" class="btn ${messages.length ? 'main' : 'soft'} big"
+    @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
+</section>`;
+
+export function createInboxSide({
+  list,
+  open,
+  redraw,
+}: {
+  readonly list: ConversationList;
+  open(conversation: string): void;
+  redraw(): void;
+}): InboxSide {
+  let shown: 'list' | 'news' = 'list';
+  const news = createInboxNews({
+    redraw,
+    signal: new AbortController().signal,
+    async openConversation(id) {
+      show('list');
+      await list.refresh();
+      if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+    },
+  });
+  function show(next: typeof shown): void {
+    shown = next;
+    if (shown === 'news') news.reload();
+    redraw();
+  }
+  const entry = (key: typeof shown, name: string) =>
+    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} @click=${() => show(key)}>${name}</button>`;
+
+  return {
+    begin() {
+      shown = 'list';
+    },
+    refresh() {
+      if (shown === 'news') news.refresh();
+    },
+    draw(state, { hide, openCommunity }) {
+      const isMember = Boolean(state.account);
+      return html`<header>
+          <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
+          <h1>${t('Persönlich & Gruppen')}</h1>
+          ${isMember ? html`<button type="button" class="btn small quiet friends" @click=${openFriends}>${t('Freunde')}</button>` : ''}
+          ${hide}
+          ${isMember ? html`<p>${t('Persönliche Unterhaltungen bleiben unabhängig von einer Webseite erreichbar.')}</p>` : ''}
+        </header>
+        ${
+          isMember
+            ? html`<nav class="lines" aria-label=${t('Persönliche Chats')}>
+                ${entry('list', t('Unterhaltungen'))}${entry('news', t('Nachrichten & Einladungen'))}</nav>
+              <div class="conversations listed">${shown === 'news' ? news.draw() : list.draw(state.workspace.conversation)}</div>`
+            : html`<div class="conversations">${guestInvitation(state)}</div>`
+        }
+        <footer class="inbox-footer">${communityButton(state, openCommunity)}
+          <button type="button" class="btn icon" title=${t('Chat-Einstellungen')} aria-label=${t('Chat-Einstellungen')}
+            @click=${openChatSettings}>${icon('gear')}</button></footer>`;
+    },
+  };
+}

@@ -1,0 +1,173 @@
+// The open conversation in its pane: who is in it, what was said, and where one writes.
+import { html, type TemplateResult } from 'lit-html';
+import type { AccountRecord } from '../../../shared/account/account-record.ts';
+import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createMessageList } from '../../../shared/page/kit/message-list.ts';
+import { openMenu } from '../../../shared/page/kit/options-menu.ts';
+import { crew } from '../../../shared/page/kit/person.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { askLayers } from '../layers/ask-layers.ts';
+import { tellFailure } from '../layers/drop-media.ts';
+import { medium } from '../layers/medium.ts';
+import { linksInList, mediaLinks } from '../media-links.ts';
+import { face } from '../people/avatars.ts';
+import { nameLink } from '../people/name-link.ts';
+import { presenceIn } from '../people/presence.ts';
+import { highlightShared } from '../people/shared-focus.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { conversationName, othersIn } from './conversation-name.ts';
+import { openMembers } from './members-dialog.ts';
+import { hasNewer, hasOlder } from './message-window.ts';
+import type { OpenConversation } from './open-conversation.ts';
+import type { TalkComposer } from './talk-composer.ts';
+
+export interface TalkPaneParts {
+  readonly talk: OpenConversation;
+  readonly composer: TalkComposer;
+  own(): Pick<AccountRecord, 'id' | 'username'> | undefined;
+  /** Something about it is another in the list, too. */
+  changed(): void;
+  left(): void;
+  redraw(): void;
+}
+
+export interface TalkPane {
+  /** To a message, as soon as it is drawn. */
+  show(message: string): void;
+  draw(): TemplateResult;
+  settle(): void;
+  isVisible(): boolean;
+}
+
+type Shown = ConversationMessage & { readonly text: string; readonly at: number };
+
+const LIST = 'private-messages';
+
+export function createTalkPane({ talk, composer, own, changed, left, redraw }: TalkPaneParts): TalkPane {
+  let wanted = '';
+  let rows: readonly Shown[] = [];
+  let from: readonly ConversationMessage[] | undefined;
+
+  const messages = createMessageList<Shown>({
+    id: LIST,
+    label: () => t('Nachrichten'),
+    isOwn: ({ author }) => author === own()?.id,
+    writer: ({ author, username }) => ({
+      id: author,
+      name: username,
+      face: () => face({ user: author }, username),
+      title: () => nameLink({ user: author }, username),
+    }),
+    openLink: linksInList.openLink,
+    below: (text, message) =>
+      html`${mediaLinks.previews(text)}${message.files.map((file) => medium(file, t('Nachrichtenanhang')))}${menu(message)}`,
+    redraw,
+  });
+
+  const menu = (message: Shown) =>
+    message.canDelete
+      ? html`<button type="button" class="btn icon small dots" title=${t('Weitere Aktionen')} aria-label=${t('Weitere Aktionen')}
+          @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, [{ label: t('Löschen'), sign: 'trash', danger: true, run: () => remove(message) }])}>${icon('more', 's')}</button>`
+      : '';
+  async function remove({ conversation, id }: Shown): Promise<void> {
+    await askLayers('message-delete', { conversation, id });
+    if (conversation !== talk.id) return;
+    talk.drop(id);
+    await talk.refresh();
+  }
+
+  async function mute(value: boolean): Promise<void> {
+    try {
+      await askLayers('conversation-manage', { conversation: talk.id, operation: 'mute', value });
+      await talk.refresh();
+      changed();
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+  async function share(): Promise<void> {
+    if (await requestOrTell('copy-share-link', { type: 'messages', id: talk.id })) toast(t('Link kopiert.'));
+  }
+
+  function rowsNow(): readonly Shown[] {
+    const { items } = talk.shown;
+    if (items !== from) {
+      from = items;
+      rows = items
+        .filter(({ deleted }) => !deleted)
+        .map((item) => ({ ...item, text: item.body, at: item.created * 1000 }));
+    }
+    return rows;
+  }
+
+  const turn = (way: 'older' | 'newer') => {
+    const [sign, name] = way === 'older' ? ['up', t('Ältere Nachrichten')] : ['down', t('Neuere Nachrichten')];
+    return html`<div class="older"><button type="button" class="btn small quiet" aria-disabled=${talk.turning}
+      @click=${() => talk[way]().catch(tellFailure)}>${icon(sign, 's')}${name}</button></div>`;
+  };
+
+  return {
+    show(message) {
+      wanted = message;
+      if (message) {
+        talk.goTo(message).catch((error: unknown) => {
+          if (wanted === message) wanted = '';
+          tellFailure(error);
+        });
+      }
+    },
+    draw() {
+      const { id, about } = talk;
+      if (!about) return talk.problem ? failed(tAny(talk.problem), talk.refresh) : loading();
+      const { conversation, members } = about;
+      const { type, muted } = conversation;
+      const username = own()?.username ?? '';
+      const [other] = othersIn(members, username);
+      const { presence, words, title } = presenceIn(members, username, type);
+      const portrait = (size: '' | 's') =>
+        type === 'dm' && other ? face({ user: other.user }, other.username, size) : crew('group', size);
+      const button = (label: string, sign: string, run: () => void) =>
+        html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
+      const showMembers = () =>
+        openMembers({
+          about,
+          own: own()?.id ?? '',
+          left,
+          changed() {
+            void talk.refresh();
+            changed();
+          },
+        });
+      return html`<div class="conversation contents">
+        <header class="talk-head">${portrait('')}
+          <h1 class="cut">${
+            type === 'dm' && other
+              ? nameLink({ user: other.user }, other.username)
+              : conversationName({ ...conversation, members }, username)
+          }</h1>
+          <span class="people" title=${title}><span class="dot ${presence ? 'on' : ''}"></span><span class="w">${words}</span></span>
+          <div class="row2">
+            ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
+            ${button(t('Link teilen'), 'share', () => void share())}
+            ${button(t('Mitglieder'), 'group', showMembers)}
+          </div>
+          <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
+        </header>
+        ${hasOlder(talk.shown) ? turn('older') : ''}
+        ${messages.draw({ place: id, messages: rowsNow() })}
+        ${hasNewer(talk.shown) ? turn('newer') : ''}
+        ${composer.draw(html`<span class="to">${portrait('s')}</span>`)}
+      </div>`;
+    },
+    settle() {
+      messages.settle();
+      composer.settle();
+      const list = document.getElementById(LIST);
+      if (wanted && list && highlightShared(wanted, list)) wanted = '';
+    },
+    isVisible: () => document.getElementById(LIST)?.checkVisibility() === true,
+  };
+}

@@ -1,0 +1,171 @@
+// What members write to each other, until the server has it. Words and files belong to their conversation from the
+// first letter on, and outlive the window and the app.
+//
+//   draft ──send──▶ under way ──accepted──▶ taken out of the draft: what came meanwhile stays
+//     ▲                │
+//     ├────refused─────┤
+//     └──answer lost───┘   Then the draft remembers the attempt, also after a restart: it may have arrived.
+import type { ConversationActions } from '../../../shared/conversations/conversation-actions.ts';
+import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
+
+export interface Words {
+  readonly text: string;
+  readonly files: readonly string[];
+}
+/** Went out; `after` is the newest message that was known before. */
+interface Attempt extends Words {
+  readonly after: number;
+}
+interface Draft extends Words {
+  readonly attempt?: Attempt;
+}
+
+type Asked = Pick<ConversationActions, 'messages' | 'message-send'>;
+type Ask = <Name extends keyof Asked>(action: Name, fields: Asked[Name]['in']) => Promise<Asked[Name]['out']>;
+
+export interface TalkWritingParts {
+  readonly drafts: Pick<DraftCache, 'get' | 'set' | 'remove' | 'flush'>;
+  /** Who writes; nobody's words go out in the name of another. */
+  account(): string;
+  readonly ask: Ask;
+  sent(conversation: string): void;
+  failed(error: unknown): void;
+  changed(): void;
+}
+
+export interface TalkWriting {
+  draft(conversation: string): Words;
+  write(conversation: string, text: string): void;
+  attach(conversation: string, file: string): void;
+  /** Without this, a file that is gone on the server would hold back all words beside it. */
+  detach(conversation: string, file: string): void;
+  isSending(conversation: string): boolean;
+  send(conversation: string): Promise<void>;
+  /** These stand there now: an attempt may be among them. */
+  heard(conversation: string, messages: readonly ConversationMessage[]): void;
+}
+
+/** The title is stored data, and the same in every language. */
+const TITLE = 'Persönlich & Gruppen';
+const PREFIX = 'private:';
+const keyOf = (conversation: string) => `${PREFIX}${conversation}`;
+const isId = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{32}$/.test(value);
+
+function wordsIn(value: unknown): Words {
+  const files = isRecord(value) && Array.isArray(value.files) ? value.files.filter(isId).slice(0, MOST_FILES) : [];
+  return { text: textOf(value), files };
+}
+function draftIn(value: unknown): Draft {
+  const attempt = isRecord(value) ? value.attempt : undefined;
+  const known = isRecord(attempt) && Number.isSafeInteger(attempt.after);
+  return known ? { ...wordsIn(value), attempt: { ...wordsIn(attempt), after: Number(attempt.after) } } : wordsIn(value);
+}
+
+const idOf = ({ id }: { readonly id: string }) => id;
+const isNothing = ({ text, files }: Words) => !text.trim() && files.length === 0;
+const sameFiles = (one: readonly string[], other: readonly string[]) =>
+  one.toSorted().join() === other.toSorted().join();
+
+/** Somebody would lose words that wait to be sent. */
+export const hasUnsentTalk = (drafts: Pick<DraftCache, 'entries'>): boolean =>
+  drafts.entries().some(([key, value]) => key.startsWith(PREFIX) && !isNothing(wordsIn(value)));
+
+export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
+  const { drafts, account, ask, changed } = parts;
+  const sending = new Set<string>();
+  /** The newest message of each conversation that this page has heard of. */
+  const newest = new Map<string, number>();
+
+  const know = (conversation: string, sequence = 0) =>
+    newest.set(conversation, Math.max(newest.get(conversation) ?? 0, sequence));
+  const draftOf = (conversation: string) => draftIn(drafts.get(keyOf(conversation)));
+  function keep(conversation: string, { text, files, attempt }: Draft): void {
+    if (text || files.length) {
+      drafts.set(keyOf(conversation), { text, files, title: TITLE, ...(attempt ? { attempt } : {}) });
+    } else drafts.remove(keyOf(conversation));
+    changed();
+  }
+  /** What was written and added meanwhile stays. */
+  function takeOut(conversation: string, gone: Words): void {
+    const { text, files } = draftOf(conversation);
+    const rest = text.startsWith(gone.text) ? text.slice(gone.text.length).replace(/^\n/, '') : text;
+    keep(conversation, { text: rest, files: files.filter((file) => !gone.files.includes(file)) });
+  }
+  const arrivedAmong = (messages: readonly ConversationMessage[], attempt: Attempt) =>
+    messages.some(({ sequence, author, body, files }) => {
+      const isOwn = sequence > attempt.after && author === account() && body === attempt.text;
+      return isOwn && sameFiles(files.map(idOf), attempt.files);
+    });
+
+  /** Gives what there is still to send of the words. */
+  async function withoutArrived(conversation: string, words: Words): Promise<Words | undefined> {
+    const { attempt } = draftOf(conversation);
+    if (!attempt) return words;
+    const owner = account();
+    const { items = [] } = await ask('messages', { conversation });
+    if (account() !== owner) return undefined;
+    know(conversation, items.at(-1)?.sequence);
+    if (!arrivedAmong(items, attempt)) return words;
+    takeOut(conversation, attempt);
+    // With its beginning sent, its author has to see what is left.
+    if (attempt.text && words.text.startsWith(attempt.text)) return undefined;
+    return { ...words, files: words.files.filter((file) => !attempt.files.includes(file)) };
+  }
+
+  async function deliver(conversation: string, wanted: Words): Promise<void> {
+    const owner = account();
+    const words = await withoutArrived(conversation, wanted);
+    if (!words || isNothing(words)) return;
+    // First of all, in case that the app ends before the answer is there.
+    keep(conversation, { ...draftOf(conversation), attempt: { ...words, after: newest.get(conversation) ?? 0 } });
+    void drafts.flush();
+    try {
+      const { sequence } = await ask('message-send', { conversation, body: words.text, files: words.files });
+      know(conversation, sequence);
+    } catch (error) {
+      const isRefused = error instanceof UserError && error.status !== undefined;
+      const { text, files } = draftOf(conversation);
+      if (isRefused && account() === owner) keep(conversation, { text, files });
+      throw error;
+    }
+    if (account() === owner) takeOut(conversation, words);
+  }
+
+  return {
+    draft: draftOf,
+    write: (conversation, text) => keep(conversation, { ...draftOf(conversation), text }),
+    attach(conversation, file) {
+      const draft = draftOf(conversation);
+      keep(conversation, { ...draft, files: [...draft.files, file] });
+    },
+    detach(conversation, file) {
+      const draft = draftOf(conversation);
+      keep(conversation, { ...draft, files: draft.files.filter((each) => each !== file) });
+    },
+    isSending: (conversation) => sending.has(conversation),
+    async send(conversation) {
+      const words = draftOf(conversation);
+      if (sending.has(conversation) || isNothing(words)) return;
+      sending.add(conversation);
+      changed();
+      try {
+        await deliver(conversation, { text: words.text, files: words.files });
+        parts.sent(conversation);
+      } catch (error) {
+        parts.failed(error);
+      }
+      sending.delete(conversation);
+      changed();
+    },
+    heard(conversation, messages) {
+      know(conversation, messages.at(-1)?.sequence);
+      const { attempt, text, files } = draftOf(conversation);
+      // Whoever has written on is asked with the next press.
+      const isSame = attempt && text === attempt.text && sameFiles(files, attempt.files);
+      if (isSame && !sending.has(conversation) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
+    },
+  };
+}
