@@ -109,6 +109,8 @@ export interface Requests {
   'use-saved-login': { in: undefined; out: Reply<SignInAnswer<'login'>> };
   'forget-saved-login': { in: undefined; out: Done };
   appeal: { in: unknown; out: Reply };
+  /** The payment provider's own pages, and nothing else. */
+  'open-payment-page': { in: string; out: Done };
 
   // Second Layer
   'layer-shown': { in: undefined; out: Done };
@@ -257,6 +259,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'use-saved-login': 'main',
   'forget-saved-login': 'main',
   appeal: 'main',
+  'open-payment-page': 'main',
   'layer-shown': 'both',
   'open-link': 'both',
   'layer-request': 'both',

@@ -1,6 +1,8 @@
 // What somebody who is signed in does with their account, and how they sign out.
 import type { ManageAction, ManageAnswer } from '../../shared/account/account-requests.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { INSTITUTION_ACTIONS } from '../../shared/membership/institutions.ts';
+import { MEMBERSHIP_ACTIONS } from '../../shared/membership/memberships.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount, sameAccount } from '../settings/account-session.ts';
 import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
@@ -15,17 +17,22 @@ export interface ManageParts extends SignInParts {
   push(): void;
 }
 
+/** Their answers go to the page as they are. */
+const PLANS: readonly unknown[] = [...Object.keys(INSTITUTION_ACTIONS), ...Object.keys(MEMBERSHIP_ACTIONS)];
 const ACTIONS: readonly unknown[] = [
-  'me',
-  'profile',
-  'profile-read',
-  'password',
-  'email-change-request',
-  'email-change-confirm',
-  'delete',
-  'moderator-application-get',
-  'moderator-application-submit',
-] satisfies ManageAction[];
+  ...PLANS,
+  ...([
+    'me',
+    'profile',
+    'profile-read',
+    'password',
+    'email-change-request',
+    'email-change-confirm',
+    'delete',
+    'moderator-application-get',
+    'moderator-application-submit',
+  ] satisfies ManageAction[]),
+];
 const GIVES_TOKEN: readonly unknown[] = ['password', 'email-change-confirm'];
 /** They tell something, and leave the account as it is. */
 const READS: readonly unknown[] = [
@@ -70,6 +77,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       return { user: null };
     }
     if (READS.includes(action)) return reply as ManageAnswer<ManageAction>;
+    if (PLANS.includes(action) && !('user' in reply)) return reply as ManageAnswer<ManageAction>;
     const user = stored.refresh(reply as { user?: unknown });
     if (givesToken) {
       forgetLogin();

@@ -3,10 +3,11 @@ import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { AuthenticatorChallenge } from '../../shared/account/account-actions.ts';
 import { EMAIL_LENGTH, isCode, PASSWORD_BYTES } from '../../shared/account/account-limits.ts';
 import type { Asked, SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
+import { ADDRESS_ACTIONS, type AddressActions } from '../../shared/account/address-suggestions.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
 import type { CredentialVault } from './credential-vault.ts';
 import type { OneAtATime } from './one-at-a-time.ts';
@@ -62,6 +63,9 @@ const ACTIONS: readonly unknown[] = [
 ] satisfies SignInAction[];
 const WITHOUT_EMAIL: readonly unknown[] = ['authenticator-login', 'code-login', 'password-reset-confirm'];
 const LONGEST = 65_536;
+/** They wait for nobody: somebody is typing. */
+const ADDRESSES: readonly unknown[] = Object.keys(ADDRESS_ACTIONS);
+const LONGEST_ADDRESS = 2048;
 
 export function createSignInRequests(parts: SignInParts, clock: Timers = timers): SignInRequests {
   const { config, vault, stored, turn } = parts;
@@ -152,8 +156,14 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
             if (step?.challenge === (asked as Asked<'authenticator-cancel'>).challenge) dropStep();
             return { ok: true };
           }
-          if (action !== 'code-delivery-status') return signIn(asked);
           const server = config.serverUrl;
+          if (ADDRESSES.includes(action) && JSON.stringify(asked).length < LONGEST_ADDRESS) {
+            return answer(async () => ({
+              ...(await parts.ask(server, action as keyof AddressActions, asked)),
+              ok: true,
+            }));
+          }
+          if (action !== 'code-delivery-status') return signIn(asked);
           const reply = await parts.ask(server, action, {});
           return config.serverUrl === server ? { ...reply, ok: true } : { ok: true, smsAvailable: false };
         },

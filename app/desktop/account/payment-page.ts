@@ -1,0 +1,15 @@
+// Pages where people pay open in their browser. Whichever page asks, the address is looked at here once more: the ways
+// to open other links refuse it, because it leads to something private.
+import { safeCheckout } from '../../shared/membership/payment-pages.ts';
+import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+
+export const paymentPage = (openExternal: (url: string) => void): HandlersOf<'open-payment-page'> => ({
+  'open-payment-page': {
+    check: unchecked,
+    run: (address) =>
+      answer(() => {
+        openExternal(safeCheckout(address));
+        return { ok: true };
+      }),
+  },
+});
