@@ -10,6 +10,7 @@ import type { AddressService } from './account/address-answers.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { LayerStore } from './layers/store.ts';
+import type { LevelStore } from './levels/store.ts';
 import type { Letter } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
@@ -68,6 +69,7 @@ export interface Ground {
   readonly roleOf: RoleOf;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;
+  readonly levels: LevelStore;
   /** Who is in the chats. */
   readonly connections: Connections;
   /** Whom a token signs in; nobody once it has ended. */

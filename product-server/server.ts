@@ -23,6 +23,7 @@ import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
+import { openLevelStore } from './levels/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import { type MembershipStore, openMembershipStore } from './membership/store.ts';
@@ -96,6 +97,7 @@ export async function startProductServer(options: {
     roleOf: createRoles(roles),
     copies: openProtectedCopies({ ...storage, clock: systemClock, accounts }),
     layers,
+    levels: openLevelStore({ ...storage, clock: systemClock }),
     folder: dataDir,
     connections: createConnections(systemClock),
     memberOf: accounts.memberOf,

@@ -7,6 +7,7 @@ import { openBlocks } from '../product-server/chat/blocks.ts';
 import { createConnections } from '../product-server/chat/connections.ts';
 import { type Endpoint, type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
+import { openLevelStore } from '../product-server/levels/store.ts';
 import type { Letter } from '../product-server/mail.ts';
 import { openMembershipStore } from '../product-server/membership/store.ts';
 import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
@@ -44,6 +45,7 @@ export function openAlone<Action extends string>(
     membership: openMembershipStore({ database, clock, accounts, blocks }),
     blocks,
     layers: openLayerStore({ database, clock, accounts, blocks, folder }),
+    levels: openLevelStore({ database, clock }),
     people: openPeopleStore({ database, accounts, blocks }),
     roleOf: createRoles(roles),
     copies: openProtectedCopies({ database, clock, accounts }),

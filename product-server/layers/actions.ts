@@ -8,6 +8,7 @@ import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { levelAnswers } from '../levels/level-answers.ts';
 import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
@@ -40,6 +41,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
     ...peopleAnswers(ground, rights),
+    ...levelAnswers(ground),
     ...shareAnswers(ground),
     ...moderationAnswers(ground),
     ...pagesAnswers(ground),

@@ -7,7 +7,7 @@ const FOUND = `SELECT id, username FROM accounts WHERE id IN (SELECT value FROM 
   UNION SELECT id, username FROM accounts WHERE username IN (SELECT value FROM json_each(?))`;
 
 export function createAvatars(ground: Ground) {
-  const { search, accounts, blocks, people, layers, membership } = ground;
+  const { search, accounts, blocks, people, layers, membership, levels } = ground;
   return async (targets: readonly AvatarTarget[], reader: string | undefined): Promise<AvatarRecord[]> => {
     const ids = targets.flatMap(({ user }) => user || []);
     const names = targets.flatMap(({ user, username }) => (user ? [] : username || []));
@@ -25,6 +25,7 @@ export function createAvatars(ground: Ground) {
         displayName: displayNameOf(account, settings, marks),
         avatar: settings.avatar,
         ...marks,
+        progress: levels.markOf(id),
       };
       return there ? { ...face, presence: there } : face;
     });

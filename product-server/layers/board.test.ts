@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { Discussion, LayerContent, LayerLayout } from '../../app/shared/layers/layer-contents.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import { markOf } from '../../app/shared/levels/levels.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { type Answer, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia, layPresence } from '../../tests/layers.ts';
@@ -172,12 +173,13 @@ test('faces come with the presence that their people show', async () => {
   const { items } = await ask('avatars', { targets });
   const sorted = (items as { username: string }[]).toSorted((one, other) => one.username.localeCompare(other.username));
   assert.deepEqual(sorted, [
-    { id: jonas.id, username: 'Jonas', displayName: 'Jonas', avatar: '' },
+    { id: jonas.id, username: 'Jonas', displayName: 'Jonas', avatar: '', progress: markOf(0) },
     {
       id: mira.id,
       username: 'Mira',
       displayName: 'Mira',
       avatar: '',
+      progress: markOf(0),
       presence: { online: true, website: false, layer: true, chat: false },
     },
   ]);

@@ -3,6 +3,7 @@ import type { DashboardStats, RankedPlace, RecentItem } from '../../app/shared/l
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { crowdsOf } from '../chat/crowds.ts';
 import type { Ground } from '../endpoint.ts';
+import { newestMilestones } from '../levels/milestones.ts';
 import { lately } from '../short-lived.ts';
 
 const MOMENT = 1000;
@@ -20,16 +21,11 @@ const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
   WHERE layer IN (SELECT value FROM json_each(?)) AND type = 'post' GROUP BY layer`;
 const TITLE = 'SELECT title FROM layers WHERE id = ?';
 
-export function createDashboard({
-  search,
-  clock,
-  connections,
-  blocks,
-  layers: { presence },
-}: Pick<Ground, 'search' | 'blocks' | 'clock' | 'connections' | 'layers'>): (
-  pageIds: readonly string[],
-  reader: string | undefined,
-) => Promise<DashboardStats> {
+export function createDashboard(
+  ground: Pick<Ground, 'search' | 'blocks' | 'clock' | 'connections' | 'layers' | 'accounts' | 'people' | 'membership'>,
+): (pageIds: readonly string[], reader: string | undefined) => Promise<DashboardStats> {
+  const { search, clock, connections, blocks } = ground;
+  const { presence } = ground.layers;
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
 
@@ -37,10 +33,11 @@ export function createDashboard({
     const { members, guests, onPages, fullest } = crowdsOf(connections);
     const online = new Set([...members, ...presence.online()]).size;
     const inLayers = presence.counts('layer');
-    const [[counts], full, published, topChats] = await Promise.all([
+    const [[counts], full, published, levels, topChats] = await Promise.all([
       search(COUNTS),
       search(FULLEST),
       search(PUBLISHED),
+      newestMilestones(ground),
       Promise.all(
         fullest.map(async ({ place: { url, host, scope }, count }): Promise<RankedPlace> => {
           const title = scope === 'page' ? await titleOf(url) : '';
@@ -72,7 +69,8 @@ export function createDashboard({
         created: Math.floor(Number(row.created) / 1000),
       },
     }));
-    return { stats, recent, inLayers };
+    const news = [...recent, ...levels].sort((one, other) => other.item.created - one.item.created);
+    return { stats, recent: news, inLayers };
   });
 
   return async (pageIds, reader) => {

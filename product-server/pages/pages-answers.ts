@@ -8,24 +8,14 @@ import type { PAGES_ACTIONS, PagesActions } from '../../app/shared/pages/pages-a
 import type { SavedPagesDocument } from '../../app/shared/pages/saved-pages.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
 import { openFavourites } from './favourites.ts';
 import { openSavedPages } from './saved-pages.ts';
+import { growPages } from './tables.ts';
 
 const TITLE_LENGTH = 300;
 
-const STEPS = [
-  `CREATE TABLE saved_pages (
-    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, document TEXT NOT NULL, revision TEXT NOT NULL
-  ) WITHOUT ROWID;
-  CREATE TABLE favourites (
-    number INTEGER PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    kind TEXT NOT NULL, url TEXT NOT NULL, title TEXT NOT NULL, UNIQUE (account, kind, url)
-  );`,
-];
-
 export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES_ACTIONS> {
-  growTables(ground.database, 'pages', STEPS);
+  growPages(ground.database);
   const pages = openSavedPages(ground);
   const favourites = openFavourites(ground);
   return {

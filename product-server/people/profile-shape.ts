@@ -31,7 +31,7 @@ export const audience = picklist(AUDIENCES);
 
 const short = (length: number) => pipe(string(), maxLength(length, 'Eine deiner Angaben ist zu lang.' satisfies Text));
 const isLink = (text: string) => /^https?:$/.test(URL.parse(text)?.protocol ?? '');
-const link = (length: number) =>
+export const link = (length: number) =>
   pipe(
     short(length),
     transform((text) => text.trim()),

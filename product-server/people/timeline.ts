@@ -20,7 +20,9 @@ export interface Timeline {
 
 export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'layers'>, find: FindShared): Timeline {
   const { database, clock, layers } = ground;
-  const byId = database.prepare('SELECT author, kind FROM people_posts WHERE id = ?');
+  const byId = database.prepare(
+    'SELECT author, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks FROM people_posts WHERE id = ?',
+  );
   const same = database.prepare(
     'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
   );
@@ -57,7 +59,7 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       const all = [...new Set(files)];
       const list = JSON.stringify(all);
       const before = id === undefined ? undefined : own(id, member);
-      if (!body.trim() && all.length === 0 && !before?.kind) {
+      if (!body.trim() && all.length === 0 && !before?.speaks) {
         throw new Refused('Schreibe etwas, oder wähle ein Foto oder Video.');
       }
       const written = id ?? same.get(member.id, clock.now() - SAME_WRITE, body, list)?.id;

@@ -9,6 +9,7 @@ import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
+import { milestoneIn } from '../levels/milestones.ts';
 import type { Rows } from '../reader.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { displayNameOf } from './profile-settings.ts';
@@ -24,7 +25,8 @@ const POSTS = `SELECT item.*, username,
     (SELECT count(*) FROM people_comments WHERE post = item.id AND author NOT IN ${UNHEARD}) AS commentsCount,
     (SELECT json_group_array(json_object('id', file.id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY key)
-      FROM json_each(item.files) JOIN layer_files AS file ON file.id = value) AS media
+      FROM json_each(item.files) JOIN layer_files AS file ON file.id = value) AS media,
+    (SELECT level FROM level_milestones WHERE post = item.id) AS level
   FROM people_posts AS item JOIN accounts ON accounts.id = author
   WHERE ${SEEN} ORDER BY item.number DESC LIMIT ?5 OFFSET ?6`;
 const ABOVE = `SELECT count(*) AS count FROM people_posts AS item
@@ -126,6 +128,7 @@ export function createViewing(
           .filter(({ audience }) => audiences.includes(audience))
           .map(({ kind, label, value }) => ({ kind, label, value })),
         stars: stars('user', id),
+        ...ground.levels.shownOn(id, member?.id, audiences),
         ...(mine && !preview ? { settings, account: { email: account.email } } : {}),
       };
     },
@@ -152,6 +155,7 @@ export function createViewing(
           body: String(row.body),
           files: JSON.parse(String(row.media)).map(mediaFileIn),
           ...sharedIn(row, reader || undefined),
+          ...milestoneIn(row.level),
           stars: stars('profile-post', String(row.id)),
           commentsCount: Number(row.commentsCount),
           canDelete: row.author === reader,

@@ -1,6 +1,7 @@
 // What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
 import type { ShareKind } from '../addresses/share-target.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
+import { LEVEL_ACTIONS, type LevelActions } from '../levels/level-actions.ts';
 import { MODERATION_ACTIONS, type ModerationActions } from '../moderation/moderation-actions.ts';
 import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
 import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
@@ -75,7 +76,13 @@ export interface RecentItem {
   readonly title: string;
   readonly layerTitle: string;
   readonly created: number;
+  /** Of whoever reached a new level, with what that brought. */
   readonly user?: string;
+  readonly achievement?: {
+    readonly groupChanged: boolean;
+    readonly achievements: readonly { readonly label: string }[];
+    readonly newFeatures: readonly { readonly label: string }[];
+  };
 }
 
 /** What goes on everywhere. */
@@ -105,6 +112,7 @@ export interface LayerActions
     ConversationActions,
     PagesActions,
     PeopleActions,
+    LevelActions,
     ModerationActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
@@ -140,6 +148,7 @@ export const LAYER_ACTIONS = {
   ...CONVERSATION_ACTIONS,
   ...PAGES_ACTIONS,
   ...PEOPLE_ACTIONS,
+  ...LEVEL_ACTIONS,
   ...MODERATION_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },

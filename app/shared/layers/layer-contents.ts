@@ -1,4 +1,5 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
+import type { LevelMark } from '../levels/levels.ts';
 import type { PersonMarks } from '../membership/marks.ts';
 import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
@@ -119,6 +120,7 @@ export interface AvatarRecord extends PersonMarks {
   readonly displayName: string;
   /** A file, or empty. */
   readonly avatar: string;
+  readonly progress: LevelMark;
   /** Only of people who show it. */
   readonly presence?: PublicPresence;
 }

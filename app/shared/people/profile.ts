@@ -3,6 +3,7 @@ import type { ShareKind } from '../addresses/share-target.ts';
 import type { ProfileFact } from '../chat/chat-protocol.ts';
 import type { MediaFile } from '../layers/layer-contents.ts';
 import type { RatingSummary } from '../layers/ratings.ts';
+import type { LevelProgress, Rewards } from '../levels/level-state.ts';
 import type { PersonMarks } from '../membership/marks.ts';
 
 /** In the order in which they are offered. */
@@ -92,6 +93,8 @@ export interface OpenProfile extends PersonMarks {
   readonly fields: Readonly<Partial<Record<ProfileFact, string>>>;
   readonly contacts: readonly ProfileContact[];
   readonly stars: RatingSummary;
+  readonly progress: LevelProgress;
+  readonly rewards?: Rewards;
   // On one's own, unless it is shown as others see it.
   readonly settings?: ProfileSettings;
   readonly account?: { readonly email: string };
@@ -113,6 +116,13 @@ export type SharedItem =
       readonly files: readonly MediaFile[];
     });
 
+export interface Milestone {
+  readonly color: string;
+  /** The level is the first of its group. */
+  readonly groupChanged: boolean;
+  readonly group: { readonly name: string };
+}
+
 export interface ProfilePost extends PersonMarks {
   readonly id: string;
   readonly author: string;
@@ -124,6 +134,8 @@ export interface ProfilePost extends PersonMarks {
   readonly body: string;
   readonly files: readonly MediaFile[];
   readonly shared?: SharedItem;
+  /** The server wrote it: its author reached a new level. */
+  readonly milestone?: Milestone;
   readonly stars: RatingSummary;
   readonly commentsCount: number;
   /** The reader wrote it: they may change it, too. */

@@ -34,6 +34,7 @@ import shell from './messages-shell.json' with { type: 'json' };
 import siteView from './messages-site-view.json' with { type: 'json' };
 import surfaces from './messages-surfaces.json' with { type: 'json' };
 import tabControls from './messages-tab-controls.json' with { type: 'json' };
+import usageStatistics from './messages-usage-statistics.json' with { type: 'json' };
 import writing from './messages-writing.json' with { type: 'json' };
 
 export const sources = {
@@ -69,6 +70,7 @@ export const sources = {
   siteView,
   surfaces,
   tabControls,
+  usageStatistics,
   writing,
   runtime,
 };

@@ -1,0 +1,29 @@
+// What can be asked about levels, and about the first steps that lead to them.
+import type { Traits } from '../server-actions.ts';
+import type { LevelSettings, XpState } from './level-state.ts';
+
+/** The steps of the tours, by program. Finished, they earn points. */
+export const LEARNING_PROGRAMS = {
+  onboarding: ['welcome-guest', 'welcome-community', 'welcome-account', 'welcome-privacy'],
+  workspace: ['left', 'right', 'top', 'bottom'].flatMap((area) => [0, 1, 2, 3, 4].map((step) => `${area}:${step}`)),
+} as const;
+export type LearningProgram = keyof typeof LEARNING_PROGRAMS;
+
+export interface LevelActions {
+  'xp-state': { in: object; out: XpState };
+  /** Changes those that are given. */
+  'xp-save': { in: Partial<Omit<LevelSettings, 'title'>> & { readonly title?: number }; out: object };
+  /** The member knows of this level, and of all below it. */
+  'xp-seen': { in: { readonly level: number }; out: object };
+  'learning-status': { in: object; out: { readonly learning: Readonly<Record<string, readonly string[]>> } };
+  /** Sent again, it is still there. */
+  'learning-complete': { in: { readonly program: string; readonly step: string }; out: { readonly saved: true } };
+}
+
+export const LEVEL_ACTIONS = {
+  'xp-state': { for: 'member', again: true },
+  'xp-save': { for: 'member' },
+  'xp-seen': { for: 'member' },
+  'learning-status': { for: 'member', again: true },
+  'learning-complete': { for: 'member' },
+} satisfies Traits<LevelActions>;

@@ -1,0 +1,154 @@
+// What a member reads about levels: the own standing, the way up, and what they chose for themselves.
+import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Audience } from '../people/profile.ts';
+import {
+  benefitsOf,
+  groupOf,
+  LEVEL_GROUPS,
+  LEVEL_NAMES,
+  type LevelBenefits,
+  type LevelGroup,
+  type LevelStanding,
+  pointsFor,
+  standingAt,
+} from './levels.ts';
+import { POINTS_RULES, type PointsRule, WORK_RULES } from './points.ts';
+
+export const LABEL_LENGTH = 60;
+export const SHOWCASE_URL_LENGTH = 2000;
+export const SHOWCASE_NOTE_LENGTH = 240;
+
+/** Members are the kind and the layer of favourites, with a colon between them. */
+export interface FavouriteCollection {
+  readonly label: string;
+  readonly members: readonly string[];
+}
+
+export interface ShowcasePlace {
+  readonly label: string;
+  readonly url: string;
+  readonly note: string;
+  readonly audience: Audience;
+}
+
+/** On a profile, as far as its reader may see it. */
+export interface Rewards {
+  /** The name of a level that the member chose; without one, the own level tells enough. */
+  readonly title?: string;
+  readonly showcase: readonly Omit<ShowcasePlace, 'audience'>[];
+}
+
+export interface LevelSettings {
+  /** Nothing: it rises with the member. */
+  readonly title: number | null;
+  readonly mail: boolean;
+  readonly publicMilestones: boolean;
+  readonly collections: readonly FavouriteCollection[];
+  readonly showcase: readonly ShowcasePlace[];
+}
+
+export interface LevelEntry {
+  readonly level: number;
+  readonly name: string;
+  readonly minimum: number;
+  readonly benefits: LevelBenefits;
+}
+
+export interface Roadmap {
+  readonly groups: readonly (LevelGroup & {
+    readonly minimum: number;
+    readonly current: boolean;
+    readonly reached: boolean;
+  })[];
+  readonly features: readonly { readonly label: string; readonly enabled: boolean }[];
+}
+
+export interface LevelDetails extends LevelStanding {
+  readonly today: number;
+  readonly levels: readonly LevelEntry[];
+  readonly rules: readonly PointsRule[];
+  readonly roadmap: Roadmap;
+}
+
+export interface LevelGuide {
+  readonly progress: LevelDetails;
+  readonly workActivityRules: readonly PointsRule[];
+}
+
+/** On a profile. Who has no account reads in its guide how one begins. */
+export interface LevelProgress extends LevelStanding {
+  readonly guide?: LevelGuide;
+}
+
+export interface XpState extends LevelGuide {
+  readonly settings: LevelSettings;
+  readonly benefits: LevelBenefits;
+  /** Reached, and not confirmed yet. */
+  readonly pending: readonly number[];
+  readonly workRules: boolean;
+  /** Times are Unix seconds. */
+  readonly work: readonly { readonly created: number; readonly points: number; readonly note: string }[];
+}
+
+const FEATURES: readonly Text[] = [
+  'Lesen, suchen und Profile ansehen',
+  'Webseiten- und Gesamtchat',
+  'Alle Chats',
+  'Persönliche Chats',
+  'Gruppen erstellen und chatten',
+  'Beiträge und Themen veröffentlichen',
+  'Beiträge und Chronik kommentieren',
+  'Links und Beiträge teilen',
+  'Profil und Chronik gestalten',
+  'Freundschaften und Einladungen',
+  'Favoriten und Lesezeichen',
+  'Gefällt mir und hilfreiche Beiträge',
+  'Fotos hochladen und teilen',
+  'Videos hochladen und teilen',
+  'Audio und Dateien teilen',
+  'Webseiten mit Sternen oder Rezension bewerten',
+  'Beiträge mit Sternen bewerten',
+  'Andere Nutzer bewerten',
+  'Eigene Favoritensammlungen (erreichte Anzahl)',
+  'Profil-Schaufenster (erreichte Anzahl)',
+  'Melden, blockieren und Einspruch einlegen',
+  'Anmeldung, Datenschutz und Kontoverwaltung',
+  'Eigene Inhalte bearbeiten oder löschen',
+];
+/** All others are there from the start. */
+const REACHED: Readonly<Partial<Record<Text, keyof LevelBenefits>>> = {
+  'Eigene Favoritensammlungen (erreichte Anzahl)': 'collections',
+  'Profil-Schaufenster (erreichte Anzahl)': 'showcase',
+};
+
+export function guideAt(points: number, today = 0): LevelGuide {
+  const standing = standingAt(points);
+  const { level } = standing;
+  const benefits = benefitsOf(level);
+  return {
+    progress: {
+      ...standing,
+      today,
+      levels: LEVEL_NAMES.map((name, level) => ({
+        level,
+        name,
+        minimum: pointsFor(level),
+        benefits: benefitsOf(level),
+      })),
+      rules: POINTS_RULES,
+      roadmap: {
+        groups: LEVEL_GROUPS.map((group) => ({
+          ...group,
+          minimum: pointsFor(group.from),
+          current: group === groupOf(level),
+          reached: level >= group.from,
+        })),
+        features: FEATURES.map((label) => {
+          const benefit = REACHED[label];
+          return { label, enabled: !benefit || benefits[benefit] > 0 };
+        }),
+      },
+    },
+    workActivityRules: WORK_RULES,
+  };
+}

@@ -1,0 +1,102 @@
+// What the endpoint answers about levels and first steps.
+import {
+  array,
+  boolean,
+  check,
+  exactOptional,
+  integer,
+  maxLength,
+  minLength,
+  minValue,
+  number,
+  object,
+  pipe,
+  string,
+  transform,
+} from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { LEARNING_PROGRAMS, type LEVEL_ACTIONS, type LevelActions } from '../../app/shared/levels/level-actions.ts';
+import { LABEL_LENGTH, SHOWCASE_NOTE_LENGTH, SHOWCASE_URL_LENGTH } from '../../app/shared/levels/level-state.ts';
+import { markOf } from '../../app/shared/levels/levels.ts';
+import type { Answers } from '../actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { openFavourites } from '../pages/favourites.ts';
+import { audience, link } from '../people/profile-shape.ts';
+import { levelLetter } from './letters.ts';
+
+const label = pipe(
+  string(),
+  maxLength(LABEL_LENGTH, 'Ein Name darf höchstens 60 Zeichen haben.' satisfies Text),
+  transform((text) => text.trim()),
+  minLength(1),
+);
+const url = pipe(
+  link(SHOWCASE_URL_LENGTH),
+  check((text) => text !== '', 'Bitte zu jedem Titel eine Webadresse angeben.' satisfies Text),
+);
+const level = pipe(number(), integer(), minValue(0));
+const programs = Object.entries(LEARNING_PROGRAMS) as readonly (readonly [string, readonly string[]])[];
+
+export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL_ACTIONS> {
+  const { levels } = ground;
+  const favourites = openFavourites(ground);
+  const confirmed = (account: string, program: string, steps: readonly string[]) => {
+    const known = levels.booked(account, `${program} step`);
+    return steps.filter((step) => known.includes(step));
+  };
+  /** What was removed from the favourites stays out of the collections. */
+  const ownMembers = (account: string) => {
+    const own = new Set(favourites.of(account).map(({ kind, layer }) => `${kind}:${layer}`));
+    return (members: readonly string[]) => [...new Set(members)].filter((member) => own.has(member));
+  };
+
+  return {
+    'xp-state': { takes: object({}), run: (_, { member }) => levels.stateOf(member.id) },
+    'xp-save': {
+      takes: object({
+        title: exactOptional(level),
+        mail: exactOptional(boolean()),
+        publicMilestones: exactOptional(boolean()),
+        collections: exactOptional(array(object({ label, members: array(string()) }))),
+        showcase: exactOptional(
+          array(object({ label, url, note: pipe(string(), maxLength(SHOWCASE_NOTE_LENGTH)), audience })),
+        ),
+      }),
+      run({ collections, ...changes }, { member }) {
+        const own = collections && ownMembers(member.id);
+        const kept = own && collections.map(({ label, members }) => ({ label, members: own(members) }));
+        levels.change(member.id, kept ? { ...changes, collections: kept } : changes);
+        return {};
+      },
+    },
+    'xp-seen': {
+      takes: object({ level }),
+      run({ level }, { member }) {
+        if (!levels.confirm(member.id, level) || !levels.stateOf(member.id).settings.mail) return {};
+        const account = ground.accounts.find(member.id);
+        if (account) ground.mail(levelLetter(account, markOf(level)));
+        return {};
+      },
+    },
+    'learning-status': {
+      takes: object({}),
+      run: (_, { member }) => ({
+        learning: Object.fromEntries(
+          programs.map(([program, steps]) => [program, confirmed(member.id, program, steps)]),
+        ),
+      }),
+    },
+    'learning-complete': {
+      takes: object({ program: string(), step: string() }),
+      run({ program, step }, { member }) {
+        const steps = programs.find(([name]) => name === program)?.[1] ?? [];
+        if (!steps.includes(step)) throw new Refused('Ungültige Anfrage.');
+        levels.book(member.id, `${program} step`, step);
+        if (confirmed(member.id, program, steps).length === steps.length) {
+          levels.book(member.id, program);
+        }
+        return { saved: true };
+      },
+    },
+  };
+}

@@ -1,0 +1,55 @@
+// How others hear of a new level: on the member's timeline, and among everybody's news.
+import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import { guideAt } from '../../app/shared/levels/level-state.ts';
+import { groupOf, markOf, pointsFor } from '../../app/shared/levels/levels.ts';
+import type { ProfilePost } from '../../app/shared/people/profile.ts';
+import type { Ground } from '../endpoint.ts';
+import { displayNameOf } from '../people/profile-settings.ts';
+
+const opensGroup = (level: number) => groupOf(level).from === level;
+
+/** What a post tells of the level that it stands for, if it does. */
+export function milestoneIn(level: unknown): Pick<ProfilePost, 'milestone'> {
+  if (typeof level !== 'number') return {};
+  const { name, color } = groupOf(level);
+  return { milestone: { color, groupChanged: opensGroup(level), group: { name } } };
+}
+
+const NEWEST = `SELECT author, post, level, created FROM level_milestones JOIN people_posts ON id = post
+  WHERE news AND audience = 'public' ORDER BY level_milestones.number DESC LIMIT 3`;
+
+const featuresAt = (level: number) =>
+  guideAt(pointsFor(level)).progress.roadmap.features.filter(({ enabled }) => enabled);
+
+export async function newestMilestones({
+  search,
+  accounts,
+  people,
+  membership,
+}: Pick<Ground, 'search' | 'accounts' | 'people' | 'membership'>): Promise<
+  { readonly author: string; readonly item: RecentItem }[]
+> {
+  return (await search(NEWEST)).flatMap(({ author, post, level, created }) => {
+    const account = accounts.find(String(author));
+    if (!account) return [];
+    const reached = Number(level);
+    const before = featuresAt(reached - 1).map(({ label }) => label);
+    const item: RecentItem = {
+      type: 'level',
+      id: String(post),
+      url: '',
+      title: displayNameOf(account, people.profiles.of(account), membership.marks.of(account.id)),
+      layerTitle: '',
+      created: Math.floor(Number(created) / 1000),
+      user: account.id,
+      achievement: {
+        groupChanged: opensGroup(reached),
+        achievements: [{ label: markOf(reached).name }],
+        newFeatures: featuresAt(reached)
+          .filter(({ label }) => !before.includes(label))
+          .map(({ label }) => ({ label })),
+      },
+    };
+    return [{ author: account.id, item }];
+  });
+}

@@ -1,0 +1,153 @@
+// Points are booked by the tables in which things appear: whoever adds something there, and for whatever reason.
+import { createHash } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
+import { pointsOf } from '../../app/shared/levels/points.ts';
+import type { Clock } from '../../platform/time/clock.ts';
+import { growChat } from '../chat/tables.ts';
+import { growLayers } from '../layers/tables.ts';
+import { growPages } from '../pages/tables.ts';
+import { growTables } from '../tables.ts';
+
+const DAY = 86_400_000;
+
+export function growLevels(database: DatabaseSync, clock: Clock): void {
+  growChat(database);
+  growLayers(database);
+  growPages(database);
+  database.function('points_of', { deterministic: true }, (kind) => pointsOf(String(kind)));
+  database.function('level_day', () => Math.floor(clock.now() / DAY));
+  database.function('mark_of', { deterministic: true, varargs: true }, (...parts) =>
+    createHash('sha256').update(JSON.stringify(parts)).digest('hex'),
+  );
+  growTables(database, 'levels', TABLES);
+  database.exec(BOOKING);
+  growTables(database, 'levels', [...TABLES, EARLIER]);
+}
+
+interface Earning {
+  readonly kind: string;
+  readonly table: string;
+  /** The moment at which it counts, where that isn't when the row is added. */
+  readonly at?: string;
+  // Of `new`, the row.
+  readonly who: string;
+  /** Counted once for each account, also after it was deleted and done anew. */
+  readonly thing: string;
+  readonly when?: string;
+}
+
+const ITEM = (column: string) => `(SELECT ${column} FROM layer_contents WHERE id = new.content)`;
+const FRIENDSHIP = { kind: 'friendship', table: 'people_friendships', at: 'UPDATE OF accepted', when: 'new.accepted' };
+
+const EARNINGS: readonly Earning[] = [
+  { kind: 'registration', table: 'accounts', who: 'new.id', thing: "''" },
+  {
+    kind: 'post',
+    table: 'layer_contents',
+    who: 'new.author',
+    thing: 'mark_of(new.layer, new.title, new.body, new.quote)',
+    when: "new.type = 'post'",
+  },
+  { kind: 'review', table: 'layer_contents', who: 'new.author', thing: 'new.layer', when: "new.type = 'review'" },
+  {
+    // A gallery item comes with its file.
+    kind: 'media',
+    table: 'layer_files',
+    who: 'new.owner',
+    thing: `mark_of(${ITEM('layer')}, new.mime, new.size, new.width, new.height, new.name)`,
+    when: `${ITEM('type')} IN ('image', 'video')`,
+  },
+  {
+    kind: 'comment',
+    table: 'layer_comments',
+    who: 'new.author',
+    thing: 'new.content',
+    when: `${ITEM('author')} <> new.author`,
+  },
+  {
+    kind: 'comment',
+    table: 'people_comments',
+    who: 'new.author',
+    thing: 'new.post',
+    when: '(SELECT author FROM people_posts WHERE id = new.post) <> new.author',
+  },
+  { kind: 'rating', table: 'layer_ratings', who: 'new.account', thing: 'new.target' },
+  { kind: 'share', table: 'people_posts', who: 'new.author', thing: 'new.target', when: 'new.target IS NOT NULL' },
+  {
+    kind: 'chat',
+    table: 'chat_messages',
+    who: 'substr(new.person, 3)',
+    thing: `new.room || ' ' || (new.at / ${DAY})`,
+    when: "new.person GLOB 'u:*'",
+  },
+  { ...FRIENDSHIP, who: 'new.asker', thing: 'new.asked' },
+  { ...FRIENDSHIP, who: 'new.asked', thing: 'new.asker' },
+  { kind: 'favourite', table: 'favourites', who: 'new.account', thing: "new.kind || ' ' || new.url" },
+  {
+    kind: 'profile',
+    table: 'people_profiles',
+    who: 'new.account',
+    thing: "''",
+    when: `'' <> new.settings ->> 'avatar' OR '' <> new.settings ->> 'cover'
+      OR '' <> trim(new.settings ->> '$.fields.bio')`,
+  },
+];
+
+const booked = ({ kind, who, thing }: Earning) =>
+  `INSERT INTO level_earnings (account, kind, thing) SELECT ${who}, '${kind}', ${thing}`;
+const trigger = (earning: Earning, index: number) =>
+  `CREATE TEMP TRIGGER level_earned_${index} AFTER ${earning.at ?? 'INSERT'} ON ${earning.table} BEGIN
+    ${booked(earning)} WHERE ${earning.when ?? 'true'};
+  END;`;
+/** Whose ids may be those of people. */
+const ABOUT_PEOPLE = "kind IN ('friendship', 'rating', 'share')";
+
+const TABLES = [
+  `CREATE TABLE level_members (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    -- They never fall. Those of one day are counted besides.
+    points INTEGER NOT NULL DEFAULT 0, today INTEGER NOT NULL DEFAULT 0, day INTEGER NOT NULL DEFAULT 0,
+    -- The highest level that the member confirmed.
+    seen INTEGER NOT NULL DEFAULT 0, settings TEXT NOT NULL DEFAULT '{}'
+  ) WITHOUT ROWID;
+  CREATE TABLE level_points (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, kind TEXT NOT NULL, thing TEXT NOT NULL,
+    PRIMARY KEY (account, kind, thing)
+  ) WITHOUT ROWID;
+  CREATE INDEX level_points_about ON level_points (thing) WHERE ${ABOUT_PEOPLE};
+  CREATE TRIGGER level_points_forgotten AFTER DELETE ON accounts BEGIN
+    DELETE FROM level_points WHERE ${ABOUT_PEOPLE} AND thing = old.id;
+  END;
+
+  -- Posts on timelines that tell of a new level.
+  CREATE TABLE level_milestones (
+    number INTEGER PRIMARY KEY, post TEXT NOT NULL UNIQUE REFERENCES people_posts (id) ON DELETE CASCADE,
+    level INTEGER NOT NULL,
+    -- Of several at once only the highest is news for everybody.
+    news INTEGER NOT NULL
+  );
+  CREATE INDEX level_milestones_new ON level_milestones (number) WHERE news;`,
+];
+
+/**
+ * Of this connection, which alone writes and has the functions. Whatever is written to the view counts, unless it did
+ * before. No OR IGNORE: the statement that was the cause overrules it.
+ */
+const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
+  CREATE TEMP TRIGGER level_earned INSTEAD OF INSERT ON level_earnings
+    WHEN EXISTS (SELECT 1 FROM accounts WHERE id = new.account) AND NOT EXISTS
+      (SELECT 1 FROM level_points WHERE account = new.account AND kind = new.kind AND thing = new.thing)
+  BEGIN
+    INSERT INTO level_points VALUES (new.account, new.kind, new.thing);
+    INSERT INTO level_members (account)
+      SELECT new.account WHERE NOT EXISTS (SELECT 1 FROM level_members WHERE account = new.account);
+    UPDATE level_members SET points = points + points_of(new.kind),
+      today = iif(day = level_day(), today, 0) + points_of(new.kind), day = level_day() WHERE account = new.account;
+  END;
+  ${EARNINGS.map(trigger).join('\n')}`;
+
+/** What was done before there were levels. */
+const EARLIER = `${EARNINGS.map(
+  (earning) => `${booked(earning)} FROM ${earning.table} AS new WHERE ${earning.when ?? 'true'};`,
+).join('\n')}
+  UPDATE level_members SET today = 0;`;
