@@ -5,6 +5,8 @@ import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import { openReport } from '../sharing/report-form.ts';
 import { richText } from './rich-text.ts';
 
 export interface CommentParts {
@@ -14,21 +16,25 @@ export interface CommentParts {
   readonly open: boolean;
   answer(comment: LayerComment): void;
   edit(comment: LayerComment): void;
+  remove(comment: LayerComment): Promise<unknown>;
 }
 
 const toParent = (id: string) =>
   document.getElementById(`comment-${id}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
 
-export function commentRow(comment: LayerComment, { parent, open, answer, edit }: CommentParts): TemplateResult {
+export function commentRow(comment: LayerComment, parts: CommentParts): TemplateResult {
+  const { parent, open, answer, edit, remove } = parts;
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
   const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
   const name = parent?.username ?? t('einen Kommentar');
+  const onDelete = () => remove(comment);
+  const menu = contentMenu({ kind: 'comment', id, public: true, deleted, canDelete: mine, canReport: !mine, onDelete });
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
     ${who ? face(who, who.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
       ${who ? nameLink(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }</div>
+      }${menu}</div>
     <div class="words">
       ${comment.parent ? html`<button type="button" class="to" @click=${() => toParent(comment.parent ?? '')}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
       ${deleted ? nothing : richText(body)}
@@ -36,7 +42,9 @@ export function commentRow(comment: LayerComment, { parent, open, answer, edit }
         deleted
           ? nothing
           : html`<div class="then"><button type="button" @click=${() => answer(comment)}>${t('Antworten')}</button>${
-              mine ? html`<button type="button" @click=${() => edit(comment)}>${t('Bearbeiten')}</button>` : nothing
+              mine
+                ? html`<button type="button" @click=${() => edit(comment)}>${t('Bearbeiten')}</button>`
+                : html`<button type="button" class="report" @click=${() => openReport('comment', id)}>${t('Melden')}</button>`
             }</div>`
       }
     </div></li>`;

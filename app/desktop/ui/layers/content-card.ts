@@ -8,6 +8,7 @@ import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 import { bookmarkWords, commentWords } from './marks.ts';
 import { medium, publicMedium } from './medium.ts';
 import { ratingOf } from './rating.ts';
@@ -17,6 +18,7 @@ export interface CardParts {
   readonly layer: { readonly id: string; readonly url: string };
   open(item: LayerContent): void;
   bookmark(item: LayerContent): void;
+  remove(item: LayerContent): Promise<unknown>;
 }
 
 const EXCERPT = 280;
@@ -36,7 +38,11 @@ export const givenStars = (rating = 0): TemplateResult => {
   return html`<span class="given" role="img" aria-label=${words}>${'★'.repeat(rating)}<i>${'☆'.repeat(FULL - rating)}</i></span>`;
 };
 
-export function contentCard(item: LayerContent, { layer, open, bookmark }: CardParts): TemplateResult {
+/** The server takes no report of what is one's own. */
+export const menuOf = ({ id, canDelete }: LayerContent, remove: () => Promise<unknown>): unknown =>
+  contentMenu({ kind: 'content', id, public: true, canDelete, canReport: !canDelete, onDelete: remove });
+
+export function contentCard(item: LayerContent, { layer, open, bookmark, remove }: CardParts): TemplateResult {
   const { title, body, username, author, created, edited, files, actions, commentsCount, type } = item;
   const press = () => open(item);
   // A title that only repeats how the text begins goes: the text itself opens the post.
@@ -53,7 +59,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark }: CardP
     name: nameLink({ user: author }, username),
     at: created * 1000,
     about: ratingOf({ kind: 'user', target: author, title: username }, item.authorStars, 'compact'),
-    more: edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : undefined,
+    more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item))}`,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
     body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
       first ? publicMedium(first, title, way) : nothing
@@ -63,7 +69,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark }: CardP
   });
 }
 
-export function galleryPiece(item: LayerContent, { open, bookmark }: CardParts): TemplateResult {
+export function galleryPiece(item: LayerContent, { open, bookmark, remove }: CardParts): TemplateResult {
   const { title, username, author, files, actions, commentsCount } = item;
   const press = () => open(item);
   const [first] = files;
@@ -75,7 +81,7 @@ export function galleryPiece(item: LayerContent, { open, bookmark }: CardParts):
       first?.kind === 'video'
         ? html`<div class="view">${shown}</div>`
         : html`<div class="view" title=${way} @click=${press}>${shown}</div>`
-    }
+    }${menuOf(item, () => remove(item))}
     <h3><button type="button" class="cut" dir="auto" title=${title} @click=${press}>${title}</button></h3>
     <div class="line"><span class="who" role="img" aria-label=${username} title=${username}>${face({ user: author }, username, 's')}</span>
       ${ratingOf({ kind: 'content', target: item.id, title }, item.stars, 'compact')}

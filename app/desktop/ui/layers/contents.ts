@@ -25,6 +25,15 @@ export interface LeftBoard {
   item?: string | undefined;
 }
 
+/** It isn't there any more when the reader comes back. */
+export function forget(left: LeftBoard, id: string): void {
+  left.item = undefined;
+  for (const [module, { sort, page }] of left.lists) {
+    const items = page.items.filter((item) => item.id !== id);
+    left.lists.set(module, { sort, page: { ...page, items } });
+  }
+}
+
 export interface Contents {
   /** Whether it has come, and whether there is anything: then it takes another room on the board. */
   readonly filled: boolean | undefined;
@@ -59,6 +68,10 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     async bookmark(item: LayerContent) {
       const actions = await turnMark(around, item, 'bookmark');
       if (actions) list.change({ ...item, actions });
+    },
+    async remove({ id }: LayerContent) {
+      await askLayers('delete', { id });
+      await list.refresh();
     },
   };
   const row = look === 'gallery' ? galleryPiece : contentCard;

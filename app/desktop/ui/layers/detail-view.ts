@@ -11,8 +11,10 @@ import { live } from '../../../shared/page/live.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { highlightShared } from '../people/shared-focus.ts';
+import { askLayers } from './ask-layers.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
 import { commentRow } from './comments.ts';
+import { forget } from './contents.ts';
 import { loadDiscussion, type Wanted } from './discussion.ts';
 import { openEditor } from './editor.ts';
 import { commentWords, sayWhy, turnMark } from './marks.ts';
@@ -95,13 +97,29 @@ export function openDetail(around: Around): View {
   }
 
   const edit = () => content && openEditor(around, { item: content });
+  async function remove(): Promise<void> {
+    await askLayers('delete', { id });
+    forget(around.left, id);
+    // Who has gone on meanwhile stays where they are.
+    if (!signal.aborted) await around.navigate('board');
+  }
+  async function removeComment(comment: LayerComment): Promise<void> {
+    await askLayers('comment-delete', { id: comment.id });
+    await again();
+  }
 
   function comments({ comments: all, commentsMore, commentsCount }: Discussion): TemplateResult {
     const known = new Map(all.map((comment) => [comment.id, comment]));
     const row = (comment: LayerComment) => {
       const parent = comment.parent ? known.get(comment.parent) : undefined;
       const open = form.about?.id === comment.id;
-      const parts = { parent, open, answer: form.write, edit: (own: LayerComment) => form.write(own, true) };
+      const parts = {
+        parent,
+        open,
+        answer: form.write,
+        edit: (own: LayerComment) => form.write(own, true),
+        remove: removeComment,
+      };
       return guard([JSON.stringify(comment), parent?.username, open], () => commentRow(comment, parts));
     };
     return html`<section class="discussion" aria-label=${t('Diskussion')}>
@@ -125,7 +143,7 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post">${postArticle(content, around, back(), turn, edit)}${comments(content)}</div>`;
+        <div class="post">${postArticle(content, around, back(), { turn, edit, remove })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();

@@ -7,13 +7,18 @@ import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../i18n/runtime.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { star } from '../people/favourite-star.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { sharePublicly } from '../sharing/public-link.ts';
 import { ratingOf } from './rating.ts';
 
 export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;
 export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url, layer.title).restricted;
+
+const share = (id: string) =>
+  sharePublicly('layer', id).catch(({ message }: Error) => toast(tAny(message), { tone: 'bad' }));
 
 /** `write` begins a post about the page. */
 export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown): TemplateResult {
@@ -37,6 +42,8 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
             <span class="grow"></span>
             <button type="button" class="btn icon" title=${toChat} aria-label=${toChat}
               @click=${() => requestOrTell('switch-surface', { to: 'websites', scope: 'site' })}>${icon('chat')}</button>
+            <button type="button" class="btn icon" title=${t('Second Layer teilen')} aria-label=${t('Second Layer teilen')}
+              @click=${() => share(layer.id)}>${icon('share')}</button>
             ${star('layer', layer.url, layer.title, { bare: true })}
           </div>`
     }

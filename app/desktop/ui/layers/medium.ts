@@ -9,6 +9,7 @@ import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 
 /** For files that don't tell theirs. */
 const RATIO = 3 / 2;
@@ -61,7 +62,12 @@ const loading = directive(Medium);
 export const medium = (file: MediaFile, title: string): unknown =>
   file.kind === 'document' || !/^(?:image|video|audio)\//.test(file.mime) ? document_(file) : loading(file, title);
 
-/** One that everybody may see, and that a shared link can point to. */
-export const publicMedium = (file: MediaFile, title: string, below: unknown = nothing): TemplateResult =>
+/** One that a shared link can point to, if everybody may see it. */
+export const publicMedium = (
+  file: MediaFile,
+  title: string,
+  below: unknown = nothing,
+  everybody = true,
+): TemplateResult =>
   html`<figure class="medium" data-share-id=${file.id}
-    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${below}</figure>`;
+    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody })}${below}</figure>`;

@@ -6,18 +6,24 @@ import { timeTag, when } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
-import { givenStars } from './content-card.ts';
+import { openReport } from '../sharing/report-form.ts';
+import { givenStars, menuOf } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
 import { ratingOf } from './rating.ts';
 import { quotation, ratedAddress, richText } from './rich-text.ts';
 import type { Around } from './views.ts';
 
+export interface ArticleParts {
+  turn(kind: keyof ContentMarks): unknown;
+  edit(): unknown;
+  remove(): Promise<unknown>;
+}
+
 export function postArticle(
   content: Discussion,
   around: Around,
   back: TemplateResult,
-  turn: (kind: keyof ContentMarks) => unknown,
-  edit: () => unknown,
+  { turn, edit, remove }: ArticleParts,
 ): TemplateResult {
   const { layer } = around.layer;
   const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
@@ -36,7 +42,7 @@ export function postArticle(
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
     <header>${face({ user: author }, username)}<div><div class="by">${nameLink({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
-      <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div></header>
+      <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div>${menuOf(content, remove)}</header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}
@@ -51,6 +57,11 @@ export function postArticle(
       }
       ${mark('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
       ${mark('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
-      ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}</footer>
+      ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}
+      ${
+        content.canDelete
+          ? nothing
+          : html`<button type="button" class="btn small quiet" @click=${() => openReport('content', id)}>${t('Melden')}</button>`
+      }</footer>
   </article>`;
 }
