@@ -98,7 +98,7 @@ test('after a switch the app stands as a fresh start with this profile would', a
     await app.call('hide-page', { url: 'https://shop.example/hemden', hidden: true });
     await app.call('open-community', true);
     await app.call('send-community-message', 'Hallo!');
-    await app.call('open-layer', { url: 'https://shop.example/schuhe' });
+    await app.call('open-layer', { url: 'https://shop.example/schuhe', content: 'a'.repeat(32) });
     await app.call('workspace', { layerPlacement: 'window' });
     await app.call('workspace', { detach: 'websites', enabled: true });
     await app.call('unseen-panes', ['inbox']);

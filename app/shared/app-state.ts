@@ -5,7 +5,7 @@ import type { Favourite } from './addresses/home.ts';
 import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
 import type { LayerViewState } from './layers/layer-state.ts';
-import type { WorkspaceRecord } from './workspace/workspace.ts';
+import type { LayerTarget, WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */
 export interface ChatRoom {
@@ -159,6 +159,12 @@ export interface FirstPost {
   readonly editPost?: string;
 }
 
+export interface LayerWish {
+  readonly number: number;
+  /** Whose stars to show: once, and not whenever its layer comes in front again. */
+  readonly rating?: LayerTarget['rating'];
+}
+
 /** "main", "embedded", "websites", "inbox" or the id of a Second Layer. */
 export type WindowKey = string;
 
@@ -176,6 +182,8 @@ export interface AppState {
   readonly chatDisabled: boolean;
   /** What the main window's frame shows: it gets no snapshot of its own. */
   readonly embeddedLayer: LayerViewState;
+  /** Somebody came for one thing in it. Each time has its own number, also when it is shown already. */
+  readonly layerWish: LayerWish | null;
   readonly version: string;
   readonly displayVersion: string;
   readonly config: SettingsView;

@@ -1,7 +1,7 @@
 // The Second Layers that stand in the main window: opened after their page was confirmed, one of them active.
 
 import { roomFor } from '../../shared/addresses/urls.ts';
-import type { WindowKey } from '../../shared/app-state.ts';
+import type { LayerWish, WindowKey } from '../../shared/app-state.ts';
 import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
@@ -20,6 +20,8 @@ import type { LayerWindows } from './layer-windows.ts';
 type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
 
 export interface EmbeddedLayers {
+  readonly wish: LayerWish | null;
+  profileChanged(): void;
   /** A page is confirmed first, unless that has been done; `asked` is then the target before that. */
   openLayer(
     target: LayerTarget,
@@ -51,6 +53,8 @@ export function createEmbeddedLayers(parts: {
 }): EmbeddedLayers {
   const { config, rooms } = parts;
   let problem = '';
+  let wishes = 0;
+  let wish: LayerWish | null = null;
   const fail = (reason: string) => {
     problem = reason;
     parts.errors.setError(reason);
@@ -99,6 +103,12 @@ export function createEmbeddedLayers(parts: {
     }
   }
 
+  const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
+    const opened = openLayer(target, ...how);
+    if (target.item || rating) wish = { number: ++wishes, ...(rating ? { rating } : {}) };
+    return opened;
+  };
+
   function closeLayer(key?: string): void {
     const { workspace } = config;
     const active = tabs.key(workspace.layerTarget);
@@ -120,7 +130,13 @@ export function createEmbeddedLayers(parts: {
   }
 
   return {
-    openLayer,
+    get wish() {
+      return wish;
+    },
+    profileChanged() {
+      wish = null;
+    },
+    openLayer: openWanted,
     closeLayer,
     dock: (key, position) => void dock(key, position),
     requests: {
@@ -142,7 +158,7 @@ export function createEmbeddedLayers(parts: {
             const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
             const known = { url: String(url), title: String(title ?? '') };
             if (isServerId(content)) {
-              return openLayer({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
+              return openWanted({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });
             }
             return openLayer({ type: 'page', page: known });
           }),

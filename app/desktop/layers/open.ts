@@ -21,7 +21,7 @@ export interface Layers
     LayerPlaces['requests'] &
     ReturnType<typeof createUploads> &
     ReturnType<typeof createAttachments>;
-  state(): Pick<AppState, 'embeddedLayer' | 'firstPost'>;
+  state(): Pick<AppState, 'embeddedLayer' | 'firstPost' | 'layerWish'>;
   stateFor(key: WindowKey): Pick<AppState, 'layers'>;
   /** Open Second Layers keep rooms alive. */
   readonly rooms: ChatParts['layers'];
@@ -43,6 +43,7 @@ export function openLayers(app: App): Layers {
       desk.send('show-pane', 'layer');
       void places.embedded.openLayer(target);
     } else {
+      if (target.type === 'public-chat') desk.send('show-pane', target.scope === 'global' ? 'inbox' : 'websites');
       front.main();
       desk.send('layer-target', target);
     }
@@ -121,7 +122,11 @@ export function openLayers(app: App): Layers {
     presenceVisible,
     start,
     requests: { ...controller.requests, ...places.requests, ...createUploads(files), ...createAttachments(files) },
-    state: () => ({ embeddedLayer: controller.state('embedded'), firstPost: firstPosts.current() }),
+    state: () => ({
+      embeddedLayer: controller.state('embedded'),
+      layerWish: embedded.wish,
+      firstPost: firstPosts.current(),
+    }),
     stateFor: (key) => ({ layers: controller.state(key) }),
     rooms: {
       roomIDs: controller.roomIDs,

@@ -14,6 +14,7 @@ export function switchProfile(app: App): void {
   app.chat.profileChanged();
   app.layers.accountChanged();
   app.layers.firstPosts.profileChanged();
+  app.layers.embedded.profileChanged();
   app.save.quietly();
   app.desk.renew();
   app.workspace.restore();

@@ -7,6 +7,7 @@ import { sounds } from '../../shared/page/kit/sounds.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
+import { showChatTarget } from './chat/linked-message.ts';
 import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
@@ -135,6 +136,7 @@ listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
 listen('layer-target', sayShareError);
 listen('layer-target', showProfileTarget);
+listen('layer-target', showChatTarget);
 listen('open-account', (wish) => void openAccount('login', undefined, wish?.intent === 'first-post'));
 
 try {

@@ -4,6 +4,7 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 /** In the order in which the fields stand. */
 const FIELDS: Readonly<Record<keyof AppState, true>> = {
   firstPost: true,
+  layerWish: true,
   browserView: true,
   browserFollowTarget: true,
   surface: true,

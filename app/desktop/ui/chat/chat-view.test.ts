@@ -260,3 +260,24 @@ test('snapshots that change nothing are drawn in no time', async () => {
   }, state);
   assert.ok(milliseconds < 2, `${milliseconds} ms`);
 });
+
+test('a link leads to a message as soon as its chat has it, once', async () => {
+  const { page, push, answers } = alone;
+  const id = 'a'.repeat(32);
+  const link = { type: 'public-chat', scope: 'site', url: 'https://shop.example/', id };
+  answers['open-page'] = () => ({ ok: true });
+  await page.evaluate((target) => {
+    const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { openPublicChat(to: unknown): unknown } };
+    return TivoraProfiles.openPublicChat(target);
+  }, link);
+  assert.deepEqual(alone.asked.find(([name]) => name === 'open-page')?.[1], { url: link.url, scope: 'site' });
+  const said = [...Array.from({ length: 90 }, (_, at) => message(at + 1)), message(200), message(201)];
+  // So far up that it is drawn last.
+  const all = said.map((each, at) => (at === 3 ? { ...each, id } : each));
+  await push(someState({ messages: all }));
+  const found = page.locator(`[data-share-id="${id}"]`);
+  await until(() => found.evaluate((element) => element === document.activeElement));
+  await page.focus('#message');
+  await push(someState({ messages: all.slice(0, -1) }));
+  assert.ok(await page.locator('#message').evaluate((element) => element === document.activeElement));
+});

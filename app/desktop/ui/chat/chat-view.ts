@@ -24,6 +24,7 @@ import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
+import { checkSharedFocus } from './linked-message.ts';
 import { openParticipants } from './participants.ts';
 import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
@@ -171,6 +172,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       composer.settle();
       takesPictures();
       list.settle();
+      checkSharedFocus();
     },
     write: composer.write,
     hasDrafts() {

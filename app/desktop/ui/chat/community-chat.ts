@@ -17,6 +17,7 @@ import { takePictures } from '../layers/chat-pictures.ts';
 import { linksInList } from '../media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
+import { checkSharedFocus } from './linked-message.ts';
 import { delivered } from './talk-requests.ts';
 
 export interface CommunityChat {
@@ -89,6 +90,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
       composer.settle();
       takesPictures();
       list.settle();
+      checkSharedFocus();
     },
     write: composer.write,
   };

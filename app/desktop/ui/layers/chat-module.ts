@@ -9,6 +9,7 @@ import { mark } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests } from '../chat/guests.ts';
+import { checkSharedFocus } from '../chat/linked-message.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { linksInList } from '../media-links.ts';
@@ -107,6 +108,7 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
     settle() {
       composer.settle();
       list.settle();
+      checkSharedFocus();
       const element = document.getElementById('sl-live-messages') ?? undefined;
       if (element === observed) return;
       if (observed) observer.unobserve(observed);

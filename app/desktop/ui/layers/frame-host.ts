@@ -29,6 +29,7 @@ export function createFrameHost(show: () => void): FrameHost {
   let sent: LayerTarget | undefined;
   let sentKey = '';
   let composed: string | undefined;
+  let wish: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
 
@@ -70,21 +71,26 @@ export function createFrameHost(show: () => void): FrameHost {
     const target = state.workspace.layerTarget;
     if (!target) return;
     const key = JSON.stringify(target);
-    if (sent && key !== sentKey && isEditingIn(frame.document)) {
+    // Somebody came for one thing in it, perhaps once more.
+    const { number, rating } = state.layerWish ?? { number: wish, rating: undefined };
+    const wanted = key !== sentKey || number !== wish;
+    if (sent && wanted && isEditingIn(frame.document)) {
       timer = setTimeout(deliver, PATIENCE);
       return;
     }
     // Somebody signed in to write about this page, or goes on with what they had begun.
     const { id, url, ...post } = state.firstPost ?? { id: composed, url: '' };
     const composes = id !== composed && url === target.page?.url;
-    if (key === sentKey && !composes) return;
+    if (!wanted && !composes) return;
     if (composes) {
       composed = id;
       show();
     }
     sent = target;
     sentKey = key;
-    push('target', composes ? { ...target, ...post, composePost: true } : target);
+    const stars = rating && number !== wish ? { rating } : {};
+    wish = number;
+    push('target', { ...target, ...stars, ...(composes ? { ...post, composePost: true } : {}) });
     window.dispatchEvent(new CustomEvent('tivora-layer-target', { detail: target }));
   }
 

@@ -8,6 +8,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { starField, stars } from '../../../shared/page/kit/stars.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -58,6 +59,11 @@ function words({ review, canRate }: Known, close: () => void): TemplateResult {
       ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
     ${review ? html`<button type="button" class="btn line small" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
   </section>`;
+}
+
+/** A link led to the stars of something. */
+export function showSharedRating({ rating }: Pick<LayerTarget, 'rating'>): void {
+  if (rating) void openRating(rating as Rated, t('Geteilte Bewertungen'));
 }
 
 export async function openRating({ kind, target }: Rated, title: string): Promise<void> {

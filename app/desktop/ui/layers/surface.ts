@@ -23,6 +23,7 @@ import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { sayWhy } from './marks.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
+import { showSharedRating } from './rating-dialog.ts';
 import { viewControls } from './view-controls.ts';
 import { type Around, VIEWS, type View, type ViewName } from './views.ts';
 
@@ -87,6 +88,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (stage.is === 'open' && stage.target !== wanted) {
       wanted = stage.target;
       if (wanted?.composePost && view) void compose(view.around, wanted);
+      if (wanted) showSharedRating(wanted);
     }
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
   }

@@ -8,8 +8,10 @@ import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { showSharedRating } from '../layers/rating-dialog.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { profilePerson } from './profile-person.ts';
@@ -51,8 +53,10 @@ export function openOwnProfile(): void {
 /** A link or a notice led to somebody. */
 export function showProfileTarget(target: unknown): void {
   if (!isRecord(target) || target.type !== 'profile') return;
-  const { id, ...focus } = target as ProfileFocus & { readonly id?: string };
-  if (id) openProfile({ ...focus, user: id });
+  const { id, ...focus } = target as unknown as ProfileFocus & LayerTarget;
+  if (!id) return;
+  openProfile({ ...focus, user: id });
+  showSharedRating(focus);
 }
 
 /** `preview` shows one's own as a stranger sees it. */

@@ -1,8 +1,12 @@
 // What scripts outside this app find as `TivoraProfiles`, on every page that shows people.
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, render } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import { checkSharedFocus, openPublicChat } from '../chat/linked-message.ts';
 import { t } from '../i18n/runtime.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import type { ContentKind } from '../sharing/content-target.ts';
+import { sharePublicly } from '../sharing/public-link.ts';
 import { takeState } from '../state.ts';
 import { readOwnProfileAhead } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
@@ -20,9 +24,9 @@ import { highlightShared } from './shared-focus.ts';
 export const memberOf = ({ accountId = '' }: Pick<ChatMessage, 'accountId'>): AvatarTarget | undefined =>
   /^[0-9a-f]{32}$/.test(accountId) ? { user: accountId } : undefined;
 
-function element(content: TemplateResult): HTMLElement {
+function element(content: unknown, className = 'who'): HTMLElement {
   const host = document.createElement('span');
-  host.className = 'who';
+  host.className = className;
   render(content, host);
   return host;
 }
@@ -50,6 +54,9 @@ export function openPeople(
       popover: (target: AvatarTarget, anchor: HTMLElement, label?: string, pinned = false) =>
         cardOf(target, label || target.username || t('Profil')).openAt(anchor, pinned),
       shareOriginal,
+      sharePublic: sharePublicly,
+      publicButton: (kind: ContentKind, id: string) =>
+        element(contentMenu({ kind, id, public: true, canReport: false }), 'content-actions'),
       favoriteButton,
       favorites: showFavourites,
       name,
@@ -59,6 +66,8 @@ export function openPeople(
       },
       avatar: (at: HTMLElement, target: AvatarTarget | null, label: string) => void bind(at, target, label),
       highlightShared,
+      checkSharedFocus,
+      openPublicChat,
       update: takeState,
     },
   };

@@ -1,0 +1,30 @@
+// A link leads to something that was said in a public chat: it comes into view as soon as its chat has it.
+import { isRecord } from '../../../shared/is-record.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { t } from '../i18n/runtime.ts';
+import { highlightShared } from '../people/shared-focus.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+
+let awaited = '';
+
+/** Every chat asks after it was drawn. */
+export function checkSharedFocus(): void {
+  if (awaited && highlightShared(awaited)) awaited = '';
+}
+
+export async function openPublicChat({ scope = 'page', url = '', id = '' }: LayerTarget): Promise<void> {
+  if (scope === 'global') {
+    if (!(await requestOrTell('open-community', true))) return;
+  } else {
+    const opened = await requestOrTell('open-page', { url, scope });
+    if (!opened) return;
+    if (opened.chatDisabled) toast(t('Webseiten-Chats sind ausgeschaltet.'));
+  }
+  awaited = id;
+  checkSharedFocus();
+}
+
+export function showChatTarget(target: unknown): void {
+  if (isRecord(target) && target.type === 'public-chat') void openPublicChat(target as unknown as LayerTarget);
+}
