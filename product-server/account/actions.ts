@@ -6,9 +6,11 @@ import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createLimit } from '../short-lived.ts';
 import { addressAnswers } from './address-answers.ts';
+import { handOffAnswers } from './hand-off.ts';
 import { invitationAnswers } from './invitations.ts';
 import { moderatorApplicationAnswers } from './moderator-application.ts';
 import { ownAccountAnswers } from './own-account.ts';
+import { passkeyAnswers } from './passkeys.ts';
 import { createProofs } from './proofs.ts';
 import { signInAnswers } from './sign-in.ts';
 
@@ -28,6 +30,8 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...addressAnswers(ground),
     ...institutionAnswers(ground),
     ...membershipAnswers(ground),
+    ...handOffAnswers(ground, proofs),
+    ...passkeyAnswers(ground, proofs),
   };
   // Two passwords of the greatest length, every character written as an escape.
   return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };

@@ -25,6 +25,8 @@ export interface Proofs {
   enter(account: Account): SignedIn | AuthenticatorChallenge;
   answer(challenge: string, code: string): SignedIn;
   giveUp(challenge: string): void;
+  /** The account, unless its password or address has changed since. */
+  still(account: Account): Account | undefined;
   /** Guesses at the old password say nothing about a new one. */
   forgive(email: string): void;
 }
@@ -84,6 +86,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
       return accounts.signIn(account.id);
     },
     giveUp: (challenge) => challenges.delete(hashOf(challenge)),
+    still,
     forgive: wrongPasswords.forget,
   };
   return proofs;

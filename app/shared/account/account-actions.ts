@@ -6,6 +6,8 @@ import type { Traits } from '../server-actions.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
 import type { AccountRecord, AccountType, PersonalData } from './account-record.ts';
 import { ADDRESS_ACTIONS, type AddressActions } from './address-suggestions.ts';
+import { HAND_OFF_ACTIONS, type HandOffActions } from './hand-off-actions.ts';
+import { PASSKEY_ACTIONS, type PasskeyActions } from './passkey-actions.ts';
 
 export interface SignedIn {
   readonly token: string;
@@ -70,7 +72,12 @@ export interface Registration extends NewPassword {
   readonly honeypot?: string;
 }
 
-export interface AccountActions extends AddressActions, InstitutionActions, MembershipActions {
+export interface AccountActions
+  extends AddressActions,
+    HandOffActions,
+    InstitutionActions,
+    MembershipActions,
+    PasskeyActions {
   'code-delivery-status': { in: object; out: { readonly smsAvailable: boolean } };
 
   'register-code': { in: Registration; out: CodeSent };
@@ -134,6 +141,8 @@ export const ACCOUNT_ACTIONS = {
   ...ADDRESS_ACTIONS,
   ...INSTITUTION_ACTIONS,
   ...MEMBERSHIP_ACTIONS,
+  ...HAND_OFF_ACTIONS,
+  ...PASSKEY_ACTIONS,
   'code-delivery-status': { for: 'anybody' },
   'register-code': { for: 'anybody' },
   'code-request': { for: 'anybody' },

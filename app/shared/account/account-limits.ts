@@ -20,6 +20,8 @@ export const isMotivation = (text: string): boolean => {
 /** In seconds: how long a mailed code and an authenticator's question can be answered. */
 export const CODE_EXPIRES = 600;
 export const CHALLENGE_EXPIRES = 300;
+/** The same for a page that is to sign in the app, and for a passkey's device. */
+export const HAND_OFF_EXPIRES = 300;
 
 const whole = (pattern: string) => {
   const expression = new RegExp(`^(?:${pattern})$`);

@@ -1,15 +1,23 @@
 import { html } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { mountManagement } from '../../../shared/page/account/passkey-management.ts';
+import type { AskPasskeys } from '../../../shared/page/account/passkeys.ts';
 import { passwordForm } from '../../../shared/page/account/security-forms.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
 
-export const openSecurity: OpenSection = (page) => ({
-  heading: t('Anmeldung & Sicherheit'),
-  id: 'account-security',
-  items: () => password(page),
-});
+export const openSecurity: OpenSection = (page) => {
+  const passkeys = document.createElement('div');
+  const request = (({ action, ...fields }) => page.ask(action, fields as never)) as AskPasskeys;
+  // Once it stands in the page.
+  queueMicrotask(() => mountManagement(passkeys, { request, user: page.user }));
+  return {
+    heading: t('Anmeldung & Sicherheit'),
+    id: 'account-security',
+    items: () => html`${password(page)}${passkeys}`,
+  };
+};
 
 function password(page: AccountPage) {
   const changed = () => {

@@ -1,0 +1,26 @@
+// The app is signed in by a page in its user's browser. The app alone knows a verifier, and shows the server its hash:
+//
+//   app ──desktop-request──▶ server        the app opens the page with the request's id
+//   page ──desktop-approve──▶ server       by who is signed in there
+//   app ──desktop-poll──▶ server           with the verifier: it gets the token, once
+import type { Traits } from '../server-actions.ts';
+import type { SignedIn } from './account-actions.ts';
+import type { HAND_OFF_EXPIRES } from './account-limits.ts';
+
+export interface HandOffActions {
+  'desktop-request': {
+    in: { readonly challenge: string };
+    out: { readonly requestId: string; readonly expiresIn: typeof HAND_OFF_EXPIRES };
+  };
+  'desktop-approve': { in: { readonly requestId: string }; out: object };
+  'desktop-poll': {
+    in: { readonly requestId: string; readonly verifier: string };
+    out: { readonly pending: true } | SignedIn;
+  };
+}
+
+export const HAND_OFF_ACTIONS = {
+  'desktop-request': { for: 'anybody' },
+  'desktop-approve': { for: 'member' },
+  'desktop-poll': { for: 'anybody' },
+} satisfies Traits<HandOffActions>;

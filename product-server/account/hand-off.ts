@@ -1,0 +1,58 @@
+// A page signs in the app beside it. Who sent somebody the page's link gains nothing from the id in it: the token goes
+// to whoever knows the verifier, and that never leaves the app but for the server.
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { object } from 'valibot';
+import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+import { type Account, hashOf } from './accounts.ts';
+import type { AccountAnswers } from './actions.ts';
+import type { Proofs } from './proofs.ts';
+import { challenge, requestId } from './shapes.ts';
+
+interface Asked {
+  readonly challenge: string;
+  approvedBy?: Account | undefined;
+}
+
+const ended = () => new Refused('Die Anmeldung ist abgelaufen. Bitte öffne sie erneut.', 410);
+
+export function handOffAnswers(
+  { accounts, clock }: Pick<Ground, 'accounts' | 'clock'>,
+  proofs: Proofs,
+): Pick<AccountAnswers, keyof HandOffActions> {
+  const asked = shortLived<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  return {
+    'desktop-request': {
+      takes: object({ challenge }),
+      run({ challenge }) {
+        const requestId = randomBytes(24).toString('hex');
+        asked.set(requestId, { challenge });
+        return { requestId, expiresIn: HAND_OFF_EXPIRES };
+      },
+    },
+    'desktop-approve': {
+      takes: object({ requestId }),
+      run({ requestId }, { member }) {
+        const request = asked.get(requestId);
+        // The first one counts: nobody puts another account in its place.
+        if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw ended();
+        request.approvedBy = accounts.find(member.id);
+        return {};
+      },
+    },
+    'desktop-poll': {
+      takes: object({ requestId, verifier: challenge }),
+      run({ requestId, verifier }) {
+        const request = asked.get(requestId);
+        if (!request || !timingSafeEqual(Buffer.from(hashOf(verifier)), Buffer.from(request.challenge))) throw ended();
+        if (!request.approvedBy) return { pending: true };
+        asked.delete(requestId);
+        const account = proofs.still(request.approvedBy);
+        if (!account) throw ended();
+        return accounts.signIn(account.id);
+      },
+    },
+  };
+}

@@ -1,0 +1,129 @@
+// Signing in with a passkey: the device is one proof, and that its owner unlocked it the other.
+import { randomBytes } from 'node:crypto';
+import { exactOptional, nullable, object, string } from 'valibot';
+import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import type { PasskeyActions, PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
+import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+import { growTables } from '../tables.ts';
+import type { AccountAnswers } from './actions.ts';
+import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from './passkey-proofs.ts';
+import type { Proofs } from './proofs.ts';
+import { password } from './shapes.ts';
+
+/** Of one account. */
+const MOST = 20;
+
+const STEPS = [
+  `CREATE TABLE passkeys (
+    id TEXT PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, key TEXT NOT NULL,
+    counter INTEGER NOT NULL, created INTEGER NOT NULL, used INTEGER
+  ) WITHOUT ROWID;
+  CREATE INDEX passkeys_of ON passkeys (account, created);`,
+];
+
+const answer = object({
+  challengeToken: string(),
+  credential: object({
+    id: string(),
+    type: string(),
+    response: object({
+      clientDataJSON: string(),
+      attestationObject: exactOptional(string()),
+      authenticatorData: exactOptional(string()),
+      signature: exactOptional(string()),
+      userHandle: exactOptional(nullable(string())),
+    }),
+  }),
+});
+
+const seconds = (at: unknown) => Math.floor(Number(at) / 1000);
+
+export function passkeyAnswers(
+  { accounts, clock, database }: Ground,
+  proofs: Proofs,
+): Pick<AccountAnswers, keyof PasskeyActions> {
+  growTables(database, 'passkeys', STEPS);
+  const all = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
+  const find = database.prepare('SELECT account, key, counter FROM passkeys WHERE id = ?');
+  const add = database.prepare('INSERT OR IGNORE INTO passkeys VALUES (?, ?, ?, ?, ?, NULL)');
+  const use = database.prepare('UPDATE passkeys SET counter = ?, used = ? WHERE id = ?');
+  const remove = database.prepare('DELETE FROM passkeys WHERE id = ? AND account = ?');
+
+  /** Each counts once. The account is that of who adds a passkey; nobody's for who signs in. */
+  const asked = shortLived<{ readonly challenge: string; readonly account: string }>(clock, HAND_OFF_EXPIRES * 1000);
+  function ask(account: string, options: object): PasskeyQuestion {
+    const [challenge, challengeToken] = [randomBytes(32).toString('base64url'), randomBytes(32).toString('hex')];
+    asked.set(challengeToken, { challenge, account });
+    return { challengeToken, publicKey: { challenge, timeout: HAND_OFF_EXPIRES * 1000, ...options } };
+  }
+  function answered(challengeToken: string, account: string): string {
+    const question = asked.get(challengeToken);
+    asked.delete(challengeToken);
+    if (question?.account !== account) throw wrongPasskey();
+    return question.challenge;
+  }
+  const named = (id: unknown) => ({ type: 'public-key', id });
+
+  return {
+    'passkey-login-options': {
+      takes: object({}),
+      run: () => ask('', { rpId: PRODUCT_HOST, allowCredentials: [], userVerification: 'required' }),
+    },
+    'passkey-login-verify': {
+      takes: answer,
+      run({ challengeToken, credential }) {
+        const challenge = answered(challengeToken, '');
+        const known = find.get(credential.id) as { account: string; key: string; counter: number } | undefined;
+        const { userHandle } = credential.response;
+        const owner = userHandle ? Buffer.from(userHandle, 'base64url').toString('hex') : known?.account;
+        if (!known || owner !== known.account) throw wrongPasskey();
+        use.run(checkPasskey(credential, challenge, known), clock.now(), credential.id);
+        return accounts.signIn(known.account);
+      },
+    },
+    'passkey-register-options': {
+      takes: object({ currentPassword: password }),
+      async run({ currentPassword }, { member }) {
+        const { id, username } = await proofs.own(member, currentPassword);
+        const known = all.all(id);
+        if (known.length >= MOST) throw new Refused('Entferne zuerst einen Passkey, den du nicht mehr brauchst.', 409);
+        return ask(id, {
+          rp: { id: PRODUCT_HOST, name: 'Tivora' },
+          user: { id: Buffer.from(id, 'hex').toString('base64url'), name: username, displayName: username },
+          pubKeyCredParams: ALGORITHMS.map((alg) => ({ type: 'public-key', alg })),
+          excludeCredentials: known.map((passkey) => named(passkey.id)),
+          authenticatorSelection: { residentKey: 'required', requireResidentKey: true, userVerification: 'required' },
+          attestation: 'none',
+        });
+      },
+    },
+    'passkey-register-verify': {
+      takes: answer,
+      run({ challengeToken, credential }, { member }) {
+        const { credentialId, key, counter } = newPasskey(credential, answered(challengeToken, member.id));
+        if (!add.run(credentialId, member.id, key, counter, clock.now()).changes) throw wrongPasskey();
+        return {};
+      },
+    },
+    'passkey-list': {
+      takes: object({}),
+      run: (_, { member }) => ({
+        passkeys: all.all(member.id).map(({ id, created, used }) => ({
+          credentialId: String(id),
+          createdAt: seconds(created),
+          lastUsedAt: used === null ? null : seconds(used),
+        })),
+      }),
+    },
+    'passkey-remove': {
+      takes: object({ credentialId: string(), currentPassword: password }),
+      async run({ credentialId, currentPassword }, { member }) {
+        const { id } = await proofs.own(member, currentPassword);
+        remove.run(credentialId, id);
+        return {};
+      },
+    },
+  };
+}
