@@ -35,6 +35,8 @@ export interface MemoryApp {
   readonly ended: Promise<number>;
   /** What it told before it could show a window, or after it could any longer. */
   readonly told: readonly string[];
+  /** The addresses that it opened in the user's browser. */
+  readonly opened: readonly string[];
   /** With which arguments it started itself anew. */
   readonly restarts: readonly (readonly string[])[];
   /** Something fails, and nobody catches it. */
@@ -84,6 +86,7 @@ const desktop = openSystem();
 export async function openApp(t: TestContext, options: MemoryOptions): Promise<MemoryApp> {
   const { server, name, args = [], dataDir = temporary(), pages = '' } = options;
   const told: string[] = [];
+  const opened: string[] = [];
   const restarts: (readonly string[])[] = [];
   let shell: RecordingShell | undefined;
   let failures: Failures | undefined;
@@ -110,6 +113,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     clock: hurried,
     // Its thread takes longer to come up than all the rest.
     openRelay: createRelay,
+    usersBrowser: () => ({ knows: () => true, open: async (url) => void opened.push(url), close: async () => {} }),
     mapping: () => server.mapping,
     async openShell(how) {
       shell = createRecordingShell();
@@ -128,6 +132,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     dataDir,
     ended,
     told,
+    opened,
     restarts,
     get failures() {
       return failures as Failures;

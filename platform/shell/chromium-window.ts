@@ -186,6 +186,10 @@ export class ChromiumWindow implements ShellWindow {
     await this.#page('Page.reload');
   }
 
+  async takeInput(takes: boolean): Promise<void> {
+    await this.#page('Input.setIgnoreInputEvents', { ignore: !takes });
+  }
+
   async close(): Promise<void> {
     if (this.#closed) return;
     const gone = new Promise<void>((resolve) => this.on('closed', resolve));

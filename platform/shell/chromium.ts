@@ -11,8 +11,9 @@ import { type Born, createNewcomer } from './newcomer.ts';
 import { createPageLink, type PageLink } from './page-link.ts';
 import { createPopups } from './popups.ts';
 import { preloadText } from './preload.ts';
+import { BLANK, furnishPrivate, type PrivateOptions, type PrivateWindow } from './private-window.ts';
 import { servePages } from './serving.ts';
-import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
+import type { Caller, Screen, Shell, ShellOptions, ShellWindow, WindowOptions } from './shell.ts';
 import { clearSites } from './view-browser.ts';
 
 const ORIGIN = 'https://app.tivora.invalid';
@@ -162,13 +163,30 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }));
   }
 
-  function openWindow(url: string): Promise<Born> {
+  /** Without a screen, what is private needs a storage of its own; with one, the browser sees to that. */
+  function openWindow(url: string, incognito = false, browserContextId?: string): Promise<Born> {
     if (ended || quitting) throw new Error('The browser is gone');
     const born = newcomer.expect(url);
-    if (headless)
-      devtools.send('Target.createTarget', { url, newWindow: true, width: 1000, height: 800 }).catch(newcomer.fail);
-    else starter = openAppWindow(launched.program, launched.folder, url);
+    const wanted = {
+      url,
+      newWindow: true,
+      width: 1000,
+      height: 800,
+      ...(browserContextId ? { browserContextId } : {}),
+    };
+    if (headless) devtools.send('Target.createTarget', wanted).catch(newcomer.fail);
+    else starter = openAppWindow(launched.program, launched.folder, url, incognito);
     return born;
+  }
+
+  async function bearPrivate(over: ShellWindow, wanted: PrivateOptions): Promise<PrivateWindow> {
+    const context = headless ? (await devtools.send('Target.createBrowserContext')).browserContextId : undefined;
+    const born = await openWindow(BLANK, true, context);
+    const parts = { devtools, born, context, over: headless ? undefined : over.bounds.normal };
+    return furnishPrivate(parts, wanted).catch((error) => {
+      popups.refuse(born.target, born.session);
+      throw error;
+    });
   }
 
   async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
@@ -256,6 +274,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     handle: (channel, answer) => void handlers.set(channel, answer),
     open(wanted) {
       const birth = births.then(() => bear(wanted));
+      births = birth.catch(() => {});
+      return birth;
+    },
+    openPrivate(over, wanted) {
+      const birth = births.then(() => bearPrivate(over, wanted));
       births = birth.catch(() => {});
       return birth;
     },

@@ -155,8 +155,9 @@ export function hostRules(mapping?: HostMapping): string[] {
 }
 
 /** A second start with the same folder hands its address to the running browser and ends. */
-export function openAppWindow(browser: string, folder: string, url: string): ChildProcess {
-  return spawn(browser, [`--user-data-dir=${folder}`, ...rootFlags(), ...windowFlags(url), ...preferX11()], {
+export function openAppWindow(browser: string, folder: string, url: string, incognito = false): ChildProcess {
+  const flags = [...rootFlags(), ...windowFlags(url), ...preferX11(), ...(incognito ? ['--incognito'] : [])];
+  return spawn(browser, [`--user-data-dir=${folder}`, ...flags], {
     stdio: 'ignore',
     windowsHide: true,
   }).on('error', () => {});

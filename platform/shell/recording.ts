@@ -1,6 +1,7 @@
 // Windows that exist only in memory: tests fire their events, make their pages' requests and read what was sent.
 import { writeFileSync } from 'node:fs';
 import { Events } from './events.ts';
+import { RecordedPrivateWindow } from './recorded-private.ts';
 import { RecordedView } from './recorded-view.ts';
 import type {
   Caller,
@@ -32,6 +33,7 @@ export class RecordedWindow implements ShellWindow {
   visible: boolean;
   focused = false;
   closed = false;
+  takesInput = true;
   /** What the user's wish to close it would be answered with. */
   mayClose: () => boolean = () => true;
   opens: (url: string) => void = () => {};
@@ -134,6 +136,9 @@ export class RecordedWindow implements ShellWindow {
   async reload(): Promise<void> {
     await this.load(this.loaded.at(-1) ?? this.path);
   }
+  async takeInput(takes: boolean): Promise<void> {
+    this.takesInput = takes;
+  }
   async close(): Promise<void> {
     if (!this.closed) this.fire('closed');
   }
@@ -147,6 +152,7 @@ export class RecordedWindow implements ShellWindow {
 
 export interface RecordingShell extends Shell {
   readonly windows: readonly RecordedWindow[];
+  readonly privateWindows: readonly RecordedPrivateWindow[];
   /** Makes a request as the window's page would. */
   call(window: ShellWindow, channel: string, value?: unknown, from?: Partial<Caller>): Promise<unknown>;
   /** The browser dies, and takes its windows along. */
@@ -166,6 +172,7 @@ const SCREENS: readonly Screen[] = [
 
 export function createRecordingShell(): RecordingShell {
   const windows: RecordedWindow[] = [];
+  const privateWindows: RecordedPrivateWindow[] = [];
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
   let pointer: Point | undefined;
@@ -177,6 +184,12 @@ export function createRecordingShell(): RecordingShell {
     headless: true,
     can: { hide: 'full' },
     windows,
+    privateWindows,
+    async openPrivate(_, options) {
+      const window = new RecordedPrivateWindow(options);
+      privateWindows.push(window);
+      return window;
+    },
     handle: (channel, answer) => void handlers.set(channel, answer),
     async open(options) {
       const window = new RecordedWindow(windows.length + 1, options);

@@ -19,7 +19,10 @@ export function servePages(
     serve: ShellOptions['serve'];
   },
 ): Promise<unknown> {
-  devtools.on('Fetch.requestPaused', (params) => void answer(params).catch(() => {}));
+  devtools.on('Fetch.requestPaused', (params, session) => {
+    // A window that watches over its page itself hears of it in a session of its own.
+    if (session === undefined) void answer(params).catch(() => {});
+  });
   const patterns = [
     ...options.origins.map((origin) => ({ urlPattern: `${origin}/*` })),
     { urlPattern: '*', resourceType: 'Document' },

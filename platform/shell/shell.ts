@@ -3,6 +3,7 @@
 
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { Browser } from './launch.ts';
+import type { PrivateOptions, PrivateWindow } from './private-window.ts';
 import type { ViewOptions, WebView } from './view.ts';
 
 /** Ends a subscription. */
@@ -179,6 +180,8 @@ export interface ShellWindow {
   setBadge(png: Uint8Array | undefined, text: string): void;
   /** Shows a website inside the window, above its page. One at a time; it goes with the page. */
   view(options: ViewOptions): WebView;
+  /** While something stands in front of it, the page takes neither clicks nor keys. */
+  takeInput(takes: boolean): Promise<void>;
   /** Closes without asking. */
   close(): Promise<void>;
   /** The user wants to close: false keeps the window. */
@@ -198,6 +201,8 @@ export interface Shell {
   /** Answers the pages' `shell.invoke(channel, value)`. */
   handle(channel: string, answer: (from: Caller, value: unknown) => unknown): void;
   open(options: WindowOptions): Promise<ShellWindow>;
+  /** Over one of ours; hidden at first. */
+  openPrivate(over: ShellWindow, options: PrivateOptions): Promise<PrivateWindow>;
   /** Only while a window is open. */
   screens(): Promise<readonly Screen[]>;
   /** Where the pointer is on the screens, as the system tells it. Nothing without a screen. */

@@ -73,7 +73,6 @@ test('what no account can have is refused', async () => {
     { profile: { ...PERSONAL_DATA, firstName: ' ' } },
     { profile: { ...PERSONAL_DATA, city: 'x'.repeat(151) } },
     { accountType: 'organization' },
-    { honeypot: 'https://cheap.example' },
   ]) {
     assert.equal((await ask('register-code', { ...good, ...wrong })).status, 400, JSON.stringify(wrong).slice(0, 80));
   }
@@ -99,6 +98,9 @@ test('nobody learns who has an account', async () => {
     assert.deepEqual(told(known), told(unknown), action);
     assert.equal(known.status, 200);
   }
+  // Nor does a machine that fills in every field.
+  const trapped = await ask('register-code', { ...registration('Jonas', 'm@post.example'), honeypot: 'cheap!' });
+  assert.deepEqual(told(trapped), told(await ask('register-code', registration('Jonas', 'n@post.example'))));
   // Who registers again gets to know what the matter is, but no code.
   assert.deepEqual(
     letters.map(({ to, code }) => [to, code?.length]),
@@ -107,6 +109,7 @@ test('nobody learns who has an account', async () => {
       ['mira@post.example', 6],
       ['mira@post.example', undefined],
       ['nobody@post.example', 6],
+      ['n@post.example', 6],
     ],
   );
   pass(MINUTE);

@@ -22,6 +22,8 @@ export interface Codes<Purpose> {
   refuseTooOften(email: string): void;
   /** The address's last code of this kind ends. */
   ask(email: string, purpose: Purpose | undefined, digits?: number): { readonly code: string; readonly reply: Reply };
+  /** The same reply, with no code behind it. */
+  pretend(): Reply;
   /** Also one whose code has ended, within an hour. */
   find(requestId: string): Asked<Purpose> | undefined;
   /** What a right code was asked for; a wrong one is refused. */
@@ -54,16 +56,23 @@ export function createCodes<Purpose>(clock: Clock, mails: Limit): Codes<Purpose>
       throw new Refused('Bitte warte etwas, bevor du einen neuen Code anforderst.', 429);
     }
   }
+  const pretend = (): Reply => ({
+    requestId: randomBytes(24).toString('hex'),
+    expiresIn: CODE_EXPIRES,
+    retryAfter: AGAIN,
+  });
   return {
     refuseTooOften,
+    pretend,
     ask(email, purpose, digits = 6) {
       refuseTooOften(email);
       mails.count(email);
-      const requestId = randomBytes(24).toString('hex');
+      const reply = pretend();
+      const { requestId } = reply;
       const code = Array.from({ length: digits }, () => randomInt(10)).join('');
       const hash = hashOf(requestId + code);
       last.set(email, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
-      return { code, reply: { requestId, expiresIn: CODE_EXPIRES, retryAfter: AGAIN } };
+      return { code, reply };
     },
     find,
     check(requestId, code) {

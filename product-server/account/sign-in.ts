@@ -1,5 +1,5 @@
 // How people come in: by registering, by a mailed code, by their password.
-import { check, exactOptional, literal, object, picklist, pipe } from 'valibot';
+import { check, exactOptional, literal, object, picklist, pipe, string } from 'valibot';
 import type { CodeSent } from '../../app/shared/account/account-actions.ts';
 import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
@@ -39,6 +39,8 @@ type SignInAnswers = Pick<
   | 'password-reset-confirm'
 >;
 
+const NEXT_STEP = 'Eine E-Mail mit dem nächsten Schritt ist unterwegs.';
+
 /** An account that speaks for an institution begins together with it. */
 interface NewMember extends NewAccount {
   readonly institution: InstitutionFacts | undefined;
@@ -57,7 +59,7 @@ export function signInAnswers(
   function register(to: string, account: NewMember | undefined): CodeSent {
     const { code, reply } = registrations.ask(to, account);
     mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
-    return { ...reply, message: 'Eine E-Mail mit dem nächsten Schritt ist unterwegs.' };
+    return { ...reply, message: NEXT_STEP };
   }
   const sendCode = (kind: typeof signIns, to: string, letter: typeof signInLetter): CodeSent => {
     const known = accounts.byEmail(to);
@@ -83,12 +85,14 @@ export function signInAnswers(
           profile,
           accountType: picklist(['private', 'organization']),
           organization: exactOptional(institutionShape),
-          honeypot: exactOptional(literal('')),
+          honeypot: exactOptional(string()),
         }),
         sameTwice(),
         check(({ accountType, organization }) => (accountType === 'organization') === (organization !== undefined)),
       ),
-      async run({ email, username, password, profile, organization: institution }) {
+      async run({ email, username, password, profile, honeypot, organization: institution }) {
+        // A machine: it hears what all hear, and nothing happens.
+        if (honeypot) return { ...registrations.pretend(), message: NEXT_STEP };
         accounts.refuseTaken(username);
         registrations.refuseTooOften(email);
         const account = { email, username, password: await sealPassword(password), profile, institution };

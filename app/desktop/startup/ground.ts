@@ -37,6 +37,9 @@ export interface Ground extends StartGiven, Prepared {
   readonly entries: DesktopEntries;
   /** Path and query of the main window's page. */
   readonly mainPage: string;
+  /** In the user's browser; fails when nothing opens it. */
+  openAddress(url: string): Promise<void>;
+  /** The same, for who has nobody to tell. */
   openExternal(url: string): void;
   isQuitting(): boolean;
   quit(): void;
@@ -95,6 +98,15 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   const { config, profiles } = settings;
   prepared.language.preferred = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
 
+  const usersBrowser = world.usersBrowser({
+    dataDir,
+    mapping,
+    headless: options.headless,
+    debuggingPort: options.debuggingPort,
+  });
+  shutdown.add('shell', usersBrowser.close);
+  const openAddress = (url: string) => (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url));
+
   return {
     ...given,
     ...prepared,
@@ -118,7 +130,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     profiles,
     entries: createDesktopEntries(system, program.installed && !preview, (what) => log(`${what}-failed`)),
     mainPage: `/desktop/ui/index.html?lang=${given.systemLanguage}`,
-    openExternal: (url) => void system.openExternal(url).catch(() => {}),
+    openAddress,
+    openExternal: (url) => void openAddress(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,
     quit: () => void shutdown.run().then(() => world.exit(0)),
   };

@@ -2,6 +2,11 @@
 import { type HostMapping, readHostMapping } from '../../../platform/network/host-mapping.ts';
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
+import {
+  createUsersBrowser,
+  type UsersBrowser,
+  type UsersBrowserOptions,
+} from '../../../platform/shell/users-browser.ts';
 import { relaunch } from '../../../platform/system/relaunch.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { startRelayWorker } from '../../server/relay-worker.ts';
@@ -15,6 +20,8 @@ export interface World {
   readonly clock: Timers;
   openShell(options: ShellOptions): Promise<Shell>;
   openRelay: typeof startRelayWorker;
+  /** For addresses that only this machine knows. */
+  usersBrowser(options: UsersBrowserOptions): UsersBrowser;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
   exit(code: number): void;
@@ -29,6 +36,7 @@ export const realWorld: World = {
   clock: timers,
   openShell: createShell,
   openRelay: startRelayWorker,
+  usersBrowser: createUsersBrowser,
   mapping: readHostMapping,
   relaunch,
   exit: (code) => process.exit(code),

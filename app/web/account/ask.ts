@@ -2,6 +2,7 @@
 import type { AccountActions, SignedIn } from '../../shared/account/account-actions.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { AskPasskeys } from '../../shared/page/account/passkeys.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const TIMEOUT = 20_000;
@@ -32,3 +33,5 @@ export const ask: Ask = async (action, fields) => {
   if (typeof said.csrf === 'string') word = said.csrf;
   return said as never;
 };
+
+export const askPasskeys = (({ action, ...fields }) => ask(action, fields as never)) as AskPasskeys;

@@ -1,8 +1,11 @@
-// The account page: registering, signing in, and all that concerns one's account.
+// The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
+// with `mode=passkey` it is there for nothing else, and leaves no sign-in behind.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { AskManage } from '../../shared/page/account/asking.ts';
+import { mountManagement } from '../../shared/page/account/passkey-management.ts';
+import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
 import type { Mode } from '../../shared/page/account/sign-in-place.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
@@ -10,6 +13,8 @@ import type { UserError } from '../../shared/user-error.ts';
 import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead } from '../site-frame.ts';
 import { ask } from './ask.ts';
+import { handOffIn } from './hand-off.ts';
+import { SECTIONS } from './sections.ts';
 import { openSignedIn } from './signed-in.ts';
 import { openSignedOut, type SignedOut } from './signed-out.ts';
 
@@ -18,10 +23,16 @@ const showTheme = () => (document.documentElement.dataset.theme = dark.matches ?
 dark.addEventListener('change', showTheme);
 showTheme();
 startLanguage();
+// The app asks for it before it shows the page.
+Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 
-const wished = new URLSearchParams(location.search).get('mode');
+const address = new URL(location.href);
+const wished = address.searchParams.get('mode');
+const onlyForApp = wished === 'passkey';
 let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
+const handOff = handOffIn(address, redraw);
 const content = document.getElementById('page') as HTMLElement;
+document.documentElement.classList.toggle('web-font', !onlyForApp);
 
 let user: AccountRecord | undefined;
 let signedOut: SignedOut | undefined;
@@ -29,8 +40,8 @@ let main = (): TemplateResult => html`<main>${loading()}</main>`;
 
 function redraw(): void {
   const leave = html`<button type="button" id="account-logout" class="btn line" @click=${signOut}>${t('Abmelden')}</button>`;
-  document.title = `${t('Dein Konto')} · Tivora`;
-  render(html`${siteHead(user ? leave : nothing)}${main()}${siteFoot()}`, content);
+  document.title = `Tivora · ${onlyForApp ? t('Mit Passkey anmelden') : t('Dein Konto')}`;
+  render(html`${siteHead(user && !onlyForApp ? leave : nothing)}${main()}${siteFoot()}`, content);
 }
 
 async function signOut(): Promise<void> {
@@ -58,7 +69,7 @@ async function refresh(): Promise<void> {
 function enter(): void {
   signedOut?.close();
   signedOut = undefined;
-  main = openSignedIn({
+  const page = {
     get user() {
       return user as AccountRecord;
     },
@@ -66,18 +77,27 @@ function enter(): void {
     manage: ask as unknown as AskManage,
     redraw,
     refresh,
-  });
+  };
+  main = openSignedIn(page, handOff, onlyForApp ? [] : SECTIONS);
 }
 
 function leave(): void {
   user = undefined;
   if (signedOut) return;
-  signedOut = openSignedOut({ mode, redraw, signedIn: refresh });
+  signedOut = openSignedOut({ mode, handOff, redraw, signedIn });
   main = signedOut.draw;
   // Who signs out comes back by signing in.
   mode = 'login';
 }
 
+/** Just now, and here: an app that waits is meant too. */
+async function signedIn(): Promise<void> {
+  await refresh();
+  if (!user) return;
+  await handOff?.approve();
+  if (onlyForApp) await ask('logout', {}).catch(() => {});
+}
+
 redraw();
 await refresh();
-document.getElementById(location.hash.slice(1))?.scrollIntoView();
+document.getElementById(address.hash.slice(1))?.scrollIntoView();

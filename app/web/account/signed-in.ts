@@ -1,15 +1,19 @@
 // The account page of who is signed in: one section below the other.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../desktop/ui/i18n/runtime.ts';
-import type { AccountPage, Section } from './section.ts';
-import { SECTIONS } from './sections.ts';
+import type { HandOff } from './hand-off.ts';
+import type { AccountPage, OpenSection, Section } from './section.ts';
 
-export function openSignedIn(page: AccountPage): () => TemplateResult {
-  const sections = SECTIONS.map((open) => open(page));
+export function openSignedIn(
+  page: AccountPage,
+  handOff: HandOff | undefined,
+  open: readonly OpenSection[],
+): () => TemplateResult {
+  const sections = open.map((section) => section(page));
   return () => html`<main id="account-management">
     <header><h1>${t('Dein Konto')}</h1>
       <p><b id="account-identity">${page.user.username}</b> · ${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p></header>
-    ${sections.map(part)}</main>`;
+    ${handOff?.offer(page.user) ?? nothing}${sections.map(part)}</main>`;
 }
 
 const part = ({ heading, id, items }: Section) =>

@@ -1,25 +1,37 @@
 // The account page of who isn't signed in: the same form as in the app.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../desktop/ui/i18n/runtime.ts';
 import type { AskSignIn } from '../../shared/page/account/asking.ts';
+import { available, login } from '../../shared/page/account/passkeys.ts';
 import { createSignInForm } from '../../shared/page/account/sign-in-form.ts';
 import { headingOf, type Mode } from '../../shared/page/account/sign-in-place.ts';
 import { statusLine } from '../../shared/page/kit/status.ts';
-import { ask } from './ask.ts';
+import { ask, askPasskeys } from './ask.ts';
+import type { HandOff } from './hand-off.ts';
 
 export interface SignedOut {
   draw(): TemplateResult;
   close(): void;
 }
 
-export function openSignedOut(given: { readonly mode: Mode; redraw(): void; signedIn(): unknown }): SignedOut {
-  const { mode, redraw, signedIn } = given;
+interface SignedOutParts {
+  readonly mode: Mode;
+  readonly handOff: HandOff | undefined;
+  redraw(): void;
+  signedIn(): unknown;
+}
+
+export function openSignedOut({ mode, handOff, redraw, signedIn }: SignedOutParts): SignedOut {
   const element = () => document.getElementById('account-form') as HTMLElement;
-  const form = createSignInForm({ ask: ask as unknown as AskSignIn, element, redraw, signedIn }, mode);
+  const passkey = (signal: AbortSignal) => login(askPasskeys, signal).then(() => true);
+  const form = createSignInForm(
+    { ask: ask as unknown as AskSignIn, element, redraw, signedIn, ...(available() ? { passkey } : {}) },
+    mode,
+  );
   return {
     close: form.close,
     draw: () => html`<main class="sign-in">
-      <header><h1 id="account-heading">${headingOf(form.place)}</h1></header>
+      <header><h1 id="account-heading">${headingOf(form.place)}</h1>${handOff?.warning() ?? nothing}</header>
       <form id="account-form" novalidate @submit=${form.submit}>
         ${form.fields()}
         <footer>${form.buttons()}${statusLine(form.status)}

@@ -18,7 +18,7 @@ import type { AskSignIn } from './asking.ts';
 import { createCountdown, sendWhenWhole } from './code-pace.ts';
 import { personalDataIn } from './personal-fields.ts';
 import { isNewPassword, type Mode, type Place, startOf } from './sign-in-place.ts';
-import { signInButtons, signInFields } from './sign-in-view.ts';
+import { signInButtons, signInElsewhere, signInFields } from './sign-in-view.ts';
 
 export interface SignInHost {
   readonly ask: AskSignIn;
@@ -28,10 +28,19 @@ export interface SignInHost {
   signedIn(answer: SignInDone): void;
   /** Ways in that only this host has, above the others. */
   quickest?(): unknown;
+  /** Asks the person's device; true once they are signed in, false when they gave it up. */
+  passkey?(signal: AbortSignal): Promise<boolean>;
+  /** Goes on in the person's own browser. */
+  browser?(mode: Mode): Promise<void>;
+  /** There, and not in this form, an account begins. */
+  readonly browserRegistration?: boolean;
 }
 
 export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
-  let place = startOf(mode);
+  const start = (to: Mode) =>
+    startOf(to, to === 'register' && host.browserRegistration === true && host.browser !== undefined);
+  let place = start(mode);
+  let device: AbortController | undefined;
   /** Grows with every new beginning; what was asked before belongs to nobody. */
   let beginning = 0;
   let requestId = '';
@@ -67,11 +76,12 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
 
   function reset(to: Mode): void {
     beginning += 1;
+    device?.abort();
     giveUp(challenge);
     stopClocks();
     requestId = challenge = '';
     clearSecrets();
-    place = startOf(to);
+    place = start(to);
     sending.say('');
   }
 
@@ -104,6 +114,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
   }
 
   async function next(data: FormData): Promise<Answer> {
+    if (place.elsewhere) return undefined;
     if (isNewPassword(place) && data.get('password') !== data.get('passwordConfirmation')) {
       return { ok: false, error: t('Die Passwörter stimmen nicht überein.'), field: 'passwordConfirmation' };
     }
@@ -194,6 +205,23 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     codeSeats()?.focus();
   }
 
+  async function askDevice(): Promise<void> {
+    device = new AbortController();
+    const { signal } = device;
+    if (!(await host.passkey?.(signal)) || signal.aborted) return;
+    clearSecrets();
+    host.signedIn({ credentialSaved: false });
+  }
+
+  async function goElsewhere(): Promise<void> {
+    await host.browser?.(place.mode);
+    sending.say(
+      place.mode === 'register'
+        ? t('Die Registrierung ist im Browser geöffnet.')
+        : t('Die Anmeldung ist im Browser geöffnet.'),
+    );
+  }
+
   const unlessBusy =
     <Given extends unknown[]>(run: (...given: Given) => void) =>
     (...given: Given) => {
@@ -216,6 +244,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
       sending.say('');
     }),
     resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
+    passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
+    browser: host.browser && (() => sending.run(() => only(goElsewhere()))),
   };
   const now = () => ({ place, smsAvailable, busy: sending.busy, secondsLeft: untilNext.left, quickest: host.quickest });
 
@@ -237,6 +267,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     enter: (work: () => Promise<Entered>) => sending.run(() => only(inTime(work()).then(enter))),
     fields: () => signInFields(now(), actions),
     buttons: () => signInButtons(now(), actions),
+    /** The ways that lead to the browser; the host may have more of them. */
+    elsewhere: (more?: unknown) => signInElsewhere(now(), actions, more),
     close() {
       closed = true;
       reset('login');

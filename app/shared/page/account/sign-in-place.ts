@@ -11,14 +11,24 @@ export interface Place {
   readonly step: 'entry' | 'code' | 'authenticator';
   /** The account has none yet: the code goes along with one. */
   readonly choosesPassword: boolean;
+  /** The account begins in the person's own browser: here is nothing to fill in. */
+  readonly elsewhere: boolean;
 }
 
-export const startOf = (mode: Mode): Place => ({ mode, method: 'code', step: 'entry', choosesPassword: false });
+export const startOf = (mode: Mode, elsewhere = false): Place => ({
+  mode,
+  method: 'code',
+  step: 'entry',
+  choosesPassword: false,
+  elsewhere,
+});
 
 /** A password is typed here. */
-export const hasPassword = ({ mode, method, step, choosesPassword }: Place): boolean =>
+export const hasPassword = ({ mode, method, step, choosesPassword, elsewhere }: Place): boolean =>
   choosesPassword ||
-  (mode === 'reset' ? step === 'code' : step === 'entry' && (mode === 'register' || method === 'password'));
+  (mode === 'reset'
+    ? step === 'code'
+    : step === 'entry' && !elsewhere && (mode === 'register' || method === 'password'));
 
 /** It is a new one, and typed twice. */
 export const isNewPassword = (place: Place): boolean =>

@@ -5,6 +5,8 @@ import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { EMAIL_LENGTH, PASSWORD_CHARACTERS, USER_NAME_PATTERN } from '../../account/account-limits.ts';
 import { choices } from '../kit/choices.ts';
 import { codeField } from '../kit/code-field.ts';
+import { icon } from '../kit/icon.ts';
+import { label } from '../kit/label.ts';
 import { passwordField } from '../kit/password-field.ts';
 import { addressFields, birthField, nameFields } from './personal-fields.ts';
 import { captionOf, hasPassword, isNewPassword, type Method, type Mode, type Place } from './sign-in-place.ts';
@@ -27,12 +29,15 @@ export interface SignInActions {
   resend(): unknown;
   /** Something in the code's field. */
   typed(): void;
+  /** Only where the host has them. */
+  readonly passkey: (() => unknown) | undefined;
+  readonly browser: (() => unknown) | undefined;
 }
 
 export function signInFields(now: SignInNow, actions: SignInActions): TemplateResult {
   const { place } = now;
-  const { mode, step } = place;
-  const registering = mode === 'register' && step === 'entry';
+  const { mode, step, elsewhere } = place;
+  const registering = mode === 'register' && step === 'entry' && !elsewhere;
   return html`${choices({
     look: 'lines',
     label: t('Konto'),
@@ -46,6 +51,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
   })}
   <div id="account-fields" role="tabpanel" aria-label=${captionOf(place)} class="fields ${registering ? 'registering' : ''}">
     ${methods(now, actions)}
+    <p class="note" ?hidden=${!elsewhere}>${t('Wähle im Browser zwischen E-Mail-Code, Passwort und Passkey. E-Mail-Code und Passwort kannst du zusätzlich mit einer Authenticator-App schützen.')}</p>
     ${textField({
       id: 'account-username',
       name: 'username',
@@ -68,7 +74,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       type: 'email',
       autocomplete: mode === 'register' ? 'email' : 'username',
       className: 'w3',
-      hidden: step === 'authenticator',
+      hidden: step === 'authenticator' || elsewhere,
       required: true,
       readonly: step !== 'entry',
       autofocus: true,
@@ -92,6 +98,11 @@ function methods({ place, smsAvailable, quickest }: SignInNow, actions: SignInAc
   const { mode, method, step } = place;
   const sms = { value: 'sms', label: t('SMS-Code'), id: 'account-method-sms' } as const;
   return html`<div id="account-login-method" class="methods" ?hidden=${mode !== 'login' || step !== 'entry'}>
+    ${
+      actions.passkey
+        ? html`<button type="button" id="account-method-passkey" class="btn line big" @click=${actions.passkey}>${icon('key', 's')}${t('Mit Passkey anmelden')}</button>`
+        : nothing
+    }
     ${quickest?.() ?? nothing}
     ${choices<Method>({
       look: 'pills',
@@ -157,9 +168,18 @@ function passwords(place: Place): TemplateResult {
   })}`;
 }
 
-export function signInButtons({ place, busy }: SignInNow, { back }: SignInActions): TemplateResult {
-  const { mode, step } = place;
-  return html`<button id="account-submit" class="btn main" aria-disabled=${busy || nothing}>${captionOf(place)}</button>
+export function signInButtons({ place, busy }: SignInNow, { back, browser }: SignInActions): TemplateResult {
+  const { mode, step, elsewhere } = place;
+  const begin = html`<button type="button" id="account-browser" class="btn main" aria-disabled=${busy || nothing}
+    @click=${browser}>${label(t('Konto im Browser erstellen ↗'))}</button>`;
+  return html`${elsewhere ? begin : nothing}
+    <button id="account-submit" class="btn main" ?hidden=${elsewhere} aria-disabled=${busy || nothing}>${captionOf(place)}</button>
     <button type="button" id="account-back" class="btn quiet" ?hidden=${step === 'entry' && mode !== 'reset'}
       @click=${back}>${t('Zurück')}</button>`;
+}
+
+export function signInElsewhere({ place }: SignInNow, { browser }: SignInActions, more?: unknown) {
+  if (!browser || place.step !== 'entry' || place.elsewhere) return nothing;
+  return html`<div class="elsewhere"><button type="button" id="account-browser" class="btn small quiet"
+    @click=${browser}>${label(t('Im Browser anmelden ↗'))}</button>${place.mode === 'login' ? more : nothing}</div>`;
 }

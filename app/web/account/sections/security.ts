@@ -1,17 +1,16 @@
 import { html } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { mountManagement } from '../../../shared/page/account/passkey-management.ts';
-import type { AskPasskeys } from '../../../shared/page/account/passkeys.ts';
 import { passwordForm } from '../../../shared/page/account/security-forms.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { askPasskeys } from '../ask.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
 
 export const openSecurity: OpenSection = (page) => {
   const passkeys = document.createElement('div');
-  const request = (({ action, ...fields }) => page.ask(action, fields as never)) as AskPasskeys;
   // Once it stands in the page.
-  queueMicrotask(() => mountManagement(passkeys, { request, user: page.user }));
+  queueMicrotask(() => mountManagement(passkeys, { request: askPasskeys, user: page.user }));
   return {
     heading: t('Anmeldung & Sicherheit'),
     id: 'account-security',

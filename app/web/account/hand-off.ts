@@ -1,0 +1,58 @@
+// The app opened this page so that somebody signs it in. Anybody could have sent the link: the page says what will
+// happen, and who was signed in here before has to press a button.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
+import { isRequestId } from '../../shared/account/account-limits.ts';
+import type { AccountRecord } from '../../shared/account/account-record.ts';
+import { type Status, statusLine } from '../../shared/page/kit/status.ts';
+import { ask } from './ask.ts';
+
+export interface HandOff {
+  /** Above the sign-in form. */
+  warning(): TemplateResult;
+  /** Above the account of who is signed in. */
+  offer(user: AccountRecord): TemplateResult;
+  approve(): Promise<void>;
+}
+
+/** Nothing where no app waits. */
+export function handOffIn(address: URL, redraw: () => void): HandOff | undefined {
+  const requestId = address.searchParams.get('desktop');
+  if (!isRequestId(requestId)) return undefined;
+  let state: 'open' | 'busy' | 'done' = 'open';
+  let status: Status = { text: '' };
+
+  async function approve(): Promise<void> {
+    if (state !== 'open') return;
+    state = 'busy';
+    status = { text: t('Bitte warten …') };
+    redraw();
+    try {
+      await ask('desktop-approve', { requestId: requestId as string });
+      state = 'done';
+      status = { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') };
+    } catch (error) {
+      state = 'open';
+      status = { text: tAny((error as Error).message), tone: 'bad' };
+    }
+    redraw();
+  }
+  const stranger = () =>
+    t(
+      'Hat dir jemand anders diesen Link geschickt? Dann schließe die Seite: Sonst wird sein Gerät mit deinem Konto angemeldet.',
+    );
+
+  return {
+    approve,
+    warning: () =>
+      html`<p class="note">${t('Hier meldest du auch die Tivora-App auf deinem eigenen Computer an.')} ${stranger()}</p>`,
+    offer: (user) => html`<section id="account-connect" class="connect">
+      ${
+        state === 'done'
+          ? nothing
+          : html`<h2>${t('Die Tivora-App auf deinem Computer anmelden?')}</h2><p>${stranger()}</p>
+            <button type="button" id="account-connect-app" class="btn main" aria-disabled=${state === 'busy' || nothing}
+              @click=${approve}>${t('App mit dem Konto {name} anmelden', { name: user.username })}</button>`
+      }${statusLine(status)}</section>`,
+  };
+}
