@@ -1,4 +1,5 @@
 // Profiles as the server would answer for them.
+import { standingAt } from '../app/shared/levels/levels.ts';
 import type { ProfileComment, ProfilePost, ProfileSettings } from '../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../app/shared/people/profile.ts';
 import { id, picture } from './board.ts';
@@ -45,6 +46,7 @@ export const profile = (change: object = {}) => ({
   },
   contacts: [{ kind: 'link', label: 'Kartenarchiv', value: 'https://archiv.example/' }],
   stars: stars(31, 4.9),
+  progress: standingAt(29_480),
   ...change,
 });
 

@@ -67,6 +67,12 @@ export interface LevelStanding extends LevelMark {
   readonly remaining: number;
 }
 
+/** How full the bar to the next level is; above the highest one it is full. */
+export function meterOf({ points, minimum, next }: Pick<LevelStanding, 'points' | 'minimum' | 'next'>) {
+  const max = Math.max(1, (next ?? points) - minimum);
+  return { max, value: next === null ? max : Math.max(0, points - minimum) };
+}
+
 /** The points from which a level applies. */
 export const pointsFor = (level: number): number => Math.round(15.625 * level ** 3);
 

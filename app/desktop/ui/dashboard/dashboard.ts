@@ -8,8 +8,9 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { clock, fullTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { locale, t } from '../i18n/runtime.ts';
+import { locale, t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
+import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { addressBar } from '../website/current-bar.ts';
 import { createCommunity, type TimedStats } from './community.ts';
@@ -17,9 +18,16 @@ import { createCommunity, type TimedStats } from './community.ts';
 const ROWS = [0, 1, 2];
 const UNKNOWN = '–';
 
-const FILTERS = { all: 'Alles', post: 'Beiträge', review: 'Bewertungen', image: 'Fotos', video: 'Videos' } as const;
+const FILTERS = {
+  all: 'Alles',
+  post: 'Beiträge',
+  review: 'Bewertungen',
+  image: 'Fotos',
+  video: 'Videos',
+  level: 'Stufenaufstiege',
+} as const;
 type Filter = keyof typeof FILTERS;
-const KINDS = { post: 'Beitrag', review: 'Bewertung', image: 'Foto', video: 'Video' } as const;
+const KINDS = { post: 'Beitrag', review: 'Bewertung', image: 'Foto', video: 'Video', level: 'Aufstieg' } as const;
 
 interface Wanted {
   readonly url: string;
@@ -98,13 +106,15 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
 
   function news(item: RecentItem | undefined): TemplateResult {
     if (!item) return html`<li class="open"><span>${t('Noch keine neuen Inhalte')}</span></li>`;
-    const { type, id, url, title, layerTitle, created } = item;
-    const kind = t(KINDS[type as keyof typeof KINDS] ?? KINDS.post);
+    const { type, id, url, title, layerTitle, created, user, achievement } = item;
+    const kind = t(KINDS[type] ?? KINDS.post);
     const publication = /^[0-9a-f]{32}$/.test(id) ? { publication: id } : {};
     const wanted: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
     const at = created * 1000;
-    return html`<li><button type="button" title=${[kind, layerTitle, fullTime(at)].filter(Boolean).join(' · ')}
-      @click=${() => open(wanted)}><span class="cut" dir="auto">${kind} · ${title}</span><small>${clock(at)}</small></button></li>`;
+    const brought = achievement && [...achievement.achievements, ...achievement.newFeatures];
+    const details = [kind, layerTitle, ...(brought ?? []).map(({ label }) => tAny(label)), fullTime(at)];
+    return html`<li><button type="button" title=${details.filter(Boolean).join(' · ')}
+      @click=${() => (user ? openProfile({ user }) : open(wanted))}><span class="cut" dir="auto">${kind} · ${title}</span><small>${clock(at)}</small></button></li>`;
   }
 
   function recent(items: readonly RecentItem[] = []): TemplateResult {

@@ -6,8 +6,10 @@ import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { initials } from '../../../shared/page/kit/person.ts';
 import { askLayers } from '../layers/ask-layers.ts';
+import { levelWords, showLevel } from '../levels/level-mark.ts';
 import { onState } from '../state.ts';
 import { readerOf } from './ask-people.ts';
+import { whereabouts } from './presence.ts';
 
 interface Bound {
   readonly key: string;
@@ -64,6 +66,9 @@ function paint(element: HTMLElement, to: Bound): void {
     return;
   }
   element.toggleAttribute('data-online', record?.presence?.online === true);
+  showLevel(element, record?.progress);
+  const words = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];
+  element.title = words.filter(Boolean).join(' · ');
   showPicture(element, to, record?.avatar ?? '');
 }
 

@@ -9,17 +9,15 @@ import { UserError } from '../../../shared/user-error.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { collectionFilter } from '../levels/collection-filter.ts';
+import { favouriteKindWords } from './favourite-kinds.ts';
 import { favourites } from './own-favourites.ts';
-
-const KINDS = {
-  layer: () => t('Second Layer'),
-  page: () => t('Unterseiten-Chat'),
-  site: () => t('Gesamtchat'),
-} as const;
 
 function openFavourites(): void {
   if (!requireAccount()) return;
   let all: readonly AccountFavorite[] | undefined;
+  /** Those of the chosen collection. */
+  let shown: readonly AccountFavorite[] = [];
   let trouble = '';
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
@@ -40,6 +38,15 @@ function openFavourites(): void {
 
   async function load(): Promise<void> {
     all = await favourites.read(true);
+    shown = all;
+    dialog.redraw();
+    const filter = dialog.element.querySelector<HTMLElement>('.filter');
+    filter?.replaceChildren();
+    if (!filter || !all.length) return;
+    await collectionFilter(filter, all, (items) => {
+      shown = items;
+      dialog.redraw();
+    });
   }
 
   async function visit({ kind, url, title }: AccountFavorite): Promise<void> {
@@ -61,7 +68,7 @@ function openFavourites(): void {
     const host = URL.parse(url)?.hostname ?? '';
     return html`<li class="placed" ${placed(host)} title=${url}>
       ${mark(host)}
-      <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${KINDS[kind]()} · ${bareAddress(url)}</small></div>
+      <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${favouriteKindWords(kind)} · ${bareAddress(url)}</small></div>
       <span class="acts">
         <button type="button" class="btn line small" @click=${press(() => visit(favourite))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => remove(favourite))}>${t('Entfernen')}</button>
@@ -73,8 +80,8 @@ function openFavourites(): void {
     heading: t('Meine Favoriten'),
     className: 'favourites',
     intro: () => statusLine({ text: trouble, tone: 'bad' }),
-    body: () => html`<p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
-      ${all?.length ? html`<ul>${repeat(all, favouriteKey, row)}</ul>` : ''}
+    body: () => html`<div class="filter"></div><p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
+      ${shown.length ? html`<ul>${repeat(shown, favouriteKey, row)}</ul>` : ''}
       ${all?.length === 0 ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
   });
   void attempt(load);

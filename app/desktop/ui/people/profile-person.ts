@@ -9,6 +9,8 @@ import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
+import { openAwards } from '../levels/awards.ts';
+import { levelCard, showcase } from '../levels/level-card.ts';
 import { appState } from '../state.ts';
 import { face } from './avatars.ts';
 import { showFavourites } from './favourites-dialog.ts';
@@ -49,6 +51,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
+      <button type="button" class="btn small quiet" @click=${openAwards}>${t('Auszeichnungen & Stufen')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
       ${mayWrite() ? html`<button type="button" class="btn small quiet" @click=${openModeratorApplication}>${t('Als Moderator bewerben')}</button>` : nothing}</div>`;
 }
@@ -121,7 +124,7 @@ function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
 }
 
 export function profilePerson(profile: OpenProfile, parts: PersonParts): TemplateResult {
-  const { id, username, avatar, fields, joined, friendsCount, stars } = profile;
+  const { id, username, avatar, fields, joined, friendsCount, stars, progress, rewards } = profile;
   const name = fields.displayName || username;
   const facts = [
     t('Dabei seit {date}', { date: since(joined) }),
@@ -140,5 +143,6 @@ export function profilePerson(profile: OpenProfile, parts: PersonParts): Templat
         : nothing
     }
     ${statusLine(parts.sending.status)}
+    ${levelCard(progress)}${showcase(rewards)}
   </aside>`;
 }

@@ -3,10 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { card } from '../../../shared/page/kit/card.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import type { ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
-import { t } from '../i18n/runtime.ts';
+import type { Milestone, ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { commentWords } from '../layers/marks.ts';
 import { publicMedium } from '../layers/medium.ts';
 import { ratingOf } from '../layers/rating.ts';
@@ -17,6 +18,13 @@ import { audienceMark } from './audiences.ts';
 import { face } from './avatars.ts';
 import { mayWrite } from './may-write.ts';
 import { nameLink } from './name-link.ts';
+
+/** A new level. The signs at the words' beginning are drawn. */
+const milestone = ({ color, groupChanged, group }: Milestone) => {
+  const name = tAny(group.name);
+  const words = groupChanged ? t('🎆 Neue Farbgruppe · {name}', { name }) : t('🎉 Stufenaufstieg · {name}', { name });
+  return html`<p class="milestone" ${cssValues({ ring: color || undefined })}>${icon('hello', 's')}${words.replace(/^\S+ /u, '')}</p>`;
+};
 
 export interface PostParts {
   /** The reader sees it as a stranger does. */
@@ -65,7 +73,7 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
     name: nameLink({ user: author }, username),
     at: created * 1000,
     more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}`,
-    body: html`${body ? richText(body) : nothing}${post.shared ? shared(post.shared) : nothing}${photos(files)}`,
+    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared) : nothing}${photos(files)}`,
     foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
       <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
       ${

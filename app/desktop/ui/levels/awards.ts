@@ -1,0 +1,113 @@
+// "Deine Auszeichnungen": what the own level brings, and what the member makes of it.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LevelActions } from '../../../shared/levels/level-actions.ts';
+import type { XpState } from '../../../shared/levels/level-state.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { askLevels } from './ask-levels.ts';
+import { openCollections } from './collections.ts';
+import { legend, points } from './level-card.ts';
+import { levelWords } from './level-mark.ts';
+import { openShowcase } from './showcase.ts';
+import { openWorkJournal } from './work-journal.ts';
+
+const tick = (name: string, words: string, on: boolean) =>
+  html`<label class="check"><input type="checkbox" name=${name} ?checked=${on}><span>${words}</span></label>`;
+
+function choice({ progress, settings }: XpState): TemplateResult {
+  const chosen = settings.title ?? progress.level;
+  const titles = progress.levels.filter(({ level }) => level <= progress.level);
+  return html`<label class="field"><span>${t('Dein sichtbarer Titel')}</span>
+      <span class="pick wide"><select name="title">${titles.map(
+        ({ level, name }) => html`<option value=${level} ?selected=${level === chosen}>${tAny(name)}</option>`,
+      )}</select>${icon('open', 's')}</span></label>
+    <div class="ticks">${tick('mail', t('Gratulation zu jedem Aufstieg per E-Mail erhalten'), settings.mail)}
+      ${tick('publicMilestones', t('Meine Stufenaufstiege öffentlich feiern'), settings.publicMilestones)}</div>
+    <button class="btn main big">${t('Titel und Auswahl speichern')}</button>`;
+}
+
+const places = (number: number) =>
+  number === 1
+    ? t('Profil-Schaufenster gestalten · {count} Platz', { count: number })
+    : t('Profil-Schaufenster gestalten · {count} Plätze', { count: number });
+
+const levels = ({ progress }: XpState) =>
+  html`<ol>${progress.levels.map(({ level, name, minimum, benefits }) => {
+    const brings = t('{collections} Sammlungen / {showcase} Schaufensterplätze', { ...benefits });
+    return html`<li><b>${level} · ${tAny(name)}</b> · ${points(minimum)} · ${brings}</li>`;
+  })}</ol>`;
+
+export function openAwards(): OpenDialog {
+  let state: XpState | undefined;
+  let problem = '';
+
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+    async send(data) {
+      const choices: LevelActions['xp-save']['in'] = {
+        title: Number(data.get('title')),
+        mail: data.has('mail'),
+        publicMilestones: data.has('publicMilestones'),
+      };
+      await askLevels('xp-save', choices);
+      toast(t('Gespeichert.'));
+      return { ok: true };
+    },
+  });
+  const opener = (words: string, open: () => Promise<unknown>) => {
+    const run = () =>
+      sending.run(async () => {
+        await open();
+        return { ok: true };
+      });
+    return html`<button type="button" class="btn line" @click=${run}>${words}</button>`;
+  };
+  const dialog: OpenDialog = openDialog({
+    heading: t('Deine Auszeichnungen'),
+    className: 'awards',
+    submit: sending.submit,
+    body() {
+      if (problem) return failed(problem, load);
+      if (!state) return loading();
+      const { progress, benefits, workRules } = state;
+      const today = t('Heute {points} XP · kein Tageslimit. Wiederholungen derselben Aktion zählen nicht erneut.', {
+        points: count(progress.today),
+      });
+      return html`<section><h3>${levelWords(progress)}</h3>
+          <p class="note"><b>${points(progress.points)}</b> · ${today}</p>${legend(progress.level)}</section>
+        ${choice(state)}${statusLine(sending.status)}
+        <section class="more"><h3>${t('Mehr Raum für deine Entdeckungen')}</h3>
+          <p class="note">${t('Ab Stufe 2: alle zwei Stufen eine weitere eigene Favoriten-Sammlung. Ab Stufe 3: ein Profil-Schaufenster; auf 7, 11, 15 und 19 kommt je ein Platz hinzu. Alle normalen Favoriten und Profilfunktionen bleiben verfügbar.')}</p>
+          <div class="acts">
+            ${benefits.collections > 0 ? opener(t('Sammlungen gestalten · {count} möglich', { count: benefits.collections }), openCollections) : nothing}
+            ${benefits.showcase > 0 ? opener(places(benefits.showcase), openShowcase) : nothing}
+            ${workRules ? opener(t('Projektarbeit und Punktejournal'), openWorkJournal) : nothing}
+          </div></section>
+        <details class="fold-line"><summary>${icon('shut', 's')}${t('Alle Stufen und Freischaltungen')}</summary>${levels(state)}</details>`;
+    },
+    foot: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+  });
+  closeWithAccount(dialog);
+
+  async function load(): Promise<void> {
+    problem = '';
+    dialog.redraw();
+    try {
+      state = await askLevels('xp-state', {});
+    } catch (error) {
+      problem = tAny((error as Error).message);
+    }
+    dialog.redraw();
+  }
+  void load();
+  return dialog;
+}

@@ -1,0 +1,61 @@
+// Favourites, arranged in collections of one's own; and the choice among them where favourites are listed.
+import { html, type TemplateResult } from 'lit-html';
+import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/level-state.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
+import { t } from '../i18n/runtime.ts';
+import { favouriteKindWords } from '../people/favourite-kinds.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { askLevels } from './ask-levels.ts';
+
+/** What a collection calls a favourite. */
+export const memberKey = ({ kind, layer }: AccountFavorite): string => `${kind}:${layer ?? ''}`;
+
+function collection(
+  index: number,
+  stored: FavouriteCollection | undefined,
+  all: readonly AccountFavorite[],
+): TemplateResult {
+  const number = index + 1;
+  const member = (favourite: AccountFavorite) => {
+    const key = memberKey(favourite);
+    return html`<label class="check"><input type="checkbox" name="members-${index}" value=${key}
+        ?checked=${stored?.members.includes(key) ?? false}>
+      <span class="cut" dir="auto" title=${favourite.url}>${favourite.title || favourite.url} · ${favouriteKindWords(favourite.kind)}</span></label>`;
+  };
+  return html`<fieldset>
+    <label class="field"><span>${t('Sammlung {number}', { number })}</span>
+      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored?.label ?? ''}></label>
+    <div class="members" role="group" tabindex="-1" aria-label=${t('Favoriten auswählen (mehrere möglich)')}>
+      <p class="note">${t('Favoriten auswählen (mehrere möglich)')}</p>${all.map(member)}</div>
+  </fieldset>`;
+}
+
+export async function openCollections(): Promise<void> {
+  const [{ benefits, settings }, { items }] = await Promise.all([
+    askLevels('xp-state', {}),
+    askLevels('favorites', {}),
+  ]);
+  const places = Array.from({ length: benefits.collections }, (_, index) => index);
+  const form = openForm({
+    heading: t('Deine Favoriten-Sammlungen'),
+    className: 'places',
+    intro: () =>
+      html`<p class="note">${t('Nur für dich: Ordne gespeicherte Favoriten in Sammlungen. Ein Favorit kann in mehreren Sammlungen liegen.')}</p>`,
+    send: t('Sammlungen speichern'),
+    fields: () => places.map((index) => collection(index, settings.collections[index], items)),
+    async submit(data) {
+      const collections = places
+        .map((index) => ({
+          label: String(data.get(`label-${index}`)).trim(),
+          members: data.getAll(`members-${index}`).map(String),
+        }))
+        .filter(({ label }) => label !== '');
+      await askLevels('xp-save', { collections });
+      toast(t('Sammlungen gespeichert.'));
+      return { ok: true };
+    },
+  });
+  closeWithAccount(form);
+}

@@ -1,0 +1,53 @@
+// How far somebody has come, on their profile; and what they put on show there.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
+import { groupOf, HIGHEST_LEVEL, LEVEL_GROUPS, type LevelStanding, meterOf } from '../../../shared/levels/levels.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { levelWords } from './level-mark.ts';
+import { openRoadmap } from './roadmap.ts';
+
+export const points = (value: number): string => `${count(value)} XP`;
+
+/** The colours of the levels. With a level, its own group is marked. */
+export function legend(level?: number): TemplateResult {
+  const own = level === undefined ? undefined : groupOf(level);
+  return html`<ul class="groups" aria-label=${t('Farbgruppen der Stufen')}>${LEVEL_GROUPS.map((group) => {
+    const { from, to, name, color } = group;
+    const levels = from === to ? from : `${from}–${to}`;
+    return html`<li aria-current=${group === own ? 'true' : nothing} ${cssValues({ ring: color })}>${levels} · ${tAny(name)}</li>`;
+  })}</ul>`;
+}
+
+export function levelBar(standing: LevelStanding): TemplateResult {
+  const { max, value } = meterOf(standing);
+  return html`<progress aria-label=${t('Fortschritt zur nächsten Stufe')} max=${max} .value=${value}></progress>`;
+}
+
+export const wayToNext = ({ remaining, level }: LevelStanding): string =>
+  t('{points} XP bis Stufe {level}', { points: count(remaining), level: Math.min(level + 1, HIGHEST_LEVEL) });
+
+export const levelCard = (
+  progress: LevelProgress,
+): TemplateResult => html`<section class="level" ${cssValues({ ring: progress.color })}>
+    <h4>${levelWords(progress)}</h4><span>${points(progress.points)}</span>
+    ${levelBar(progress)}
+    <span>${progress.next === null ? t('Dein goldener Community-Ring.') : wayToNext(progress)}</span>
+    <button type="button" class="link" @click=${() => openRoadmap(progress)}>${t('So steigst du auf')}</button>
+    ${legend(progress.level)}
+  </section>`;
+
+export function showcase(rewards: Rewards | undefined): TemplateResult | typeof nothing {
+  if (!rewards) return nothing;
+  const { title, showcase: places } = rewards;
+  const place = ({ label, url, note }: (typeof places)[number]) => html`<li>
+      <button type="button" class="link" dir="auto" title=${url}
+        @click=${() => requestOrTell('open-page', { url, title: label, scope: 'page' })}>${label}</button>
+      ${note ? html`<small dir="auto">${note}</small>` : nothing}</li>`;
+  return html`<section class="shelf">
+    ${title ? html`<p class="note">${t('Auszeichnung · {title}', { title: tAny(title) })}</p>` : nothing}
+    ${places.length ? html`<h4>${t('Mein Schaufenster')}</h4><ul>${places.map(place)}</ul>` : nothing}
+  </section>`;
+}

@@ -1,0 +1,115 @@
+// The way up: how far one has come, what each level brings, and what counts.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LevelDetails, LevelGuide, LevelProgress } from '../../../shared/levels/level-state.ts';
+import type { PointsRule } from '../../../shared/levels/points.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { appState } from '../state.ts';
+import { askLevels } from './ask-levels.ts';
+import { levelBar, points, wayToNext } from './level-card.ts';
+import { levelWords } from './level-mark.ts';
+
+type Cell = string | number;
+
+/** Numbers are figures, and stand at the right. */
+const table = (heads: readonly string[], rows: readonly (readonly Cell[])[]): TemplateResult => {
+  const cell = (value: Cell) =>
+    typeof value === 'number' ? html`<td class="number">${count(value)}</td>` : html`<td>${value}</td>`;
+  const isNumber = (column: number) => typeof rows[0]?.[column] === 'number';
+  return html`<table><thead><tr>${heads.map(
+    (head, column) => html`<th scope="col" class=${isNumber(column) ? 'number' : nothing}>${head}</th>`,
+  )}</tr></thead><tbody>${rows.map((row) => html`<tr>${row.map(cell)}</tr>`)}</tbody></table>`;
+};
+
+/** A rating's label has parts, and each of them its own translation. */
+export function ruleWords({ kind, label, status }: PointsRule): string {
+  const isRating = /^rating_(website|user|post|profile_post|comment)_(stars|text)$/.test(kind);
+  const words = isRating ? label.split(' · ').map((part) => tAny(part)) : [tAny(label)];
+  return [...words, ...(status === 'prepared' ? [t('vorbereitet')] : [])].join(' · ');
+}
+
+const rules = (heading: string, all: readonly PointsRule[]) =>
+  table(
+    [heading, 'XP'],
+    all.map((rule) => [ruleWords(rule), rule.points]),
+  );
+
+const fold = (title: unknown, content: TemplateResult) =>
+  html`<details class="fold-line"><summary>${icon('shut', 's')}${title}</summary>${content}</details>`;
+
+function groups({ roadmap, levels }: LevelDetails): TemplateResult {
+  const heads = [t('Stufe'), t('Titel'), t('XP ab'), t('Sammlungen'), t('Schaufenster')];
+  return html`<h3>${t('Deine Farbgruppen')}</h3><div class="colour-groups">${roadmap.groups.map((group) => {
+    const { name, from, to, minimum, color, current, reached } = group;
+    const state = current
+      ? t('Deine Gruppe')
+      : reached
+        ? t('Erreicht')
+        : t('Ab {points} XP', { points: count(minimum) });
+    const rows = levels
+      .filter(({ level }) => level >= from && level <= to)
+      .map(({ level, name: title, minimum: begins, benefits }) => [
+        String(level),
+        tAny(title),
+        begins,
+        benefits.collections,
+        benefits.showcase,
+      ]);
+    return html`<details class="fold-line" ?open=${current} ${cssValues({ ring: color })}>
+      <summary>${icon('shut', 's')}<i></i><span>${t('{group} · Stufen {from}–{to}', { group: tAny(name), from, to })} · ${state}</span></summary>
+      ${table(heads, rows)}</details>`;
+  })}</div>`;
+}
+
+const standing = (
+  progress: LevelDetails,
+  isGuest: boolean,
+) => html`<section class="level" ${cssValues({ ring: progress.color })}>
+    <h3>${levelWords(progress)}</h3><span>${points(progress.points)}</span>
+    ${levelBar(progress)}
+    <span>${progress.next === null ? t('Höchste Stufe erreicht') : wayToNext(progress)}</span>
+  </section>
+  ${isGuest ? html`<p class="note">${t('Gäste sammeln keine XP. Mit einem Konto beginnt dein eigener Fortschritt.')}</p>` : nothing}`;
+
+const features = ({ roadmap }: LevelDetails) =>
+  table(
+    [t('Funktion'), t('Aktueller Zugriff')],
+    roadmap.features.map(({ label, enabled }) => [tAny(label), enabled ? t('Verfügbar') : t('Noch gesperrt')]),
+  );
+
+/** Members see their own way, whoever's card led here. Others see how it begins. */
+export async function openRoadmap(progress?: LevelProgress): Promise<void> {
+  const isGuest = !appState()?.account;
+  let guide: LevelGuide | undefined;
+  let problem = '';
+  const dialog = openDialog({
+    heading: t('Dein Weg durch Tivora'),
+    className: 'roadmap',
+    body() {
+      if (problem) return statusLine({ text: problem, tone: 'bad' });
+      if (!guide) return loading(t('Aktueller Fortschritt wird geladen …'));
+      const { progress: own, workActivityRules: work } = guide;
+      return html`${standing(own, isGuest)}
+        ${groups(own)}
+        ${fold(t('Tatsächlich verfügbare Funktionen'), features(own))}
+        <h3>${t('So werden deine Aktionen gezählt')}</h3>
+        ${rules(t('Bestätigte Community-Aktion'), own.rules)}
+        ${work.length ? fold(t('Deine belegte Projektarbeit'), rules(t('Bestätigte Tätigkeit'), work)) : nothing}`;
+    },
+    foot: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+  });
+  closeWithAccount(dialog);
+  try {
+    guide = isGuest ? progress?.guide : await askLevels('xp-state', {});
+    if (!guide) problem = t('Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar.');
+  } catch (error) {
+    problem = tAny((error as Error).message);
+  }
+  dialog.redraw();
+}

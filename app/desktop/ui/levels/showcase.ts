@@ -1,0 +1,61 @@
+// What a member recommends on their profile, in their own words.
+import { html, type TemplateResult } from 'lit-html';
+import {
+  LABEL_LENGTH,
+  SHOWCASE_NOTE_LENGTH,
+  SHOWCASE_URL_LENGTH,
+  type ShowcasePlace,
+} from '../../../shared/levels/level-state.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
+import { t } from '../i18n/runtime.ts';
+import { audienceName } from '../people/audiences.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { askLevels } from './ask-levels.ts';
+
+function place(index: number, stored: ShowcasePlace | undefined): TemplateResult {
+  const readers = AUDIENCES.toReversed().map(
+    (audience) =>
+      html`<option value=${audience} ?selected=${audience === (stored?.audience ?? 'private')}>${audienceName(audience)}</option>`,
+  );
+  return html`<fieldset>
+    <label class="field"><span>${t('Titel {number}', { number: index + 1 })}</span>
+      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored?.label ?? ''}></label>
+    <label class="field"><span>${t('Webadresse')}</span>
+      <input class="input" name="url-${index}" inputmode="url" placeholder="https://" maxlength=${SHOWCASE_URL_LENGTH} value=${stored?.url ?? ''}></label>
+    <label class="field"><span>${t('Deine Empfehlung')}</span>
+      <textarea class="input" name="note-${index}" dir="auto" rows="2" maxlength=${SHOWCASE_NOTE_LENGTH}>${stored?.note ?? ''}</textarea></label>
+    <label class="field"><span>${t('Wer darf das sehen?')}</span>
+      <span class="pick wide"><select name="audience-${index}">${readers}</select>${icon('open', 's')}</span></label>
+  </fieldset>`;
+}
+
+export async function openShowcase(): Promise<void> {
+  const { benefits, settings } = await askLevels('xp-state', {});
+  const places = Array.from({ length: benefits.showcase }, (_, index) => index);
+  const form = openForm({
+    heading: t('Dein Profil-Schaufenster'),
+    className: 'places',
+    intro: () =>
+      html`<p class="note">${t('Empfiehl Webseiten und Lieblingsinhalte mit deinen eigenen Worten. Leere Plätze bleiben unsichtbar. Prüfe vor dem Teilen, dass die Adresse keine privaten Zugangsdaten enthält.')}</p>`,
+    send: t('Schaufenster speichern'),
+    fields: () => places.map((index) => place(index, settings.showcase[index])),
+    async submit(data) {
+      const text = (name: string, index: number) => String(data.get(`${name}-${index}`) ?? '');
+      const showcase = places
+        .map((index) => ({
+          label: text('label', index),
+          url: text('url', index),
+          note: text('note', index),
+          audience: text('audience', index) as Audience,
+        }))
+        .filter(({ label }) => label.trim() !== '');
+      await askLevels('xp-save', { showcase });
+      toast(t('Schaufenster gespeichert.'));
+      return { ok: true };
+    },
+  });
+  closeWithAccount(form);
+}

@@ -1,0 +1,23 @@
+// Work for the project that earned points, for those who do it.
+import { html } from 'lit-html';
+import { count } from '../../../shared/page/kit/count.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../i18n/runtime.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { askLevels } from './ask-levels.ts';
+
+export async function openWorkJournal(): Promise<void> {
+  const { workRules, work } = await askLevels('xp-state', {});
+  if (!workRules) return;
+  const dialog = openDialog({
+    heading: t('Deine Projektarbeit'),
+    body: () => html`<p class="note">${t('Bestätigte Projektarbeit, Moderationen und bearbeitete Vorgänge werden automatisch anhand eindeutiger Nachweise gutgeschrieben. Dieselbe Tätigkeit zählt nur einmal. Es gibt kein Tageslimit und keine manuelle Punktevergabe.')}</p>
+      <h3>${t('Letzte 30 belegten Buchungen')}</h3>
+      <ul>${work.map(
+        ({ created, points, note }) =>
+          html`<li>${timeTag(created * 1000)} · ${count(points)} XP · <span dir="auto">${note}</span></li>`,
+      )}</ul>`,
+  });
+  closeWithAccount(dialog);
+}
