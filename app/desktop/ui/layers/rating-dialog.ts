@@ -12,6 +12,7 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
 import { type Rated, ratingWords, repaint } from './rating.ts';
@@ -80,11 +81,31 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     tell('tivora-rating-saved', { kind, target, reviewId: saved.review?.id ?? null });
     return { ok: true };
   }
+  /** Without any stars, the rating is withdrawn, and with it what was written. */
+  async function withdraw(): Promise<void> {
+    const field = form.element.querySelector<HTMLInputElement>('[name=title]');
+    await commit({}, kind === 'website' ? { title: field?.value ?? '', body: '' } : undefined);
+    form.close();
+  }
+  const ownMenu = ({ rating, review, canRate, public: everybody }: Known) =>
+    review || Object.keys(rating.mine).length
+      ? contentMenu({
+          kind: `rating-${kind}`,
+          id: target,
+          public: everybody,
+          private: !everybody,
+          canReport: false,
+          canDelete: canRate,
+          onDelete: withdraw,
+        })
+      : nothing;
   const form = openForm({
     className: kind === 'website' ? 'in-place rating-form with-words' : 'rating-form',
     heading: title,
     intro: () =>
-      known ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}</p>` : nothing,
+      known
+        ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}${ownMenu(known)}</p>`
+        : nothing,
     send: t('Bewertung speichern'),
     fields({ close }) {
       if (!known) return failed ? nothing : loading(t('Lade Bewertung …'));

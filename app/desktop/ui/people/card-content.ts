@@ -9,6 +9,8 @@ interface Content {
   readonly name: string;
   readonly status: string;
   readonly entries: MenuEntries;
+  /** More that one can do, as a "⋯". */
+  readonly menu?: unknown;
 }
 
 export function cardContent(card: NameCard, face: unknown, name: string): (change: Partial<Content>) => void {
@@ -31,7 +33,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
     if (card.signal.aborted) return;
     content = { ...content, ...change };
     card.draw(html`<div class="who">${face}
-        <div><b dir="auto">${content.name}</b><small role="status">${content.status}</small></div></div>
+        <div><b dir="auto">${content.name}</b><small role="status">${content.status}</small></div>${content.menu}</div>
       <div class="menu" ?inert=${busy}>${menuRows(content.entries, act)}</div>`);
   }
   return show;

@@ -8,6 +8,8 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { blockPeer } from '../chat/block-list.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face, named } from './avatars.ts';
@@ -38,14 +40,22 @@ export const cardOf = (target: AvatarTarget, label: string) =>
     show({ status: t('Profil wird geladen …'), entries: [look] });
     try {
       const { profile } = await askPeople('profile-get', { ...whom(target), preview: false });
-      if (profile.relationship === 'blocked') return show({ status: t('Dieses Profil ist nicht verfügbar.') });
-      const { fields, username, mine, canMessage } = profile;
+      if (profile.relationship === 'blocked') {
+        const tell = () => {
+          card.close();
+          openUserReport(profile.id);
+        };
+        const report = { label: t('Profil melden'), sign: 'flag', run: tell };
+        return show({ status: t('Dieses Profil ist nicht verfügbar.'), entries: [look, report] });
+      }
+      const { id, fields, username, mine, canMessage } = profile;
       const name = fields.displayName || username;
       const place = [fields.city, fields.country].filter(Boolean).join(' · ');
       const write = { label: t('Private Nachricht'), sign: 'chat', run: () => openPrivateTalk(username) };
       const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => block(profile, name) };
       const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, refuse];
-      show({ name, status: place || t('Öffentliches Profil'), entries: [look, ...(mine ? [] : others)] });
+      const menu = contentMenu({ kind: 'user', id, public: true, canReport: !mine });
+      show({ name, status: place || t('Öffentliches Profil'), entries: [look, ...(mine ? [] : others)], menu });
     } catch (error) {
       show({ status: tAny((error as Error).message) });
     }

@@ -88,7 +88,7 @@ test('the card offers what fits the reader and the profile', async () => {
     ['a stranger', {}, {}, ['Profil anschauen', 'Private Nachricht', 'Blockieren']],
     ['who wants no messages', { canMessage: false }, {}, ['Profil anschauen', 'Blockieren']],
     ['oneself', {}, { own: true }, ['Profil anschauen']],
-    ['blocked', { relationship: 'blocked', fields: {} }, {}, ['Profil anschauen']],
+    ['blocked', { relationship: 'blocked', fields: {} }, {}, ['Profil anschauen', 'Profil melden']],
     ['for a guest', {}, { signedIn: false }, ['Profil anschauen', 'Blockieren']],
   ];
   for (const [index, [who, change, { signedIn: member = true, own }, entries]] of cases.entries()) {
@@ -103,7 +103,7 @@ test('the card offers what fits the reader and the profile', async () => {
     }, idOf(person));
     await page.locator('#message + .who .who-is').click();
     await page.waitForFunction(() => !document.querySelector('.person-card')?.textContent?.includes('geladen'));
-    assert.deepEqual(await card().getByRole('button').allTextContents(), entries, who);
+    assert.deepEqual(await card().locator('.menu button').allTextContents(), entries, who);
     await page.keyboard.press('Escape');
   }
 });

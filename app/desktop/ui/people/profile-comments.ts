@@ -1,7 +1,7 @@
 // What others say about a post on somebody's profile.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
 import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -12,6 +12,7 @@ import { t } from '../i18n/runtime.ts';
 import { richText } from '../layers/rich-text.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
@@ -25,7 +26,7 @@ interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'
   readonly preview: boolean;
 }
 
-export function openProfileComments({ id: post, author }: ProfilePost, wishes: CommentsWishes): void {
+export function openProfileComments({ id: post, author, audience }: ProfilePost, wishes: CommentsWishes): void {
   const { preview, comment, commentsOffset = 0 } = wishes;
   const ended = new AbortController();
   const writes = () => !preview && mayWrite();
@@ -40,6 +41,7 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
     row,
     nothing: () => html`<p class="note">${t('Noch keine Kommentare.')}</p>`,
     further: () => t('Weitere laden'),
+    depends: writes,
     redraw,
     signal: ended.signal,
   });
@@ -92,31 +94,31 @@ export function openProfileComments({ id: post, author }: ProfilePost, wishes: C
     closeWithAccount(form);
   }
 
-  const remove = ({ id }: ProfileComment) =>
-    openConfirm({
-      heading: t('Kommentar löschen?'),
-      text: t('Er lässt sich nicht wiederherstellen.'),
-      send: t('Löschen'),
-      async submit() {
-        await askPeople('profile-comment-delete', { id });
-        void reload();
-        return { ok: true };
-      },
-    });
-
   function row(item: ProfileComment): TemplateResult {
     const me = appState()?.account?.id;
     const mine = item.author === me;
     const who = { user: item.author };
-    const deleting = mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen');
+    const everybody = audience === 'public';
+    const menu = contentMenu({
+      kind: 'profile-comment',
+      id: item.id,
+      public: everybody,
+      private: !everybody,
+      canDelete: writes() && (mine || author === me),
+      canReport: !mine,
+      deleteLabel: mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen'),
+      async onDelete() {
+        await askPeople('profile-comment-delete', { id: item.id });
+        await reload();
+      },
+    });
     return html`<div class="msg">${face(who, item.username)}
       <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(who, item.username)}${timeTag(item.created * 1000)}${
         item.edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }</div>
+      }${menu}</div>
       <div class="words">${richText(item.body)}${
-        writes() && (mine || author === me)
-          ? html`<div class="then">${mine ? html`<button type="button" @click=${() => edit(item)}>${t('Bearbeiten')}</button>` : nothing}
-              <button type="button" title=${deleting} aria-label=${deleting} @click=${() => remove(item)}>${t('Löschen')}</button></div>`
+        writes() && mine
+          ? html`<div class="then"><button type="button" @click=${() => edit(item)}>${t('Bearbeiten')}</button></div>`
           : nothing
       }</div></div>`;
   }

@@ -12,9 +12,11 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { showSharedRating } from '../layers/rating-dialog.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import { openUserReport } from '../sharing/report-form.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
-import { profilePerson } from './profile-person.ts';
+import { pictureMenu, profilePerson } from './profile-person.ts';
 import { createProfileTabs } from './profile-tabs.ts';
 import { blockMember } from './relations.ts';
 import { highlightShared } from './shared-focus.ts';
@@ -38,12 +40,14 @@ export function closeWithAccount({ signal, close }: OpenDialog): void {
 export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };
 
-const cover = ({ cover: picture, username }: OpenProfile) =>
-  html`<div class="cover" data-share-id=${picture || nothing}>${
+function cover(profile: OpenProfile) {
+  const { cover: picture, username } = profile;
+  return html`<div class="cover" data-share-id=${picture || nothing}>${
     picture
       ? html`<img src=${window.Tivora.mediaURL(picture)} alt=${t('Titelbild von {name}', { name: username })}>`
       : html`<p>${t('Deine Stimme. Dein Profil.')}</p>`
-  }</div>`;
+  }${pictureMenu(picture, profile)}</div>`;
+}
 
 /** Guests are asked to sign in. */
 export function openOwnProfile(): void {
@@ -78,12 +82,17 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   const unavailable = (
     blocked: BlockedProfile,
   ) => html`<div class="view-state unavailable"><p>${t('Dieses Profil ist nicht verfügbar.')}</p>
+    <button type="button" class="btn line" @click=${() => openUserReport(blocked.id)}>${t('Profil melden')}</button>
     ${blocked.blockedByMe ? html`<button type="button" class="btn line" @click=${() => unblock(blocked)}>${t('Blockierung aufheben')}</button>` : nothing}
     ${statusLine(sending.status)}</div>`;
 
   const dialog: OpenDialog = openDialog({
     heading: () => profile?.username ?? t('Profil'),
     className: 'profile',
+    intro: () =>
+      profile && profile.relationship !== 'blocked'
+        ? contentMenu({ kind: 'user', id: profile.id, public: true, canReport: !profile.mine })
+        : nothing,
     body() {
       if (problem)
         return html`${failed(t('Das Profil konnte nicht geladen werden.'), load)}${statusLine({ text: problem, tone: 'bad' })}`;

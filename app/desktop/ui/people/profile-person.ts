@@ -11,6 +11,8 @@ import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { openAwards } from '../levels/awards.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
 import { face } from './avatars.ts';
 import { showFavourites } from './favourites-dialog.ts';
@@ -113,8 +115,13 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       ? html`<button type="button" class="btn main big" @click=${write}>${t('Private Nachricht')}</button>`
       : nothing
   }${friendship(profile, parts)}</div>
-    <div class="acts low"><button type="button" class="btn small quiet" @click=${block}>${t('Blockieren')}</button></div>`;
+    <div class="acts low"><button type="button" class="btn small quiet" @click=${block}>${t('Blockieren')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openUserReport(profile.id)}>${t('Melden')}</button></div>`;
 }
+
+/** Of the portrait, and of the picture above all. */
+export const pictureMenu = (id: string, { mine }: OpenProfile): unknown =>
+  id ? contentMenu({ kind: 'media', id, public: true, canReport: !mine }) : nothing;
 
 function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
   if (parts.preview) return html`<p class="note seen">${t('So sieht dein öffentliches Profil aus.')}</p>`;
@@ -131,7 +138,7 @@ export function profilePerson(profile: OpenProfile, parts: PersonParts): Templat
     ...(friendsCount === null ? [] : [friends(friendsCount)]),
   ];
   return html`<aside class="about">
-    <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}</span>
+    <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}${pictureMenu(avatar, profile)}</span>
     <h3 dir="auto">${name}</h3>
     ${fields.bio ? html`<p class="bio" dir="auto">${fields.bio}</p>` : nothing}
     <p class="note">${facts.join(' · ')}</p>

@@ -4,7 +4,6 @@ import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { card } from '../../../shared/page/kit/card.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Milestone, ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -13,6 +12,7 @@ import { publicMedium } from '../layers/medium.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { richText } from '../layers/rich-text.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceMark } from './audiences.ts';
 import { face } from './avatars.ts';
@@ -35,14 +35,14 @@ export interface PostParts {
   gone(): void;
 }
 
-const photos = (files: readonly MediaFile[]) =>
-  files.length
-    ? html`<div class="photos">${files.map((file) =>
-        publicMedium(file, file.kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag')),
-      )}</div>`
+const photos = (files: readonly MediaFile[], everybody: boolean) => {
+  const name = ({ kind }: MediaFile) => (kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag'));
+  return files.length
+    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), nothing, everybody))}</div>`
     : nothing;
+};
 
-function shared(item: SharedItem): TemplateResult {
+function shared(item: SharedItem, everybody: boolean): TemplateResult {
   if (item.unavailable) {
     return html`<div class="shared"><p class="note">${t('Der Originalbeitrag ist nicht mehr verfügbar.')}</p></div>`;
   }
@@ -50,37 +50,34 @@ function shared(item: SharedItem): TemplateResult {
   const address = `https://${PRODUCT_HOST}/public-share.php?type=${kind}&id=${id}`;
   return html`<div class="shared">
     ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink({ user: author }, username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
-    ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files)}
+    ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files, everybody)}
     <button type="button" class="link" @click=${() => requestOrTell('open-link', address)}>${t('Original öffnen')}</button>
   </div>`;
 }
 
 export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult {
   const { id, author, username, created, edited, audience, body, files, stars, commentsCount, canDelete } = post;
-  const remove = () =>
-    openConfirm({
-      heading: t('Beitrag löschen?'),
-      text: t('Der Beitrag verschwindet mit seinen Kommentaren, Fotos und Videos.'),
-      send: t('Löschen'),
-      async submit() {
-        await askPeople('profile-post-delete', { id });
-        parts.gone();
-        return { ok: true };
-      },
-    });
+  const changes = canDelete && !parts.preview && mayWrite();
+  const everybody = audience === 'public';
+  const menu = contentMenu({
+    kind: 'profile-post',
+    id,
+    audience,
+    canDelete: changes,
+    canReport: !canDelete,
+    async onDelete() {
+      await askPeople('profile-post-delete', { id });
+      parts.gone();
+    },
+  });
   return card({
     face: face({ user: author }, username, 's'),
     name: nameLink({ user: author }, username),
     at: created * 1000,
-    more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}`,
-    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared) : nothing}${photos(files)}`,
+    more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}`,
+    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, everybody) : nothing}${photos(files, everybody)}`,
     foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
       <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
-      ${
-        canDelete && !parts.preview && mayWrite()
-          ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>
-            <button type="button" class="btn icon small" title=${t('Löschen')} aria-label=${t('Löschen')} @click=${remove}>${icon('trash', 's')}</button>`
-          : nothing
-      }`,
+      ${changes ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>` : nothing}`,
   });
 }

@@ -7,6 +7,8 @@ import type { Person } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile, ProfileContribution, ProfilePost } from '../../../shared/people/profile.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
+import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
 import { mayWrite } from './may-write.ts';
@@ -44,9 +46,10 @@ const kindOf = (type: ProfileContribution['type']) =>
   ({ image: t('Foto'), video: t('Video'), review: t('Bewertung'), post: t('Beitrag') })[type];
 
 /** What somebody wrote, and on which page. */
-function contribution({ id, type, created, title, layer, layerTitle }: ProfileContribution): TemplateResult {
+function contribution(item: ProfileContribution, mine: boolean): TemplateResult {
+  const { id, type, created, title, layer, layerTitle } = item;
   const open = () => requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);
-  return html`<article class="written"><p class="note">${kindOf(type)} · ${timeTag(created * 1000)}</p>
+  return html`<article class="written"><p class="note"><span>${kindOf(type)} · ${timeTag(created * 1000)}</span>${contentMenu({ kind: 'content', id, public: true, canReport: !mine })}</p>
     <button type="button" class="cut" dir="auto" @click=${open}>${title || t('Beitrag öffnen')}</button>
     <small class="cut" dir="auto">${layerTitle}</small></article>`;
 }
@@ -72,6 +75,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
       key: ({ id }) => id,
       nothing: () => html`<p class="note none">${nobody()}</p>`,
       further: () => t('Weitere laden'),
+      depends: mayWrite,
       redraw,
       signal,
     });
@@ -118,7 +122,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
   const contributions = (user: string) =>
     listOf<ProfileContribution>(
       (offset) => askPeople('profile-contributions', { user, offset, preview }),
-      contribution,
+      (item) => contribution(item, user === appState()?.account?.id),
       () => t('Noch keine Beiträge im Second Layer.'),
     );
 

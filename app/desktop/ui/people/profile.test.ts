@@ -86,23 +86,23 @@ test('a profile offers what fits the reader', async () => {
     ],
     ['the preview', { ...own(), settings: undefined }, { preview: true }, []],
     ['a guest', profile(), { guest: true }, ['Als Freund hinzufügen']],
-    ['a stranger', profile(), {}, ['Als Freund hinzufügen', 'Blockieren']],
-    ['who wants no requests', profile({ canRequest: false }), {}, ['Blockieren']],
+    ['a stranger', profile(), {}, ['Als Freund hinzufügen', 'Blockieren', 'Melden']],
+    ['who wants no requests', profile({ canRequest: false }), {}, ['Blockieren', 'Melden']],
     [
       'who may be written to',
       profile({ canMessage: true }),
       {},
-      ['Private Nachricht', 'Als Freund hinzufügen', 'Blockieren'],
+      ['Private Nachricht', 'Als Freund hinzufügen', 'Blockieren', 'Melden'],
     ],
-    ['who asked', profile({ relationship: 'incoming' }), {}, ['Anfrage annehmen', 'Ablehnen', 'Blockieren']],
-    ['who was asked', profile({ relationship: 'outgoing' }), {}, ['Anfrage zurückziehen', 'Blockieren']],
-    ['a friend', profile({ relationship: 'friends' }), {}, ['✓ Befreundet', 'Blockieren']],
-    ['who blocked', profile({ relationship: 'blocked', fields: {} }), {}, []],
+    ['who asked', profile({ relationship: 'incoming' }), {}, ['Anfrage annehmen', 'Ablehnen', 'Blockieren', 'Melden']],
+    ['who was asked', profile({ relationship: 'outgoing' }), {}, ['Anfrage zurückziehen', 'Blockieren', 'Melden']],
+    ['a friend', profile({ relationship: 'friends' }), {}, ['✓ Befreundet', 'Blockieren', 'Melden']],
+    ['who blocked', profile({ relationship: 'blocked', fields: {} }), {}, ['Profil melden']],
     [
       'who is blocked',
       profile({ relationship: 'blocked', blockedByMe: true, fields: {} }),
       {},
-      ['Blockierung aufheben'],
+      ['Profil melden', 'Blockierung aufheben'],
     ],
   ];
   for (const [index, [who, shown, { guest, preview }, actions]] of cases.entries()) {
@@ -154,10 +154,14 @@ test('a link opens the comments of a post where they are meant, and who comments
   await there.locator('.shared-focus').getByText('Kommentar 51').waitFor();
   assert.deepEqual([sent('profile-posts')[0]?.item, sent('profile-comments')[0]?.offset], [post.id, 50]);
   // The author of the post may delete what others say there.
-  const names = await there
-    .locator('.then button')
-    .evaluateAll((all) => all.map((each) => each.ariaLabel ?? each.textContent));
-  assert.deepEqual(names, ['Kommentar zu meinem Beitrag löschen', 'Bearbeiten', 'Eigenen Kommentar löschen']);
+  for (const [index, last] of [
+    ['Inhalt melden', 'Kommentar zu meinem Beitrag löschen'],
+    ['In meiner Chronik teilen', 'Eigenen Kommentar löschen'],
+  ].entries()) {
+    await there.getByRole('button', { name: 'Beitragsaktionen' }).nth(index).click();
+    assert.deepEqual((await there.getByRole('menuitem').allTextContents()).slice(-2), last);
+    await page.keyboard.press('Escape');
+  }
 
   const field = there.getByLabel('Dein Kommentar');
   await field.fill('Erste Zeile\nzweite');

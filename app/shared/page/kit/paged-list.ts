@@ -29,6 +29,8 @@ export interface PagedListOptions<Item> {
   /** What stood there when the reader left, in place of the first page. */
   readonly before?: Page<Item> | undefined;
   redraw(): void;
+  /** Rows look different once this is another value, such as who reads. */
+  depends?(): unknown;
   readonly signal: AbortSignal;
 }
 
@@ -134,8 +136,9 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       if (!items.length && problem) return failed(problem, () => next());
       // What was today is yesterday's after midnight.
       const today = new Date().toDateString();
+      const depends = options.depends?.();
       if (!items.length) return more ? loading(options.waiting?.()) : nothing();
-      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today], () => row(item))}</li>`)}</ol>${
+      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today, depends], () => row(item))}</li>`)}</ol>${
         more ? further() : ''
       }</div>`;
     },
