@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
+import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -17,13 +18,18 @@ export interface CommentParts {
   answer(comment: LayerComment): void;
   edit(comment: LayerComment): void;
   remove(comment: LayerComment): Promise<unknown>;
+  /** It is there no more. */
+  gone(): unknown;
 }
+
+/** So much of it names it. */
+const EXCERPT = 160;
 
 const toParent = (id: string) =>
   document.getElementById(`comment-${id}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
 
 export function commentRow(comment: LayerComment, parts: CommentParts): TemplateResult {
-  const { parent, open, answer, edit, remove } = parts;
+  const { parent, open, answer, edit, remove, gone } = parts;
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
   const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
   const name = parent?.username ?? t('einen Kommentar');
@@ -34,7 +40,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
       ${who ? nameLink(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }${menu}</div>
+      }${menu}${deleted ? nothing : tidyButton('comment', { id, title: body.slice(0, EXCERPT), username: username ?? '' }, gone)}</div>
     <div class="words">
       ${comment.parent ? html`<button type="button" class="to" @click=${() => toParent(comment.parent ?? '')}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
       ${deleted ? nothing : richText(body)}

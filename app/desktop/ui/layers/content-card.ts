@@ -6,6 +6,7 @@ import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
+import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -19,6 +20,8 @@ export interface CardParts {
   open(item: LayerContent): void;
   bookmark(item: LayerContent): void;
   remove(item: LayerContent): Promise<unknown>;
+  /** One of them is there no more. */
+  gone(): unknown;
 }
 
 const EXCERPT = 280;
@@ -38,11 +41,14 @@ export const givenStars = (rating = 0): TemplateResult => {
   return html`<span class="given" role="img" aria-label=${words}>${'★'.repeat(rating)}<i>${'☆'.repeat(FULL - rating)}</i></span>`;
 };
 
-/** The server takes no report of what is one's own. */
-export const menuOf = ({ id, canDelete }: LayerContent, remove: () => Promise<unknown>): unknown =>
-  contentMenu({ kind: 'content', id, public: true, canDelete, canReport: !canDelete, onDelete: remove });
+/** The server takes no report of what is one's own. `gone` refreshes what showed it, after a moderator took it away. */
+export function menuOf(item: LayerContent, remove: () => Promise<unknown>, gone: () => unknown): TemplateResult {
+  const { id, canDelete } = item;
+  const menu = contentMenu({ kind: 'content', id, public: true, canDelete, canReport: !canDelete, onDelete: remove });
+  return html`${menu}${tidyButton('content', item, gone)}`;
+}
 
-export function contentCard(item: LayerContent, { layer, open, bookmark, remove }: CardParts): TemplateResult {
+export function contentCard(item: LayerContent, { layer, open, bookmark, remove, gone }: CardParts): TemplateResult {
   const { title, body, username, author, created, edited, files, actions, commentsCount, type } = item;
   const press = () => open(item);
   // A title that only repeats how the text begins goes: the text itself opens the post.
@@ -59,7 +65,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove 
     name: nameLink({ user: author }, username),
     at: created * 1000,
     about: ratingOf({ kind: 'user', target: author, title: username }, item.authorStars, 'compact'),
-    more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item))}`,
+    more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item), gone)}`,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
     body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
       first ? publicMedium(first, title, way) : nothing
@@ -69,7 +75,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove 
   });
 }
 
-export function galleryPiece(item: LayerContent, { open, bookmark, remove }: CardParts): TemplateResult {
+export function galleryPiece(item: LayerContent, { open, bookmark, remove, gone }: CardParts): TemplateResult {
   const { title, username, author, files, actions, commentsCount } = item;
   const press = () => open(item);
   const [first] = files;
@@ -81,7 +87,7 @@ export function galleryPiece(item: LayerContent, { open, bookmark, remove }: Car
       first?.kind === 'video'
         ? html`<div class="view">${shown}</div>`
         : html`<div class="view" title=${way} @click=${press}>${shown}</div>`
-    }${menuOf(item, () => remove(item))}
+    }${menuOf(item, () => remove(item), gone)}
     <h3><button type="button" class="cut" dir="auto" title=${title} @click=${press}>${title}</button></h3>
     <div class="line"><span class="who" role="img" aria-label=${username} title=${username}>${face({ user: author }, username, 's')}</span>
       ${ratingOf({ kind: 'content', target: item.id, title }, item.stars, 'compact')}

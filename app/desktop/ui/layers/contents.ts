@@ -69,6 +69,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
       const actions = await turnMark(around, item, 'bookmark');
       if (actions) list.change({ ...item, actions });
     },
+    gone: (): unknown => list.refresh(),
     async remove({ id }: LayerContent) {
       await askLayers('delete', { id });
       await list.refresh();

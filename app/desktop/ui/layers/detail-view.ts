@@ -97,11 +97,14 @@ export function openDetail(around: Around): View {
   }
 
   const edit = () => content && openEditor(around, { item: content });
-  async function remove(): Promise<void> {
-    await askLayers('delete', { id });
+  async function gone(): Promise<void> {
     forget(around.left, id);
     // Who has gone on meanwhile stays where they are.
     if (!signal.aborted) await around.navigate('board');
+  }
+  async function remove(): Promise<void> {
+    await askLayers('delete', { id });
+    await gone();
   }
   async function removeComment(comment: LayerComment): Promise<void> {
     await askLayers('comment-delete', { id: comment.id });
@@ -119,6 +122,7 @@ export function openDetail(around: Around): View {
         answer: form.write,
         edit: (own: LayerComment) => form.write(own, true),
         remove: removeComment,
+        gone: again,
       };
       return guard([JSON.stringify(comment), parent?.username, open], () => commentRow(comment, parts));
     };
@@ -143,7 +147,7 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post">${postArticle(content, around, back(), { turn, edit, remove })}${comments(content)}</div>`;
+        <div class="post">${postArticle(content, around, back(), { turn, edit, remove, gone, again })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();

@@ -4,6 +4,7 @@ import type { ContentMarks, Discussion, LayerContent } from '../../../shared/lay
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { timeTag, when } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
+import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
 import { openReport } from '../sharing/report-form.ts';
@@ -17,13 +18,17 @@ export interface ArticleParts {
   turn(kind: keyof ContentMarks): unknown;
   edit(): unknown;
   remove(): Promise<unknown>;
+  /** It is there no more. */
+  gone(): unknown;
+  /** Something of it has changed. */
+  again(): unknown;
 }
 
 export function postArticle(
   content: Discussion,
   around: Around,
   back: TemplateResult,
-  { turn, edit, remove }: ArticleParts,
+  { turn, edit, remove, gone, again }: ArticleParts,
 ): TemplateResult {
   const { layer } = around.layer;
   const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
@@ -37,12 +42,12 @@ export function postArticle(
     return html`<div class="more-media">${file ? medium(file, item.title) : nothing}<button type="button" class="link" @click=${open}>${t(
       '{title} · Medienkommentare öffnen',
       { title: item.title },
-    )}</button></div>`;
+    )}</button>${tidyButton('content', item, again)}</div>`;
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
     <header>${face({ user: author }, username)}<div><div class="by">${nameLink({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
-      <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div>${menuOf(content, remove)}</header>
+      <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div>${menuOf(content, remove, gone)}</header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}

@@ -46,7 +46,7 @@ class TidyButton extends AsyncDirective {
       event.stopPropagation();
       if (moderationRights().allowed) press?.();
     };
-    return html`<button type="button" class="btn icon small tidy" title=${words} aria-label=${words} @click=${click}>${icon('gear', 's')}</button>`;
+    return html`<button type="button" class="btn icon deeds tidy" title=${words} aria-label=${words} @click=${click}>${icon('gear', 's')}</button>`;
   }
 }
 const button = directive(TidyButton);
