@@ -54,8 +54,8 @@ export interface Connections {
   open(person: string | undefined, app?: string, version?: string): Connection;
   find(session: string): Connection | undefined;
   tell(connection: Connection, news: News): void;
-  /** To everybody in the room. */
-  spread(room: string, news: News): void;
+  /** To everybody in the room. One person may hear more. */
+  spread(room: string, news: News, own?: { readonly person: string; readonly news: News }): void;
   members(room: string): readonly Connection[];
   all(): Iterable<Connection>;
   rooms(): Iterable<Room>;
@@ -131,8 +131,9 @@ export function createConnections(clock: Clock = systemClock): Connections {
       return connection;
     },
     tell,
-    spread(room, told) {
-      for (const member of rooms.get(room)?.members ?? []) tell(member, told);
+    spread(room, told, own) {
+      for (const member of rooms.get(room)?.members ?? [])
+        tell(member, member.person === own?.person ? own.news : told);
     },
     members: (room) => [...(rooms.get(room)?.members ?? [])],
     all: () => sessions.values(),

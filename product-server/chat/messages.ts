@@ -16,10 +16,13 @@ export interface Author {
 }
 
 export interface Messages {
-  /** Gives the message as JSON. */
-  add(room: string, author: Author, text: string, place?: RoomPlace): string;
-  /** Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. */
-  latest(room: string): () => Promise<string>;
+  /** Gives the message as JSON. A guest knows by the `proof` that it is theirs. */
+  add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string): string;
+  /**
+   * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only who wrote
+   * them gets their proofs.
+   */
+  latest(room: string, reader?: string): () => Promise<string>;
   /** Only its author can take a message back. */
   remove(room: string, id: string, person: string): boolean;
   /** All that an account wrote. Gives what to tell the rooms. */
@@ -27,14 +30,20 @@ export interface Messages {
 }
 
 const FIELDS = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', text, 'at', at`;
-/** A `ChatMessage`, written by the database itself. Guests are known by their sender: nothing else is sent of them. */
-const jsonOfRow = (now: string) => `iif(person GLOB 'u:*',
-  json_patch(json_object(${FIELDS}, 'accountId', substr(person, 3)), ${marksIn('substr(person, 3)', now)}),
-  json_object(${FIELDS}))`;
-const LATEST = `SELECT json_group_array(${jsonOfRow('?3')} ORDER BY at, rowid) AS json FROM
+/** A `ChatMessage`, written by the database itself. Others know a guest by their sender alone. */
+const jsonOfRow = (now: string, reader: string) => `CASE
+  WHEN person GLOB 'u:*' THEN
+    json_patch(json_object(${FIELDS}, 'accountId', substr(person, 3)), ${marksIn('substr(person, 3)', now)})
+  WHEN person = ${reader} AND proof IS NOT NULL THEN json_object(${FIELDS}, 'guestId', person, 'ownerProof', proof)
+  ELSE json_object(${FIELDS}) END`;
+const LATEST = `SELECT json_group_array(${jsonOfRow('?3', '?4')} ORDER BY at, rowid) AS json FROM
   (SELECT rowid, * FROM chat_messages WHERE room = ?1 AND rowid <= ?2 ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
 /** Dropping the oldest costs as much as a message: it happens once for so many. */
 const TRIMMED_EVERY = 16;
+
+/** As its author gets it. */
+export const withProof = (message: string, { person }: Author, proof: string): string =>
+  `${message.slice(0, -1)},"guestId":"${person}","ownerProof":"${proof}"}`;
 
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
   growChat(database);
@@ -42,8 +51,8 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   // When the clock is set back, the room's time stands still: apps sort by it, and the oldest are dropped by it.
   const insert = database.prepare(
     `INSERT INTO chat_messages VALUES
-      (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9)
-      RETURNING rowid AS number, ${jsonOfRow('?7')} AS json`,
+      (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10)
+      RETURNING rowid AS number, ${jsonOfRow('?7', 'NULL')} AS json`,
   );
   const trim = database.prepare(
     `DELETE FROM chat_messages WHERE rowid IN
@@ -56,17 +65,17 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   let last = Number(database.prepare('SELECT max(rowid) AS number FROM chat_messages').get()?.number ?? 0);
 
   return {
-    add(room, { sender, name, person }, text, place) {
+    add(room, { sender, name, person }, text, place, proof) {
       const id = randomBytes(16).toString('hex');
       const { scope = null, url = null } = place ?? {};
-      const row = insert.get(id, room, sender, person, name, text, clock.now(), scope, url);
+      const row = insert.get(id, room, sender, person, name, text, clock.now(), scope, url, proof ?? null);
       last = Number(row?.number);
       if (last % TRIMMED_EVERY === 0) trim.run(room);
       return String(row?.json);
     },
-    latest(room) {
+    latest(room, reader = '') {
       const until = last;
-      return async () => String((await read(LATEST, room, until, clock.now()))[0]?.json);
+      return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     removeAccount(person) {

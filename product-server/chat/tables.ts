@@ -14,6 +14,9 @@ const STEPS = [
   // Where it was said: nobody finds the page by its room. Links to a message lead there.
   `ALTER TABLE chat_messages ADD COLUMN scope TEXT;
   ALTER TABLE chat_messages ADD COLUMN url TEXT;`,
+  // A guest is known by nothing else that others don't see, too.
+  `ALTER TABLE chat_messages ADD COLUMN proof TEXT;
+  UPDATE chat_messages SET proof = lower(hex(randomblob(32))) WHERE person GLOB 'g:*';`,
 ];
 
 export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);

@@ -1,0 +1,35 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ownMessage } from '../app/desktop/ui/sharing/content-target.ts';
+import { type MemoryApp, openApp, openServer } from './memory-app.ts';
+
+test('a guest takes back what they wrote, also after a new start, and nobody else learns by what', async (t) => {
+  const server = await openServer(t, 'backtag.example');
+  const place = 'backtag.example/kartoffelbrot';
+  const reader = await openApp(t, { server, name: 'Jonas' });
+  let writer = await openApp(t, { server, name: 'Mira' });
+  for (const app of [reader, writer]) await app.call('add-page', place);
+  const find = (app: MemoryApp, wanted: string) =>
+    app.until(({ messages }) => messages.find(({ text }) => text === wanted));
+  const isTheirs = async (app: MemoryApp, wanted: string) =>
+    ownMessage(await app.state(), await find(app, wanted)).canDelete;
+
+  await reader.until(({ connected, rooms }) => connected && rooms.some(({ count }) => count === 2));
+  assert.deepEqual(await writer.call('send-message', 'Zwei Stunden, zugedeckt.'), { ok: true });
+  assert.deepEqual(
+    [await isTheirs(writer, 'Zwei Stunden, zugedeckt.'), await isTheirs(reader, 'Zwei Stunden, zugedeckt.')],
+    [true, false],
+  );
+
+  const { dataDir } = writer;
+  await writer.quit();
+  writer = await openApp(t, { server, dataDir });
+  const late = await openApp(t, { server });
+  await late.call('add-page', place);
+  assert.equal(await isTheirs(writer, 'Zwei Stunden, zugedeckt.'), true);
+  const { id, room, ownerProof } = await find(late, 'Zwei Stunden, zugedeckt.');
+  assert.equal(ownerProof, undefined);
+  assert.equal((await late.call('delete-message', { id, room })).ok, false);
+  assert.deepEqual(await writer.call('delete-message', { id, room }), { ok: true });
+  await reader.until(({ messages }) => messages.length === 0);
+});
