@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
-import { tidyButton } from '../moderation/tidy-button.ts';
+import { tidyWords } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -22,9 +22,6 @@ export interface CommentParts {
   gone(): unknown;
 }
 
-/** So much of it names it. */
-const EXCERPT = 160;
-
 const toParent = (id: string) =>
   document.getElementById(`comment-${id}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
 
@@ -40,7 +37,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
       ${who ? nameLink(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }${menu}${deleted ? nothing : tidyButton('comment', { id, title: body.slice(0, EXCERPT), username: username ?? '' }, gone)}</div>
+      }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
     <div class="words">
       ${comment.parent ? html`<button type="button" class="to" @click=${() => toParent(comment.parent ?? '')}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
       ${deleted ? nothing : richText(body)}

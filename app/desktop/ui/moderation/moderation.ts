@@ -4,6 +4,7 @@ import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
+import { openReport } from '../sharing/report-form.ts';
 import { openPublished } from './published-dialog.ts';
 import type { Tidied } from './remove-dialog.ts';
 import { followRights, moderationRights } from './rights.ts';
@@ -38,6 +39,7 @@ export function openModeration() {
     },
     open: openControlRoom,
     content: openPublished,
+    report: openReport,
     decorate: (box: HTMLElement, item: Tidied, kind: ModerationKind, done?: () => unknown, action?: () => unknown) =>
       add(box, tidyButton(kind, item, done, action)),
     ratings: (box: HTMLElement, kind: RatedKind, target: string, title: string) =>

@@ -23,7 +23,8 @@ export function openRemoval(kind: ModerationKind, item: Tidied, done?: () => unk
       invalidate();
       window.dispatchEvent(new CustomEvent('tivora-moderated', { detail: { kind, id } }));
       dialog.close();
-      done?.();
+      // What can't be refreshed just now is told.
+      await done?.();
       return { ok: true };
     },
   });

@@ -1,5 +1,6 @@
 // "⚙" at what others have published, for whoever may take it away; nobody else gets any of it.
 //   tidyButton('content', item, reload)
+//   tidyWords('comment', comment, reload)     of what has no title, the words say which it is
 //   tidyRatings('content', id, title)     the stars that people gave it, one by one
 import { html, nothing } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
@@ -57,6 +58,14 @@ export const tidyButton = (
   done?: () => unknown,
   press: () => unknown = () => openRemoval(kind, item, done),
 ): unknown => button({ kind, type: item.type, press });
+
+const EXCERPT = 160;
+
+export const tidyWords = (
+  kind: ModerationKind,
+  { id, body, username = '' }: { readonly id: string; readonly body: string; readonly username?: string },
+  done: () => unknown,
+): unknown => tidyButton(kind, { id, title: body.slice(0, EXCERPT), username }, done);
 
 export const tidyRatings = (kind: RatedKind, target: string, title: string): unknown =>
   tidyButton('rating', { id: target }, undefined, () => openPublished({ targetKind: kind, target, title }));

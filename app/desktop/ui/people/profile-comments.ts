@@ -12,6 +12,7 @@ import { t } from '../i18n/runtime.ts';
 import { richText } from '../layers/rich-text.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
+import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
@@ -115,7 +116,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     return html`<div class="msg">${face(who, item.username)}
       <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(who, item.username)}${timeTag(item.created * 1000)}${
         item.edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }${menu}</div>
+      }${menu}${everybody ? tidyWords('profile-comment', item, reload) : nothing}</div>
       <div class="words">${richText(item.body)}${
         writes() && mine
           ? html`<div class="then"><button type="button" @click=${() => edit(item)}>${t('Bearbeiten')}</button></div>`

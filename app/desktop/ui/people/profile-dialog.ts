@@ -40,13 +40,14 @@ export function closeWithAccount({ signal, close }: OpenDialog): void {
 export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };
 
-function cover(profile: OpenProfile) {
+function cover(profile: OpenProfile, gone: () => unknown) {
   const { cover: picture, username } = profile;
+  const title = t('Titelbild von {name}', { name: username });
   return html`<div class="cover" data-share-id=${picture || nothing}>${
     picture
-      ? html`<img src=${window.Tivora.mediaURL(picture)} alt=${t('Titelbild von {name}', { name: username })}>`
+      ? html`<img src=${window.Tivora.mediaURL(picture)} alt=${title}>`
       : html`<p>${t('Deine Stimme. Dein Profil.')}</p>`
-  }${pictureMenu(picture, profile)}</div>`;
+  }${pictureMenu(picture, title, profile, gone)}</div>`;
 }
 
 /** Guests are asked to sign in. */
@@ -105,7 +106,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
         close: dialog.close,
         showPreview: () => openProfile({ user: profile?.id ?? '' }, true),
       };
-      return html`${cover(profile)}${profilePerson(profile, parts)}${tabs.draw(profile)}`;
+      return html`${cover(profile, load)}${profilePerson(profile, parts)}${tabs.draw(profile)}`;
     },
   });
   const { item, comment, commentsOffset, media } = target;

@@ -11,6 +11,7 @@ import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { openAwards } from '../levels/awards.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
+import { tidyButton } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
@@ -120,8 +121,11 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
 }
 
 /** Of the portrait, and of the picture above all. */
-export const pictureMenu = (id: string, { mine }: OpenProfile): unknown =>
-  id ? contentMenu({ kind: 'media', id, public: true, canReport: !mine }) : nothing;
+export function pictureMenu(id: string, title: string, { username, mine }: OpenProfile, gone: () => unknown): unknown {
+  if (!id) return nothing;
+  const menu = contentMenu({ kind: 'media', id, public: true, canReport: !mine });
+  return html`${menu}${tidyButton('profile-media', { id, title, username }, gone)}`;
+}
 
 function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
   if (parts.preview) return html`<p class="note seen">${t('So sieht dein öffentliches Profil aus.')}</p>`;
@@ -138,7 +142,7 @@ export function profilePerson(profile: OpenProfile, parts: PersonParts): Templat
     ...(friendsCount === null ? [] : [friends(friendsCount)]),
   ];
   return html`<aside class="about">
-    <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}${pictureMenu(avatar, profile)}</span>
+    <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}${pictureMenu(avatar, t('Profilbild von {name}', { name: username }), profile, parts.reload)}</span>
     <h3 dir="auto">${name}</h3>
     ${fields.bio ? html`<p class="bio" dir="auto">${fields.bio}</p>` : nothing}
     <p class="note">${facts.join(' · ')}</p>

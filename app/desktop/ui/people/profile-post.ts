@@ -11,6 +11,7 @@ import { commentWords } from '../layers/marks.ts';
 import { publicMedium } from '../layers/medium.ts';
 import { ratingOf } from '../layers/rating.ts';
 import { richText } from '../layers/rich-text.ts';
+import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { askPeople } from './ask-people.ts';
@@ -35,10 +36,11 @@ export interface PostParts {
   gone(): void;
 }
 
-const photos = (files: readonly MediaFile[], everybody: boolean) => {
+/** `tidy` stands on each. */
+const photos = (files: readonly MediaFile[], everybody: boolean, tidy = (_: MediaFile): unknown => nothing) => {
   const name = ({ kind }: MediaFile) => (kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag'));
   return files.length
-    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), nothing, everybody))}</div>`
+    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), tidy(file), everybody))}</div>`
     : nothing;
 };
 
@@ -70,12 +72,18 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
       parts.gone();
     },
   });
+  const tidy = everybody && !parts.preview;
+  const title = t('Medium von {name}', { name: username });
+  const onPhoto = (file: MediaFile) =>
+    tidy ? tidyButton('profile-media', { id: file.id, title, username }, parts.gone) : nothing;
   return card({
     face: face({ user: author }, username, 's'),
     name: nameLink({ user: author }, username),
     at: created * 1000,
-    more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}`,
-    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, everybody) : nothing}${photos(files, everybody)}`,
+    more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}${
+      tidy ? tidyWords('profile-post', post, parts.gone) : nothing
+    }`,
+    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, everybody) : nothing}${photos(files, everybody, onPhoto)}`,
     foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
       <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
       ${changes ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>` : nothing}`,
