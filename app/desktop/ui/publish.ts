@@ -7,6 +7,7 @@ import { sounds } from '../../shared/page/kit/sounds.ts';
 import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import { openAccount } from './account/account-dialog.ts';
+import { accountObjects } from './account/published.ts';
 import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
 import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
@@ -48,6 +49,7 @@ publish({
   TivoraTheme: { update: showTheme, toggle: toggleTheme },
   TivoraTileSizes: { attach: attachTile },
   TivoraAddWebsite: openAddWebsite,
+  ...accountObjects,
   TivoraInvitations,
   TivoraContentActions,
   TivoraParticipants: { open: openParticipants },

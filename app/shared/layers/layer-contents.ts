@@ -1,6 +1,6 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
 import type { LevelMark } from '../levels/levels.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { Organization, PersonMarks } from '../membership/marks.ts';
 import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
 
@@ -104,6 +104,9 @@ export interface TileSize {
 export interface AvatarTarget {
   readonly user?: string;
   readonly username?: string;
+  // What stands beside the name from the start, where it is known.
+  readonly organization?: Organization | null;
+  readonly verifiedMembership?: PersonMarks['verifiedMembership'] | null;
 }
 
 /** Where somebody is at this moment, as far as they let others see it. */

@@ -1,9 +1,11 @@
 // The settings begin with the account: there people look for it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { openAccount } from './account-dialog.ts';
+import { supportButton } from './membership.ts';
 import { signOut } from './sign-out.ts';
 
 export function accountSettings(state: AppState, form: OpenForm): TemplateResult {
@@ -25,5 +27,6 @@ export function accountSettings(state: AppState, form: OpenForm): TemplateResult
         ? html`<button type="button" id="settings-logout" class="btn quiet" @click=${leave}>${t('Von Tivora abmelden')}</button>`
         : nothing
     }
+    ${guard([], () => supportButton({ reportError: (text) => form.say(text, 'bad') }))}
   </div>`;
 }

@@ -10,6 +10,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { openMembership } from '../../../shared/page/membership/open.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -18,6 +19,7 @@ import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askManage, done } from './asking.ts';
+import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
 
 export interface YourAccountWishes {
@@ -92,9 +94,11 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
         ${row('group', t('Persönliche & Gruppenchats'), showTalks)}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
+        ${institutionPanel(appState()?.account ?? account)}
+        ${row('seal', t('Verifizierte Mitgliedschaft'), () => openMembership())}
         ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
       </div>
-      ${personal()} ${statusLine(sending.status)}`,
+      ${personal()} ${companyHint(appState()?.account ?? account)} ${statusLine(sending.status)}`,
   });
   keepTyped(dialog);
   onState(redraw, dialog.signal);

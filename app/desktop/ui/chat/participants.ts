@@ -11,7 +11,7 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 import { openPrivateTalk } from '../people/private-talk.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { befriend } from '../people/relations.ts';
@@ -51,7 +51,7 @@ interface Acts {
 
 function member(participant: Participant, { befriend, write }: Acts): TemplateResult {
   const { id, username, fields, mine, relationship = '', canRequest, canMessage } = participant;
-  const target = id ? { user: id } : { username };
+  const target = id ? markedMember(id, participant) : { username };
   const name = fields.displayName || username;
   const shown = facts().filter(([key]) => fields[key]);
   const others = !mine && appState()?.account;

@@ -9,7 +9,7 @@ import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
 import { friendPicker } from '../people/friend-picker.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 
 export function openMembers({
   about: { conversation, members },
@@ -77,7 +77,7 @@ export function openMembers({
     });
 
   const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
-    <span>${nameLink({ user: member.user }, member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
+    <span>${nameLink(markedMember(member.user, member), member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
     ${
       leads && member.user !== own
         ? html`${member.status === 'active' ? html`<button type="button" class="btn small quiet" @click=${() => transfer(member)}>${t('Leitung übertragen')}</button>` : ''}

@@ -14,7 +14,7 @@ import { tellFailure } from '../layers/drop-media.ts';
 import { medium } from '../layers/medium.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';
 import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 import { presenceIn } from '../people/presence.ts';
 import { highlightShared } from '../people/shared-focus.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -55,11 +55,11 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     id: LIST,
     label: () => t('Nachrichten'),
     isOwn: ({ author }) => author === own()?.id,
-    writer: ({ author, username }) => ({
+    writer: ({ author, username, ...marks }) => ({
       id: author,
       name: username,
       face: () => face({ user: author }, username),
-      title: () => nameLink({ user: author }, username),
+      title: () => nameLink(markedMember(author, marks), username),
     }),
     openLink: linksInList.openLink,
     below: (text, message) =>

@@ -5,7 +5,7 @@ import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { richText } from './rich-text.ts';
@@ -35,7 +35,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
     ${who ? face(who, who.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
-      ${who ? nameLink(who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
+      ${who ? nameLink(author ? markedMember(author, comment) : who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
     <div class="words">

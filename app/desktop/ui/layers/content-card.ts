@@ -8,7 +8,7 @@ import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { bookmarkWords, commentWords } from './marks.ts';
 import { medium, publicMedium } from './medium.ts';
@@ -62,7 +62,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove,
   const way = html`<figcaption><button type="button" class="link" @click=${press}>${t('Öffnen & kommentieren')}</button></figcaption>`;
   return card({
     face: face({ user: author }, username, 's'),
-    name: nameLink({ user: author }, username),
+    name: nameLink(markedMember(author, item), username),
     at: created * 1000,
     about: ratingOf({ kind: 'user', target: author, title: username }, item.authorStars, 'compact'),
     more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item), gone)}`,

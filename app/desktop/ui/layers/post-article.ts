@@ -6,7 +6,7 @@ import { timeTag, when } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
+import { markedMember, nameLink } from '../people/name-link.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { givenStars, menuOf } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
@@ -46,7 +46,7 @@ export function postArticle(
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}
-    <header>${face({ user: author }, username)}<div><div class="by">${nameLink({ user: author }, username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
+    <header>${face({ user: author }, username)}<div><div class="by">${nameLink(markedMember(author, content), username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
       <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div>${menuOf(content, remove, gone)}</header>
     <h2 dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}

@@ -1,10 +1,11 @@
 // Faces and names of members, kept current wherever they stand on the page. What is bound within a moment is asked for
 // at once; every quarter of a minute, and when somebody comes back to the window, all of it anew.
 //   html`${face({ user }, name)} ${memberName({ user }, name)}`      `name` until the server has told the member's own
-import { html, noChange, type TemplateResult } from 'lit-html';
+import { html, noChange, render, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { initials } from '../../../shared/page/kit/person.ts';
+import { personMarks } from '../../../shared/page/membership/person-marks.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { levelWords, showLevel } from '../levels/level-mark.ts';
 import { onState } from '../state.ts';
@@ -15,7 +16,7 @@ interface Bound {
   readonly key: string;
   readonly target: AvatarTarget;
   readonly label: string;
-  readonly as: 'face' | 'name';
+  readonly as: 'face' | 'name' | 'marks';
   /** What the element shows: a file, or '' for the initials. */
   picture?: string | undefined;
   failed?: number;
@@ -63,6 +64,13 @@ function paint(element: HTMLElement, to: Bound): void {
   const record = records.get(to.key);
   if (to.as === 'name') {
     element.textContent = record?.displayName || to.label;
+    return;
+  }
+  if (to.as === 'marks') {
+    const { organization = record?.organization, verifiedMembership } = to.target;
+    // Membership shows only as long as the server confirms it.
+    const membership = record === undefined ? verifiedMembership : record?.verifiedMembership;
+    render(personMarks({ organization, verifiedMembership: membership }), element);
     return;
   }
   element.toggleAttribute('data-online', record?.presence?.online === true);
@@ -124,10 +132,14 @@ async function fetchFaces(all = false): Promise<void> {
   if (onPage().some(({ to }) => !records.has(to.key))) schedule(AGAIN);
 }
 
+const sameMarks = (one: AvatarTarget, other: AvatarTarget | null | undefined) =>
+  JSON.stringify([one.organization, one.verifiedMembership]) ===
+  JSON.stringify([other?.organization, other?.verifiedMembership]);
+
 function bindAs(element: HTMLElement, as: Bound['as'], target: AvatarTarget | null | undefined, label: string): void {
   const key = target ? keyOf(target) : '';
   const before = bound.get(element);
-  if (before?.key === key && before.label === label) return;
+  if (before?.key === key && before.label === label && (as !== 'marks' || sameMarks(before.target, target))) return;
   const to: Bound = { key, target: target ?? {}, label, as };
   if (before?.key === key && key) to.picture = before.picture;
   bound.set(element, to);
@@ -185,6 +197,10 @@ export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' =
 
 /** Writes their name into the element. */
 export const named = (target: AvatarTarget, label: string) => member('name', target, label);
+
+/** What stands beside their name. */
+export const marks = (target: AvatarTarget, label: string): TemplateResult =>
+  html`<span class="marks" ${member('marks', target, label)}></span>`;
 
 /** Only the name. Where one can press it, it is a `nameLink`. */
 export const memberName = (target: AvatarTarget, label: string): TemplateResult =>

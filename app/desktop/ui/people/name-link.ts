@@ -2,6 +2,7 @@
 // the server nothing.
 import { html, type TemplateResult } from 'lit-html';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import type { PersonMarks } from '../../../shared/membership/marks.ts';
 import { nameCard } from '../../../shared/page/kit/name-card.ts';
 import type { MenuEntry } from '../../../shared/page/kit/options-menu.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
@@ -12,7 +13,7 @@ import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
-import { face, named } from './avatars.ts';
+import { face, marks, named } from './avatars.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { openProfile, whom } from './profile-dialog.ts';
@@ -61,9 +62,16 @@ export const cardOf = (target: AvatarTarget, label: string) =>
     }
   });
 
+/** With the marks that came along: they stand there at once, and nothing moves. */
+export const markedMember = (user: string, { organization, verifiedMembership }: PersonMarks): AvatarTarget => ({
+  user,
+  organization: organization ?? null,
+  verifiedMembership: verifiedMembership ?? null,
+});
+
 export function nameLink(target: AvatarTarget, label: string): TemplateResult {
   const card = cardOf(target, label);
   return html`<button type="button" class="who-is cut" dir="auto" title=${t('Profil und Kontaktmöglichkeiten')}
     aria-haspopup="dialog" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}
-    ${named(target, label)}></button>`;
+    ${named(target, label)}></button>${marks(target, label)}`;
 }

@@ -18,7 +18,7 @@ import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
 import { mayWrite } from './may-write.ts';
-import { nameLink } from './name-link.ts';
+import { markedMember, nameLink } from './name-link.ts';
 import { closeWithAccount, type ProfileFocus } from './profile-dialog.ts';
 import { highlightShared } from './shared-focus.ts';
 
@@ -98,7 +98,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   function row(item: ProfileComment): TemplateResult {
     const me = appState()?.account?.id;
     const mine = item.author === me;
-    const who = { user: item.author };
+    const who = markedMember(item.author, item);
     const everybody = audience === 'public';
     const menu = contentMenu({
       kind: 'profile-comment',

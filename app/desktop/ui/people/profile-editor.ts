@@ -78,11 +78,12 @@ function detail(field: ProfileField, { fields, visibility }: ProfileSettings): T
   }</div>`;
 }
 
-function displayName(mode: DisplayNameMode): TemplateResult {
+function displayName(mode: DisplayNameMode, speaksFor: boolean): TemplateResult {
   const modes = [
     ...(mode === 'legacy' ? [['legacy', t('Bisherigen Anzeigenamen beibehalten')] as const] : []),
     ['username', t('Benutzername')] as const,
     ['real', t('Echter Name')] as const,
+    ...(speaksFor ? [['company', t('Firmenname')] as const] : []),
   ];
   return html`<div class="detail"><span class="l">${t('Anzeigename')}</span>
     <div class="c">${pick('displayNameMode', t('Anzeigename'), mode, modes, 'wide')}</div>
@@ -112,7 +113,8 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
     ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
 }
 
-export function openProfileEditor({ id, username, settings, account }: OpenProfile, saved: () => unknown): void {
+export function openProfileEditor(profile: OpenProfile, saved: () => unknown): void {
+  const { id, username, settings, account } = profile;
   if (!settings) return;
   const shown: ProfileSettings = account
     ? { ...settings, fields: { ...settings.fields, contactEmail: account.email } }
@@ -144,7 +146,7 @@ export function openProfileEditor({ id, username, settings, account }: OpenProfi
     className: 'profile-edit',
     send: t('Profil speichern'),
     fields: () => html`${pictures.draw(face({ user: id }, username))}
-      <div class="fields">${displayName(settings.displayNameMode || 'legacy')}${PROFILE_FIELDS.map((field) => detail(field, shown))}${contacts.draw()}</div>
+      <div class="fields">${displayName(settings.displayNameMode || 'legacy', profile.organization !== undefined)}${PROFILE_FIELDS.map((field) => detail(field, shown))}${contacts.draw()}</div>
       ${rights(settings)}`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
     async submit(data) {

@@ -1,9 +1,13 @@
 // The left side of a profile: who it is, and what one can do about them.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Sending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { badge } from '../../../shared/page/membership/badge.ts';
+import { openMembership } from '../../../shared/page/membership/open.ts';
+import { colorOf } from '../../../shared/page/membership/person-marks.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
@@ -52,6 +56,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
     <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${openAwards}>${t('Auszeichnungen & Stufen')}</button>
@@ -135,7 +140,19 @@ function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
 }
 
 export function profilePerson(profile: OpenProfile, parts: PersonParts): TemplateResult {
-  const { id, username, avatar, fields, joined, friendsCount, stars, progress, rewards } = profile;
+  const {
+    id,
+    username,
+    avatar,
+    fields,
+    joined,
+    friendsCount,
+    stars,
+    progress,
+    rewards,
+    organization,
+    verifiedMembership,
+  } = profile;
   const name = fields.displayName || username;
   const facts = [
     t('Dabei seit {date}', { date: since(joined) }),
@@ -144,7 +161,9 @@ export function profilePerson(profile: OpenProfile, parts: PersonParts): Templat
   return html`<aside class="about">
     <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}${pictureMenu(avatar, t('Profilbild von {name}', { name: username }), profile, parts.reload)}</span>
     <h3 dir="auto">${name}</h3>
+    ${organization ? html`<p class="org" dir="auto" ${cssValues({ org: colorOf(organization.color) })}>${icon('org', 'xs')}<span>${organization.label} · ${organization.verificationLabel}</span></p>` : nothing}
     ${fields.bio ? html`<p class="bio" dir="auto">${fields.bio}</p>` : nothing}
+    ${verifiedMembership ? html`<p>${badge(verifiedMembership)}</p>` : nothing}
     <p class="note">${facts.join(' · ')}</p>
     ${ratingOf({ kind: 'user', target: id, title: username }, stars)}
     ${actions(profile, parts)}

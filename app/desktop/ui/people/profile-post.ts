@@ -18,7 +18,7 @@ import { askPeople } from './ask-people.ts';
 import { audienceMark } from './audiences.ts';
 import { face } from './avatars.ts';
 import { mayWrite } from './may-write.ts';
-import { nameLink } from './name-link.ts';
+import { markedMember, nameLink } from './name-link.ts';
 
 /** A new level. The signs at the words' beginning are drawn. */
 const milestone = ({ color, groupChanged, group }: Milestone) => {
@@ -51,7 +51,7 @@ function shared(item: SharedItem, everybody: boolean): TemplateResult {
   const { kind, id, author, username, title, body, files } = item;
   const address = `https://${PRODUCT_HOST}/public-share.php?type=${kind}&id=${id}`;
   return html`<div class="shared">
-    ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink({ user: author }, username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
+    ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink(markedMember(author, item), username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
     ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files, everybody)}
     <button type="button" class="link" @click=${() => requestOrTell('open-link', address)}>${t('Original öffnen')}</button>
   </div>`;
@@ -78,7 +78,7 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
     tidy ? tidyButton('profile-media', { id: file.id, title, username }, parts.gone) : nothing;
   return card({
     face: face({ user: author }, username, 's'),
-    name: nameLink({ user: author }, username),
+    name: nameLink(markedMember(author, post), username),
     at: created * 1000,
     more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}${
       tidy ? tidyWords('profile-post', post, parts.gone) : nothing

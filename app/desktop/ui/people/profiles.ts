@@ -2,6 +2,8 @@
 import { html, render } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
+import type { PersonMarks } from '../../../shared/membership/marks.ts';
+import { followMembership } from '../account/membership.ts';
 import { checkSharedFocus, openPublicChat } from '../chat/linked-message.ts';
 import { t } from '../i18n/runtime.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -13,16 +15,18 @@ import { bind, face, followFaces, invalidate } from './avatars.ts';
 import { favoriteButton } from './favourite-star.ts';
 import { showFavourites } from './favourites-dialog.ts';
 import { friendPicker } from './friend-picker.ts';
-import { cardOf, nameLink } from './name-link.ts';
+import { cardOf, markedMember, nameLink } from './name-link.ts';
 import { online } from './presence.ts';
 import { openProfile } from './profile-dialog.ts';
 import { openFriends } from './profile-friends.ts';
 import { shareOriginal } from './profile-share.ts';
 import { highlightShared } from './shared-focus.ts';
 
+type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
+
 /** Of a chat line, where an account wrote it. */
-export const memberOf = ({ accountId = '' }: Pick<ChatMessage, 'accountId'>): AvatarTarget | undefined =>
-  /^[0-9a-f]{32}$/.test(accountId) ? { user: accountId } : undefined;
+export const memberOf = ({ accountId = '', ...marks }: Line): AvatarTarget | undefined =>
+  /^[0-9a-f]{32}$/.test(accountId) ? markedMember(accountId, marks) : undefined;
 
 function element(content: unknown, className = 'who'): HTMLElement {
   const host = document.createElement('span');
@@ -36,13 +40,12 @@ function name(target: AvatarTarget, label?: string): HTMLElement {
   return element(html`${face(target, shown, 's')}${nameLink(target, shown)}`);
 }
 
-type Line = Pick<ChatMessage, 'accountId' | 'name'>;
-
 /** A page with guests knows how they are drawn. */
 export function openPeople(
   guestName = ({ name: given }: Line, label?: string) => html`<b dir="auto">${label || given}</b>`,
 ) {
   followFaces();
+  followMembership();
   readOwnProfileAhead();
   return {
     TivoraAvatars: { bind, invalidate },

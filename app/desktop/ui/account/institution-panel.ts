@@ -1,0 +1,25 @@
+// In the account's dialogue: the institution that somebody speaks for, or where others read how to.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import type { AccountRecord } from '../../../shared/account/account-record.ts';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
+import { t } from '../i18n/runtime.ts';
+import { requestOrTell } from '../request-or-tell.ts';
+import { askManage } from './asking.ts';
+
+const GUIDE = `https://${PRODUCT_HOST}/ANLEITUNG.html#company-representatives`;
+
+/** Once for each opening: it keeps itself current. */
+const manage = (host: Element | undefined) => {
+  if (host) queueMicrotask(() => manageInstitutions(host as HTMLElement, askManage as never));
+};
+
+export const institutionPanel = ({ accountType }: AccountRecord): TemplateResult | typeof nothing =>
+  accountType === 'organization' ? html`<section class="institution" ${ref(manage)}></section>` : nothing;
+
+export const companyHint = ({ accountType }: AccountRecord): TemplateResult | typeof nothing =>
+  accountType === 'organization'
+    ? nothing
+    : html`<p class="note hint">${t('Du möchtest als Vertreter einer Firma auftreten?')}
+        <button type="button" class="link" @click=${() => requestOrTell('open-share-service', GUIDE)}>${t('Hier findest du mehr Informationen.')}</button></p>`;

@@ -1,0 +1,160 @@
+// The membership's dialogues and an institution, in a real page with the test in the place of the server.
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { accessible, picture } from '../../../../tests/pictures.ts';
+import { until } from '../../../../tests/waiting.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { Institution } from '../../../shared/membership/institutions.ts';
+
+const mira = { id: 'a'.repeat(32), username: 'mira.w', email: 'mira.wolff@elbpost.example' };
+const speaker = { ...mira, accountType: 'organization' };
+const PAY = 'https://checkout.stripe.com/pay?id=1';
+const stripe = { id: 'stripe', name: 'Stripe', enabled: true, configured: true, ready: true };
+const invoice = { id: 'i1', number: 'TVR-1/7', grossCents: 138, currency: 'EUR', created: 1_785_000_000 };
+const library: Institution = {
+  id: 'b'.repeat(32),
+  name: 'Förderverein Fährhaus und Uferweg Pirna',
+  kind: 'nonprofit',
+  employees: 4,
+  color: 'cyan',
+  public: { verificationLabel: 'Selbstauskunft' },
+  membershipStatus: 'active',
+  canManage: true,
+  members: [
+    { id: mira.id, username: 'mira.w', role: 'owner', status: 'active' },
+    { id: 'c'.repeat(32), username: 'tomek', role: 'representative', status: 'active' },
+    { id: 'd'.repeat(32), username: 'nora.lindqvist', role: 'representative', status: 'invited' },
+  ],
+  memberOffset: 0,
+  membersMore: false,
+  billing: { note: 'Kostenloser Pilotbetrieb: bis zu zehn Vertreter, ohne Zahlung und ohne Abonnement.' },
+};
+
+let alone: AlonePage;
+let replies: Record<string, unknown>;
+before(async () => {
+  alone = await openPage(someState({ account: mira as AppState['account'] }));
+});
+after(() => alone.close());
+beforeEach(async () => {
+  for (const _ of 'abc') await alone.page.keyboard.press('Escape');
+  replies = {
+    'membership-status': { ok: true, membership: { ready: true }, providers: [stripe], invoices: [] },
+    'organization-get': { ok: true, accountType: 'organization', items: [library] },
+  };
+  Object.assign(alone.answers, {
+    'manage-account': ({ action }: { action: string }) => replies[action] ?? { ok: true },
+    'saved-login': () => ({ ok: true, available: true, saved: true, email: mira.email }),
+    'open-payment-page': () => ({ ok: true }),
+  });
+  await alone.push(someState({ account: mira as AppState['account'] }));
+  alone.asked.length = 0;
+});
+
+const sent = (action: string) =>
+  alone.asked.filter(([, value]) => (value as { action?: string } | undefined)?.action === action);
+const opened = () => alone.asked.filter(([name]) => name === 'open-payment-page').map(([, address]) => address);
+const button = (name: string | RegExp) => alone.page.getByRole('button', { name });
+const said = (text: string) => alone.page.locator('dialog header', { hasText: text }).waitFor();
+
+async function openMembership(): Promise<void> {
+  await alone.page.evaluate(() =>
+    (globalThis as unknown as { TivoraMembership: { open(): unknown } }).TivoraMembership.open(),
+  );
+  await said('Zuletzt geprüft');
+}
+
+test('nothing is ordered without the tick, and no address opens that the provider doesn’t have', async () => {
+  const { page } = alone;
+  await openMembership();
+  assert.match(await page.locator('.membership-dialog .price').innerText(), /1,38\s€ \/ Monat/);
+  await picture(page, 'membership', ['wide', 'medium', 'narrow']);
+  await accessible(page, '.membership-dialog');
+  await page.setViewportSize({ width: 1440, height: 900 });
+
+  const order = async (reply: object, error: string) => {
+    replies['membership-checkout'] = { ok: true, ...reply };
+    await button('Mit Stripe · 1,38 € / Monat').click();
+    await button('Weiter zur sicheren Zahlung').click();
+    await said('Bitte bestätige zunächst');
+    await page.getByRole('checkbox').check();
+    await button('Weiter zur sicheren Zahlung').click();
+    await said(error);
+  };
+  const outside = 'Der Zahlungsanbieter hat keine zulässige geschützte Zieladresse geliefert.';
+  await order({ url: 'https://checkout.stripe.com.evil.example/' }, outside);
+  await order({ url: PAY, verified: true }, 'Eine Weiterleitung bestätigt keine Mitgliedschaft.');
+  assert.deepEqual(opened(), []);
+  await order({ url: PAY }, 'Der Anbieter wurde geöffnet.');
+  assert.deepEqual([opened(), sent('membership-checkout').length, sent('membership-status').length], [[PAY], 3, 1]);
+});
+
+test('what is paid can be looked at and cancelled, and another account sees none of it', async () => {
+  const { page } = alone;
+  const subscription = { id: 's1', status: 'active', paidUntil: 1_787_000_000 };
+  const membership = { identity: { status: 'verified' }, subscription, verified: true, ready: false };
+  replies['membership-status'] = { ok: true, membership, providers: [stripe], invoices: [invoice] };
+  replies['membership-invoice'] = {
+    ok: true,
+    invoice: {
+      ...invoice,
+      mode: 'test',
+      vat_bps: 750,
+      seller: { name: '<b>Tivora</b>', postal: '01796' },
+      customer: {},
+    },
+  };
+  await openMembership();
+  assert.equal(await button(/^Mit Stripe/).count(), 0);
+  await page.locator('.membership-dialog summary').click();
+  await picture(page, 'membership-paid');
+  await button('Beleg öffnen').click();
+  const saved = page.waitForEvent('download');
+  await button(/^Beleg speichern/).click();
+  const file = await saved;
+  assert.equal(file.suggestedFilename(), 'Tivora-TVR-1_7.html');
+  const document = await (await file.createReadStream()).toArray();
+  const text = Buffer.concat(document).toString();
+  assert.ok(text.includes('&lt;b&gt;Tivora&lt;/b&gt;') && text.includes('Steuer (7,5 %)'));
+  await picture(page, 'invoice');
+  await page.keyboard.press('Escape');
+
+  await button('Mitgliedschaft zum Laufzeitende kündigen').click();
+  replies['membership-cancel'] = { ok: false, error: 'Gerade nicht.' };
+  await button('Zum Laufzeitende kündigen').last().click();
+  await said('Gerade nicht.');
+  assert.equal(sent('membership-cancel').length, 1);
+  await alone.push(someState({ account: { ...mira, id: 'e'.repeat(32) } as AppState['account'] }));
+  await until(async () => (await page.locator('dialog[open]').count()) === 0);
+});
+
+test('an institution is saved only when it says so, and each tick is given anew', async () => {
+  const { page } = alone;
+  await alone.push(someState({ account: speaker as AppState['account'] }));
+  await page.click('#account-open');
+  await page.locator('.institution h4').waitFor();
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await picture(page, 'institution', ['wide', 'narrow']);
+  await accessible(page, '#account-dialog');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.getByText('Stammdaten und weitere Vertreter verwalten').click();
+  await picture(page, 'institution-open');
+  const status = (text: string) => page.locator('.institution [role=status], .institution .status', { hasText: text });
+
+  await button('Institutionsangaben speichern').click();
+  await page.getByRole('checkbox').check();
+  replies['organization-save'] = { ok: false, error: 'Gerade nicht.' };
+  await button('Institutionsangaben speichern').click();
+  await status('Gerade nicht.').waitFor();
+  assert.equal(sent('organization-save').length, 1, 'without the tick nothing is sent');
+  replies['organization-save'] = { ok: true };
+  await button('Institutionsangaben speichern').dblclick();
+  await status('Gespeichert.').waitFor();
+  const [, entry] = sent('organization-save').at(-1) as unknown as [string, { organization: object }];
+  const { name, kind, employees, color } = library;
+  assert.deepEqual(entry.organization, { name, kind, employees, color, authorized: true });
+  assert.equal(sent('organization-save').length, 2);
+  assert.equal(await page.getByRole('checkbox').isChecked(), false);
+  assert.equal(await button(/^Vertretungsrecht entfernen/).count(), 2, 'nobody removes who manages it');
+});

@@ -1,0 +1,37 @@
+// The membership's dialogues in the app: the main process asks the server, and opens the pages where one pays.
+
+import { safeCheckout } from '../../../shared/membership/payment-pages.ts';
+import { badge } from '../../../shared/page/membership/badge.ts';
+import { configure, openPage } from '../../../shared/page/membership/host.ts';
+import { openMembership } from '../../../shared/page/membership/open.ts';
+import { type SupportOptions, supportAction } from '../../../shared/page/membership/support.ts';
+import { request } from '../bridge.ts';
+import { onState } from '../state.ts';
+import { inTurn } from './asking.ts';
+import { requireAccount } from './sign-in-prompt.ts';
+
+export function followMembership(): void {
+  onState(({ account, accountSessionExpired, config }) =>
+    configure({
+      user: accountSessionExpired ? null : account,
+      serverUrl: config.serverUrl,
+      request: (value) => inTurn(() => request('manage-account', value as never)),
+      openExternal: (address) => request('open-payment-page', address),
+      openPage: (address) => request('open-share-service', address),
+      signIn: requireAccount,
+    }),
+  );
+}
+
+/** The app's own way to the page about supporting Tivora. */
+export const supportButton = (options?: SupportOptions): HTMLElement => supportAction(openPage, options);
+
+/** For scripts outside this app. */
+export const TivoraMembership = {
+  configure,
+  open: openMembership,
+  openOrganization: (organizationId: string) => openMembership({ organizationId }),
+  badge,
+  safeCheckout,
+  supportAction: supportButton,
+};

@@ -1,0 +1,39 @@
+// How a plan's numbers and states read. The dialogue speaks German; numbers and dates are the reader's own.
+
+const language = () => document.documentElement.lang || 'de';
+
+export const money = (cents: unknown, currency = 'EUR'): string =>
+  new Intl.NumberFormat(language(), { style: 'currency', currency }).format((Number(cents) || 0) / 100);
+export const day = (seconds: number): string => new Date(seconds * 1000).toLocaleDateString(language());
+export const timeNow = (): string => new Date().toLocaleTimeString(language());
+
+const IDENTITY: Readonly<Record<string, string>> = {
+  none: 'Noch nicht begonnen',
+  not_started: 'Noch nicht begonnen',
+  pending: 'Prüfung läuft',
+  processing: 'Prüfung läuft',
+  requested: 'Manuelle Prüfung angefragt',
+  unknown: 'Prüfstatus wird abgeglichen',
+  verified: 'Identität bestätigt',
+  rejected: 'Nachweis nicht ausreichend',
+  revoked: 'Bestätigung widerrufen',
+  requires_input: 'Weitere Angaben erforderlich',
+};
+const SUBSCRIPTION: Readonly<Record<string, string>> = {
+  canceling: 'Gekündigt · bezahlter Zeitraum bleibt aktiv',
+  refunded: 'Zahlung erstattet',
+  none: 'Noch kein Abo',
+  inactive: 'Noch kein aktives Abo',
+  pending: 'Zahlungsbestätigung ausstehend',
+  active: 'Zahlung bestätigt',
+  past_due: 'Zahlung offen',
+  canceled: 'Beendet',
+  cancelled: 'Beendet',
+  unpaid: 'Nicht bezahlt',
+};
+
+/** A state that we don't know is shown as it is. */
+const named = (names: Readonly<Record<string, string>>, status: string) =>
+  Object.hasOwn(names, status) ? names[status] : status;
+export const identityName = (status = 'none') => named(IDENTITY, status || 'none');
+export const subscriptionName = (status = 'none') => named(SUBSCRIPTION, status || 'none');
