@@ -134,7 +134,7 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await alone.push(someState({ account: speaker as AppState['account'] }));
   await page.click('#account-open');
   await page.locator('.institution h4').waitFor();
-  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.evaluate(() => document.documentElement.setAttribute('data-theme', 'dark'));
   await picture(page, 'institution', ['wide', 'narrow']);
   await accessible(page, '#account-dialog');
   await page.setViewportSize({ width: 1440, height: 900 });

@@ -5,7 +5,8 @@ const RELEASED_AFTER = 1000;
 
 const money = (cents = 0, currency = 'EUR') =>
   new Intl.NumberFormat('de-DE', { style: 'currency', currency }).format(cents / 100);
-const day = (seconds = 0) => (seconds ? new Date(seconds * 1000).toLocaleDateString('de-DE') : '—');
+const day = (seconds = 0) =>
+  seconds ? new Date(seconds * 1000).toLocaleDateString('de-DE', { dateStyle: 'medium' }) : '—';
 const percent = (points = 0) => new Intl.NumberFormat('de-DE').format(points / 100);
 
 const kindOf = ({ kind }: InvoiceRecord) => (kind === 'credit' ? 'Gutschrift' : 'Rechnung');

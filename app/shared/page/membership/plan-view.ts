@@ -36,7 +36,7 @@ export function planView(status: MembershipStatus, wishes: PlanWishes): Template
   const { paidUntil } = membership.subscription ?? {};
   const blockers = membership.blockers ?? [];
   return html`${institution ? institutionHead(status) : ownHead(status)}
-    <ol class="steps">${steps(status, institution).map(step)}</ol>
+    <ol class="stages">${steps(status, institution).map(step)}</ol>
     ${paidUntil ? html`<p class="note paid">Bezahlt bis ${day(paidUntil)}.</p>` : nothing}
     ${
       blockers.length

@@ -4,7 +4,8 @@ const language = () => document.documentElement.lang || 'de';
 
 export const money = (cents: unknown, currency = 'EUR'): string =>
   new Intl.NumberFormat(language(), { style: 'currency', currency }).format((Number(cents) || 0) / 100);
-export const day = (seconds: number): string => new Date(seconds * 1000).toLocaleDateString(language());
+export const day = (seconds: number): string =>
+  new Date(seconds * 1000).toLocaleDateString(language(), { dateStyle: 'medium' });
 export const timeNow = (): string => new Date().toLocaleTimeString(language());
 
 const IDENTITY: Readonly<Record<string, string>> = {

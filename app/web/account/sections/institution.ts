@@ -1,0 +1,69 @@
+import { html } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { INSTITUTION_COLORS, type Institution } from '../../../shared/membership/institutions.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
+import { colorOf } from '../../../shared/page/membership/person-marks.ts';
+import { item, type OpenSection } from '../section.ts';
+
+export const openInstitution: OpenSection = (page) => {
+  let all: readonly Institution[] = [];
+  let problem = '';
+  async function load(): Promise<void> {
+    try {
+      ({ items: all } = await page.ask('organization-get', { memberOffset: 0 }));
+      problem = '';
+    } catch (error) {
+      problem = tAny((error as Error).message);
+    }
+    page.redraw();
+  }
+  void load();
+
+  function manage(): void {
+    const changed = () => {
+      void load();
+      void page.refresh();
+    };
+    const draw = (host: Element | undefined) => {
+      // Once it stands on the page.
+      if (host) queueMicrotask(() => manageInstitutions(host as HTMLElement, page.ask, { mayBegin: true, changed }));
+    };
+    openDialog({
+      heading: t('Unternehmen & Institution'),
+      className: 'institution-dialog',
+      body: () => html`<section class="institution" ${ref(draw)}></section>`,
+    });
+  }
+  const act = (words: string, name = words) =>
+    html`<button type="button" class="btn line" aria-label=${name} @click=${manage}>${words}</button>`;
+
+  const spokenFor = ({ name, color, membershipStatus, public: { verificationLabel } }: Institution) => {
+    const state =
+      membershipStatus === 'invited'
+        ? t('Einladung wartet auf deine Bestätigung')
+        : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.');
+    return item({
+      heading: html`<span class="of" dir="auto" ${cssValues({ org: colorOf(INSTITUTION_COLORS[color]) })}>${icon('org', 's')}${name}</span>`,
+      text: `${tAny(verificationLabel)} · ${state}`,
+      act: act(t('Verwalten'), t('Institution verwalten')),
+    });
+  };
+  return {
+    heading: t('Unternehmen & Institution'),
+    id: 'account-institution',
+    items: () =>
+      all.length
+        ? all.map(spokenFor)
+        : item({
+            heading: t('Du möchtest als Vertreter einer Firma auftreten?'),
+            text:
+              problem ||
+              t('Du kannst dein persönliches Konto als namentlichen Vertreter einer Institution kennzeichnen.'),
+            act: act(t('Einrichten'), t('Institutionszugang erstellen')),
+          }),
+  };
+};
