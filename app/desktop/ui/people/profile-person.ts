@@ -55,8 +55,8 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
-    <div class="acts low"><button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
-      <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
+    <div class="acts low"><button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
+      <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${openAwards}>${t('Auszeichnungen & Stufen')}</button>

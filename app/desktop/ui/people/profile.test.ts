@@ -76,6 +76,7 @@ test('a profile offers what fits the reader', async () => {
       {},
       [
         'Profil bearbeiten',
+        'Verifizierte Mitgliedschaft',
         'Öffentliche Ansicht',
         'Freunde & Anfragen',
         'Meine Favoriten',
