@@ -1,5 +1,7 @@
 // The main window and the detached ones: from the first snapshot to "ready".
 
+import { festive } from '../../shared/page/celebration/festive.ts';
+import { celebrate } from '../../shared/page/celebration/level-celebration.ts';
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
@@ -17,6 +19,7 @@ import { createFrameHost } from './layers/frame-host.ts';
 import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
 import { ratings } from './layers/rating.ts';
 import { searchAll } from './layers/search-all.ts';
+import { checkLevels } from './levels/level-check.ts';
 import { openWindow } from './main/window.ts';
 import { mediaLinks } from './media-links.ts';
 import { openModeration } from './moderation/moderation.ts';
@@ -79,8 +82,11 @@ async function boot(): Promise<void> {
     const host = createFrameHost(() => dock.restore('layer'));
     const bar = addressBar();
     bar?.readLayer(host.currentTarget);
+    checkLevels(dock.chat.hasDrafts);
     publish({
       ...people,
+      TivoraFestive: festive,
+      TivoraCelebrate: (...given: Parameters<typeof celebrate>) => celebrate(...given)?.element,
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: host,
       TivoraVoice: { record, dispose },

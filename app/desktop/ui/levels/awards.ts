@@ -44,7 +44,8 @@ const levels = ({ progress }: XpState) =>
     return html`<li><b>${level} · ${tAny(name)}</b> · ${points(minimum)} · ${brings}</li>`;
   })}</ol>`;
 
-export function openAwards(): OpenDialog {
+/** Gives what kept it from loading, once it has tried. */
+export async function openAwards(): Promise<string> {
   let state: XpState | undefined;
   let problem = '';
 
@@ -108,6 +109,6 @@ export function openAwards(): OpenDialog {
     }
     dialog.redraw();
   }
-  void load();
-  return dialog;
+  await load();
+  return problem;
 }

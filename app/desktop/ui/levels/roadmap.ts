@@ -14,6 +14,7 @@ import { appState } from '../state.ts';
 import { askLevels } from './ask-levels.ts';
 import { levelBar, points, wayToNext } from './level-card.ts';
 import { levelWords } from './level-mark.ts';
+import { ruleWords } from './rule-words.ts';
 
 type Cell = string | number;
 
@@ -26,13 +27,6 @@ const table = (heads: readonly string[], rows: readonly (readonly Cell[])[]): Te
     (head, column) => html`<th scope="col" class=${isNumber(column) ? 'number' : nothing}>${head}</th>`,
   )}</tr></thead><tbody>${rows.map((row) => html`<tr>${row.map(cell)}</tr>`)}</tbody></table>`;
 };
-
-/** A rating's label has parts, and each of them its own translation. */
-export function ruleWords({ kind, label, status }: PointsRule): string {
-  const isRating = /^rating_(website|user|post|profile_post|comment)_(stars|text)$/.test(kind);
-  const words = isRating ? label.split(' · ').map((part) => tAny(part)) : [tAny(label)];
-  return [...words, ...(status === 'prepared' ? [t('vorbereitet')] : [])].join(' · ');
-}
 
 const rules = (heading: string, all: readonly PointsRule[]) =>
   table(

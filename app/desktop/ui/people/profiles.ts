@@ -6,6 +6,7 @@ import type { PersonMarks } from '../../../shared/membership/marks.ts';
 import { followMembership } from '../account/membership.ts';
 import { checkSharedFocus, openPublicChat } from '../chat/linked-message.ts';
 import { t } from '../i18n/runtime.ts';
+import { progression } from '../levels/progression.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import type { ContentKind } from '../sharing/content-target.ts';
 import { sharePublicly } from '../sharing/public-link.ts';
@@ -50,6 +51,7 @@ export function openPeople(
   return {
     TivoraAvatars: { bind, invalidate },
     TivoraOnline: online,
+    TivoraProgression: progression,
     TivoraProfiles: {
       open: openProfile,
       friends: openFriends,

@@ -1,0 +1,78 @@
+// Looks for new levels now and then, and celebrates the highest when nobody is disturbed by it. What isn't confirmed
+// comes again.
+import { celebrate } from '../../../shared/page/celebration/level-celebration.ts';
+import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
+import { isEditing } from '../editing.ts';
+import { face } from '../people/avatars.ts';
+import { closeWithAccount } from '../people/profile-dialog.ts';
+import { appState, onState } from '../state.ts';
+import { askLevels } from './ask-levels.ts';
+
+const EVERY = 60_000;
+const SETTLED = 1000;
+const WRITTEN_INTO = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
+
+/** Also in a frame of ours. */
+function focused(page: Document = document): Element | null {
+  const { activeElement } = page;
+  const inner = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument : null;
+  return inner ? focused(inner) : activeElement;
+}
+
+export function checkLevels(hasChatDrafts: () => boolean): void {
+  let running = false;
+  let account: string | undefined;
+  let shown: { readonly dialog: OpenDialog; readonly level: number } | undefined;
+
+  /** Somebody writes, decides, or isn't there. */
+  const isBadMoment = () =>
+    document.hidden ||
+    document.querySelector('dialog[open]') !== null ||
+    focused()?.matches(WRITTEN_INTO) ||
+    isEditing() ||
+    hasChatDrafts();
+
+  /** It may have been confirmed in another window, or on another device. */
+  function closeSettled(pending: readonly number[]): void {
+    if (shown && !pending.includes(shown.level) && shown.dialog.element.dataset.state === 'pending') {
+      shown.dialog.close();
+    }
+  }
+
+  async function look(): Promise<void> {
+    const own = appState()?.account;
+    if (!own || (!shown && isBadMoment())) return;
+    const { pending, progress } = await askLevels('xp-state', {});
+    if (shown) return closeSettled(pending);
+    if (!pending.length || isBadMoment()) return;
+    const level = Math.max(...pending);
+    const dialog = celebrate(progress, level, () => askLevels('xp-seen', { level }), {
+      key: `${own.id}:${level}`,
+      isCurrent: () => appState()?.account?.id === own.id,
+      face: face({ user: own.id }, own.username),
+    });
+    if (!dialog) return;
+    shown = { dialog, level };
+    dialog.signal.addEventListener('abort', () => (shown = undefined));
+    closeWithAccount(dialog);
+  }
+
+  async function check(): Promise<void> {
+    // In a frame, the page around it celebrates.
+    if (running || window.parent !== window) return;
+    running = true;
+    // The next time will do.
+    await look().catch(() => {});
+    running = false;
+  }
+
+  onState((state) => {
+    const now = state.account?.id;
+    if (now === account) return;
+    account = now;
+    if (now) setTimeout(check, SETTLED);
+  });
+  setInterval(check, EVERY);
+  window.addEventListener('focus', check);
+  window.addEventListener('tivora-ready', check, { once: true });
+}
