@@ -11,7 +11,8 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       ((method: string) =>
         method === 'Page.captureScreenshot'
           ? new Promise((done) => captures.push(done))
-          : Promise.resolve({})) as never,
+          : Promise.resolve({ cssVisualViewport: { pageX: 0, pageY: 0 } })) as never,
+      () => ({ width: 100, height: 100 }),
       async (data) => void drawn.push(data),
     );
     const come = async (...frames: string[]) => {

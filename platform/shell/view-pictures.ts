@@ -19,7 +19,12 @@ export interface Pictures {
   end(): void;
 }
 
-export function createPictures(page: Command, draw: (data: string, type: string) => Promise<unknown>): Pictures {
+export function createPictures(
+  page: Command,
+  /** For which the page is laid out. */
+  size: () => Size,
+  draw: (data: string, type: string) => Promise<unknown>,
+): Pictures {
   let shown: Size | undefined;
   /** The last one that counted. */
   let last = '';
@@ -43,10 +48,20 @@ export function createPictures(page: Command, draw: (data: string, type: string)
     drawing = false;
   }
 
+  /**
+   * Without a part named, the browser scales the whole page for the picture, and whoever clicks meanwhile hits another
+   * place.
+   */
+  async function capture(): Promise<Message> {
+    const { cssVisualViewport: seen } = await page('Page.getLayoutMetrics');
+    const clip = { x: seen.pageX, y: seen.pageY, ...size(), scale: 1 };
+    return page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true, clip });
+  }
+
   async function takeExact(): Promise<void> {
     const own = ++taken;
     meanwhile = last;
-    const exact = await within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    const exact = await within(capture());
     if (own !== taken) return;
     const newest = meanwhile;
     meanwhile = undefined;
@@ -63,16 +78,16 @@ export function createPictures(page: Command, draw: (data: string, type: string)
   }
 
   return {
-    show(size) {
-      if (size?.width === shown?.width && size?.height === shown?.height) return;
-      shown = size;
+    show(wanted) {
+      if (wanted?.width === shown?.width && wanted?.height === shown?.height) return;
+      shown = wanted;
       last = '';
       meanwhile = undefined;
       taken++;
       clearTimeout(timer);
       page('Page.stopScreencast').catch(() => {});
-      if (!size) return;
-      const limits = { maxWidth: size.width, maxHeight: size.height };
+      if (!wanted) return;
+      const limits = { maxWidth: wanted.width, maxHeight: wanted.height };
       page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).catch(() => {});
     },
     heard({ data, sessionId }) {
