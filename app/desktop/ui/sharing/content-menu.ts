@@ -86,14 +86,17 @@ export function contentMenu(target: ContentTarget): TemplateResult | typeof noth
 }
 
 /** Of a message in a public chat. */
-export const messageMenu = (message: ChatMessage): TemplateResult | typeof nothing =>
-  contentMenu({
+export function messageMenu(message: ChatMessage): TemplateResult | typeof nothing {
+  const own = ownMessage(appState(), message);
+  return contentMenu({
     kind: 'chat',
     id: message.id,
     public: true,
-    ...ownMessage(appState(), message),
+    canReport: !own.canDelete,
+    ...own,
     async onDelete() {
       const reply = await request('delete-message', { id: message.id, room: message.room });
       if (!reply.ok) throw new Error(tAny(reply.error || t('Die Löschung konnte nicht bestätigt werden.')));
     },
   });
+}
