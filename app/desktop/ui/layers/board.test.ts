@@ -140,6 +140,34 @@ test('one’s own comment comes into view on whatever page it is, and somebody e
   assert.equal(await top(own), before);
 });
 
+test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
+  const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira' };
+  server.items.push(post(1), post(2, own), post(3));
+  server.comments.push(comment(1), comment(2, { mine: true, username: 'mira' }));
+  const { answers, items, comments } = server;
+  answers['comment-delete'] = ({ id: gone }) => {
+    const place = comments.findIndex((each) => each.id === gone);
+    comments[place] = comment(place, { id: gone, deleted: true, body: '' });
+    return {};
+  };
+  Object.assign(answers, {
+    delete: (what: { id: string }) => items.splice(0, 3, ...items.filter(({ id }) => id !== what.id)),
+  });
+  const takeBack = async (within: string, action: string) => {
+    await frame.locator(within).hover();
+    await frame.locator(within).getByRole('button', { name: 'Beitragsaktionen' }).first().click();
+    await frame.getByRole('menuitem', { name: action }).click();
+    await frame.getByRole('dialog').getByRole('button', { name: action }).click();
+  };
+  await open();
+  await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).click();
+  await takeBack(`#comment-${id(5002)}`, 'Eigenen Kommentar löschen');
+  await frame.locator(`#comment-${id(5002)}.gone`).waitFor();
+  await takeBack('.post > article > header', 'Eigenen Beitrag löschen');
+  await frame.waitForSelector('.board .card');
+  assert.deepEqual(await frame.locator('.card h3').allTextContents(), ['Beitrag 1', 'Beitrag 3']);
+});
+
 test('no text becomes markup, or asks anybody outside', async () => {
   const outside: string[] = [];
   alone.page.on('request', (request) => {

@@ -18,7 +18,7 @@ import { t } from '../i18n/runtime.ts';
 import { friendsButton } from '../people/online-friends.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
 import { themeButton } from '../settings/theme.ts';
-import { inviteFriends } from '../sharing/invitations.ts';
+import { inviteFriends } from '../sharing/invite-friends.ts';
 
 export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult): TemplateResult {
   const title = paused

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openPage, someState } from '../../../../tests/page.ts';
+import { accessible } from '../../../../tests/pictures.ts';
 
 const id = 'a'.repeat(32);
 const account = { id, username: 'Mira' };
@@ -48,6 +49,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
 
   await choose('Nachricht 2', 'Inhalt melden');
   const report = page.getByRole('dialog', { name: 'Öffentlichen Inhalt melden' });
+  await accessible(page, 'dialog:modal:last-of-type');
   await report.getByLabel('Grund').selectOption('spam');
   await report.getByLabel('Begründung').fill('   zu kurz   ');
   await report.getByRole('button', { name: 'Meldung senden' }).click();
@@ -113,4 +115,22 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
   await button.click();
   await page.locator('#toast').getByText('Öffne den Beitrag nach der Anmeldung erneut.').waitFor();
   assert.equal(await menu.count(), 0);
+
+  // Only somebody who can be asked back is heard.
+  for (const [reader, text, buttons] of [
+    [{ account: null }, 'Melde dich an, damit das Moderationsteam', ['Anmelden / Konto erstellen']],
+    [{ account, anonymous: true }, 'Schalte den anonymen Lesemodus aus', []],
+  ] as const) {
+    await push({ ...state, ...reader } as never);
+    await page.evaluate((user) => {
+      const { TivoraContentActions: actions } = globalThis as unknown as {
+        TivoraContentActions: { reportUser(id: string): unknown };
+      };
+      actions.reportUser(user);
+    }, id);
+    const report = page.getByRole('dialog', { name: 'Profil melden' });
+    await report.getByText(text).waitFor();
+    assert.deepEqual(await report.locator('footer button').allTextContents(), buttons);
+    await page.keyboard.press('Escape');
+  }
 });

@@ -46,7 +46,7 @@ function entriesOf({ target, reader: before, deletable }: Drawn): MenuEntries {
   if (isPublic(target)) {
     const copy = async () => {
       await copyPublicLink(kind, id);
-      toast(t('Öffentlicher Link bereit.'));
+      toast(t('Öffentlicher Link bereit.'), { longer: true });
     };
     const onTimeline = () => shareOriginal(kind as ShareKind, id);
     all.push(
@@ -67,7 +67,7 @@ function entriesOf({ target, reader: before, deletable }: Drawn): MenuEntries {
 function open(button: HTMLElement, drawn: Drawn): void {
   const entries = entriesOf(drawn);
   if (!entries.length) {
-    toast(t('Öffne den Beitrag nach der Anmeldung erneut.'));
+    toast(t('Öffne den Beitrag nach der Anmeldung erneut.'), { longer: true });
     return;
   }
   follow();

@@ -32,7 +32,7 @@ export function askToDelete(target: ContentTarget): void {
       return { ok: false, error: (error as Error).message || failed };
     }
     dialog.close();
-    toast(t('Dein Inhalt wurde gelöscht.'));
+    toast(t('Dein Inhalt wurde gelöscht.'), { longer: true });
     return { ok: true };
   }
   const sending = createSending({

@@ -10,7 +10,6 @@ import {
 } from '../../../shared/page/sharing/invitations.ts';
 import { openShare, type ShareChoices } from '../../../shared/page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../shared/page/sharing/share-options.ts';
-import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';
 
@@ -28,11 +27,3 @@ export const TivoraInvitations = {
   copyText: (url: string, title = '', includeTitle = false) => copyText(app, url, title, includeTitle),
   defaultMessage,
 };
-
-export const inviteFriends = (authenticated: boolean) =>
-  TivoraInvitations.open({
-    authenticated,
-    login: () => openAccount('register'),
-    send: (invitation) => request('invite', invitation),
-    status: (asked) => request('invite', { ...asked, status: true }),
-  });

@@ -2,12 +2,14 @@
 // element.
 //   toast(text)
 //   toast(text, { tone: 'bad' })                         something went wrong; stays longer
+//   toast(text, { longer: true })                        so does this
 //   toast(text, { action: { label: t('Rückgängig'), run } })
 import { html, nothing, render } from 'lit-html';
 import { icon } from './icon.ts';
 
 export interface ToastOptions {
   readonly tone?: 'bad';
+  readonly longer?: true;
   readonly action?: { readonly label: string; run(): unknown };
 }
 
@@ -20,7 +22,7 @@ const GAP = 8;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-export function toast(text: string, { tone, action }: ToastOptions = {}): void {
+export function toast(text: string, { tone, longer, action }: ToastOptions = {}): void {
   const element = document.getElementById('toast');
   if (!element) return;
   const known = element.matches(':popover-open') && element.parentElement === home();
@@ -42,7 +44,7 @@ export function toast(text: string, { tone, action }: ToastOptions = {}): void {
       render(html`${tone ? icon('alert') : nothing}<span>${text}</span>${button ?? nothing}`, element);
       element.classList.toggle('err', tone === 'bad');
       place(element);
-      timer = setTimeout(hide, tone || action ? SHOWN_LONGER : SHOWN);
+      timer = setTimeout(hide, tone || longer || action ? SHOWN_LONGER : SHOWN);
     },
     known ? 0 : KNOWN,
   );

@@ -1,0 +1,11 @@
+import { openAccount } from '../account/account-dialog.ts';
+import { request } from '../bridge.ts';
+import { TivoraInvitations } from './invitations.ts';
+
+export const inviteFriends = (authenticated: boolean) =>
+  TivoraInvitations.open({
+    authenticated,
+    login: () => openAccount('register'),
+    send: (invitation) => request('invite', invitation),
+    status: (asked) => request('invite', { ...asked, status: true }),
+  });
