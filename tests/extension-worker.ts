@@ -58,9 +58,20 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
     replaced: signal(),
     focus: signal(),
     window: signal(),
+    menu: signal(),
+    permission: signal(),
+    update: signal(),
   });
   let events = fresh();
   let native: unknown;
+  let answer: (body: Stored) => Response | Promise<Response> = () => Response.json({ ok: true, counts: {} });
+  /** What the product server heard. */
+  const asked: Stored[] = [];
+  /** What pages of the web app heard, each with its tab. */
+  const pushed: (readonly [tab: number, message: Stored])[] = [];
+  const opened: string[] = [];
+  const icons = new Map<number, string>();
+  const menu: string[] = [];
   const session: Stored = {};
   const store = (held: Stored, area: string) => ({
     get: async (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, held[key]])),
@@ -85,6 +96,8 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
         onMessage: events.message,
         onInstalled: events.installed,
         onStartup: events.startup,
+        onUpdateAvailable: events.update,
+        reload() {},
       },
       storage: {
         local: store(stored, 'local'),
@@ -95,7 +108,12 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
       tabs: {
         query: async () => tabs,
         get: async (id: number) => tabs.find((tab) => tab.id === id) ?? Promise.reject(new Error('No tab')),
-        create: async () => ({}),
+        create: async ({ url }: { url: string }) => void opened.push(url),
+        async sendMessage(id: number, message: Stored) {
+          if (!tabs.some((tab) => tab.id === id)) throw new Error('No tab');
+          pushed.push([id, message]);
+          return '0.38.16';
+        },
         onCreated: events.created,
         onUpdated: events.updated,
         onRemoved: events.removed,
@@ -104,10 +122,28 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
       },
       windows: {
         getLastFocused: async () => ({ id: 1, focused: true }),
+        create: async ({ url }: { url: string }) => void opened.push(url),
         onFocusChanged: events.focus,
         onRemoved: events.window,
       },
-      action: { setBadgeText: async () => {}, setBadgeBackgroundColor: async () => {}, setTitle: async () => {} },
+      action: {
+        setBadgeText: async () => {},
+        setBadgeBackgroundColor: async () => {},
+        setTitle: async () => {},
+        setIcon: async ({ tabId, path }: { tabId: number; path: string }) => void icons.set(tabId, path),
+      },
+      scripting: { executeScript: async () => {} },
+      permissions: { contains: async () => true, onAdded: events.permission, onRemoved: signal() },
+      contextMenus: {
+        async removeAll() {
+          menu.length = 0;
+        },
+        create({ title }: { title: string }, done: () => void) {
+          menu.push(title);
+          done();
+        },
+        onClicked: events.menu,
+      },
       i18n: { getUILanguage: () => 'de-AT', getMessage: () => '' },
     }) as unknown as BrowserApi;
 
@@ -127,6 +163,15 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
     get events() {
       return events;
     },
+    asked,
+    pushed,
+    opened,
+    icons,
+    menu,
+    /** How the product server answers from now on. */
+    serve(next: typeof answer) {
+      answer = next;
+    },
     settle,
     pairAs(reply: unknown) {
       native = reply;
@@ -143,6 +188,11 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
           sockets.push(socket);
           return socket as unknown as WebSocket;
         },
+        async fetch(_, request) {
+          const body: Stored = JSON.parse(String(request?.body));
+          asked.push(body);
+          return answer(body);
+        },
       });
       await settle();
       return worker;
@@ -152,7 +202,15 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
       new Promise<unknown>((answer) => {
         events.message.tell(message, { id: 'me', url: 'chrome-extension://me/popup.html' }, answer);
       }),
+    /** What a page of the web app would be answered, through the script in it. */
+    askAs: (id: number, message: object, more: object = {}) =>
+      new Promise<unknown>((done) => {
+        const of = { id: 'me', url: 'https://tivora.example/app/', frameId: 0, tab: tabs.find((tab) => tab.id === id) };
+        const taken = events.message.tell({ type: 'web-app', ...message }, { ...of, ...more }, done);
+        if (!taken.includes(true)) done('nobody');
+      }),
     async pass(milliseconds: number) {
+      await settle();
       for (const end = now + milliseconds; ; ) {
         const next = timers.filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];
         now = next?.at ?? end;

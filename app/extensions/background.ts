@@ -7,7 +7,7 @@ declare const BRIDGE: string;
 
 const api = browserApi();
 if (api) {
-  const { resume, protocol } = createWorker(api, `${BRIDGE}/browser`);
-  publish(protocol);
+  const { resume, protocol, plugin } = createWorker(api, `${BRIDGE}/browser`);
+  publish(protocol, plugin);
   addEventListener('online', () => void resume());
 }

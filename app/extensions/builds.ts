@@ -6,6 +6,8 @@ export interface Build {
   readonly platform: Platform;
   /** Nothing works before the user's first choice, and the connection to the app has a switch of its own. */
   readonly asksFirst: boolean;
+  /** For hints on pages the browser asks its user as well. */
+  readonly asksConsent: boolean;
   /** Waits before the next attempts to connect; the last one stays. */
   readonly reconnectDelays: readonly number[];
   /** A new value of these starts the connection afresh. */
@@ -15,12 +17,14 @@ export interface Build {
 const CHROMIUM: Build = {
   platform: 'chromium',
   asksFirst: true,
+  asksConsent: false,
   reconnectDelays: [5_000, 10_000, 20_000, 40_000, 60_000],
   restartedBy: ['pairingToken', 'enabled', 'nativeEnabled', 'grantSetupComplete'],
 };
 const FIREFOX: Build = {
   platform: 'firefox',
   asksFirst: false,
+  asksConsent: true,
   reconnectDelays: [5_000],
   restartedBy: ['pairingToken', 'enabled'],
 };

@@ -19,6 +19,10 @@ interface Known {
 
 export const isShown = (tab: SanitizedTab): tab is PublicTab => !tab.privacyRestricted && tab.visible;
 
+/** As it may leave the browser: a title that a private page left behind doesn't. */
+export const cleanTab = (raw: BrowserTab, visible: boolean, titles: PrivateTitles): SanitizedTab | null =>
+  sanitizeTab({ ...raw, ...(titles.isPrivate(raw) ? { title: '' } : {}), visible });
+
 export interface CleanerParts {
   readonly hidden: HiddenTabs;
   readonly titles: PrivateTitles;
@@ -40,7 +44,7 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
       before?.raw.active === raw.active &&
       before?.visible === visible;
     if (before && isSame) return before;
-    const clean = sanitizeTab({ ...raw, ...(titles.isPrivate(raw) ? { title: '' } : {}), visible });
+    const clean = cleanTab(raw, visible, titles);
     const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
     // What is shown stands in the message twice.
     return { raw, visible, clean, size: clean && isShown(clean) ? 2 * length : length };

@@ -3,14 +3,16 @@
 //   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
 //    ▲                                                │
 //    └── paused, switched off, not paired ◀──restart──┘
-import type { BrowserCommand, FromApp, Heard } from '../shared/browsers/extension-messages.ts';
+import type { BrowserCommand, FromApp, FromExtension, Heard } from '../shared/browsers/extension-messages.ts';
 import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket, send } from './link.ts';
+import { type Link, liveSocket } from './link.ts';
+import { createOutbox } from './outbox.ts';
+import type { Plugin } from './plugin.ts';
 import type { Protocol } from './protocol.ts';
 import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
@@ -25,6 +27,7 @@ const UNSUPPORTED = 3002;
 const GAVE_UP = 4000;
 const REFUSED = 1008;
 const LONGEST_ID = 80;
+const BETWEEN_REFRESHES = 1000;
 
 export interface ConnectionParts {
   readonly api: BrowserApi;
@@ -36,13 +39,14 @@ export interface ConnectionParts {
   readonly protocol: Protocol;
   readonly status: WriteStatus;
   readonly tabs: Tabs;
+  plugin(): Plugin;
 }
 
 const tokenIn = (value: unknown) =>
   typeof value === 'string' && /^(?:[0-9a-f]{32}|[0-9a-f]{64})$/.test(value) ? value : undefined;
 
 export function createConnection(parts: ConnectionParts, world: World) {
-  const { api, build, address, link, hidden, identity, protocol, status, tabs } = parts;
+  const { api, build, address, link, hidden, identity, protocol, status, tabs, plugin } = parts;
   let running: Promise<void> | undefined;
   let failures = 0;
   let nextAttempt = 0;
@@ -50,6 +54,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
   /** The app refused our token: its native host may know the new one. */
   let repair = false;
   let heardAt = 0;
+  let refreshed = 0;
   let stopRetry: (() => void) | undefined;
   let stopWaiting: (() => void) | undefined;
   let stopPings: (() => void) | undefined;
@@ -122,12 +127,13 @@ export function createConnection(parts: ConnectionParts, world: World) {
   function open(token: string, clientId: string): void {
     const socket = world.open(address);
     link.socket = socket;
+    link.say = createOutbox(socket, world);
     const isCurrent = () => link.socket === socket;
     stopWaiting = world.after(LONGEST_ANSWER, () => {
       if (isCurrent()) giveUp(GAVE_UP, 'App did not answer');
     });
     socket.addEventListener('open', () => {
-      if (isCurrent()) send(socket, { type: 'auth', ...protocol.metadata(), token, clientId });
+      if (isCurrent()) link.say({ type: 'auth', ...protocol.metadata(), token, clientId });
     });
     socket.addEventListener('message', ({ data }) => {
       if (isCurrent() && typeof data === 'string') hear(socket, data);
@@ -146,10 +152,21 @@ export function createConnection(parts: ConnectionParts, world: World) {
       return;
     }
     const message = said as Heard<FromApp>;
-    if (message.type === 'ready') welcome(socket);
-    if (link.authenticated && (message.type === 'tab-visibility' || message.type === 'plugin-update')) {
-      void obey(socket, message);
-    }
+    if (message.type === 'ready') void welcome(socket);
+    if (!link.authenticated) return;
+    const { type } = message;
+    if (type === 'tab-visibility' || type === 'plugin-update') void obey(socket, message);
+    else if (type === 'presence-policy') void plugin().setPolicy('native', message.allowed ?? undefined);
+    else if (type === 'browser-hub-refresh') refresh();
+    else if (type === 'open-target-result') plugin().targetResult(message);
+    else if (type !== 'pong' && type !== 'ready') plugin().hubMessage(message);
+  }
+
+  /** Another browser's web app wants to see how things are here now. */
+  function refresh(): void {
+    if (!plugin().webAllowed() || Math.abs(world.now() - refreshed) < BETWEEN_REFRESHES) return;
+    refreshed = world.now();
+    void tabs.snapshot();
   }
 
   async function obey(socket: WebSocket, command: Heard<BrowserCommand & { requestId: string }>): Promise<void> {
@@ -162,10 +179,10 @@ export function createConnection(parts: ConnectionParts, world: World) {
             () => true,
             () => false,
           );
-    if (link.socket === socket) send(socket, { type: 'control-result', requestId, ok });
+    if (link.socket === socket) link.say({ type: 'control-result', requestId, ok });
   }
 
-  function welcome(socket: WebSocket): void {
+  async function welcome(socket: WebSocket): Promise<void> {
     stopWaiting?.();
     stopPings?.();
     link.authenticated = true;
@@ -173,11 +190,16 @@ export function createConnection(parts: ConnectionParts, world: World) {
     nextAttempt = 0;
     stopPings = world.every(PING, () => {
       if (isSilent()) return giveUp(GAVE_UP, 'Connection heartbeat expired');
-      send(socket, { type: 'ping' });
+      link.say({ type: 'ping' });
       // Messages keep Chromium's worker running; Firefox counts only calls of its own interface.
       void api.runtime.getPlatformInfo();
     });
-    void tabs.snapshot();
+    refreshed = 0;
+    // The first report says already whether the web app may see it.
+    await plugin().ready();
+    if (link.socket !== socket) return;
+    plugin().hubSubscribe();
+    await tabs.snapshot();
   }
 
   const isSilent = () => liveSocket(link) !== undefined && world.now() - heardAt > LONGEST_SILENCE;
@@ -195,6 +217,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
     stopWaiting?.();
     stopPings?.();
     tabs.cancel();
+    plugin().hubMessage({ type: 'browser-hub', browsers: [] });
+    void plugin().setPolicy('native', null);
   }
 
   function lost(why: Status): void {
@@ -202,6 +226,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
     if (why === 'bad-token') repair = true;
     void status(why);
     retryLater();
+    // Pages of the web app still hear of the tabs.
+    tabs.schedule();
   }
 
   function retryLater(): void {
@@ -233,7 +259,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
       link.enabled = false;
       startOver();
       disconnect();
-      if (live) send(live, { type: 'tabs', browser: identity.name(), tabs: [] });
+      if (live) live.send(JSON.stringify({ type: 'tabs', browser: identity.name(), tabs: [] } satisfies FromExtension));
       socket?.close();
       void connect();
     },

@@ -16,6 +16,8 @@ export function createHiddenTabs(api: BrowserApi) {
 
   return {
     has: (id: unknown): boolean => typeof id === 'number' && hidden.has(id),
+    /** Certainly not hidden. */
+    shows: (id: number): boolean => known && !hidden.has(id),
     restore(ids: unknown): void {
       if (known) return;
       known = true;

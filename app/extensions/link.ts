@@ -1,5 +1,5 @@
 // What the parts of the worker know of the connection to the app. Only connection.ts changes it.
-import type { FromExtension } from '../shared/browsers/extension-messages.ts';
+import type { Say } from './outbox.ts';
 
 export interface Link {
   /** The user lets this browser share its tabs. */
@@ -13,6 +13,8 @@ export interface Link {
   socket: WebSocket | undefined;
   /** The app took our pairing token. */
   authenticated: boolean;
+  /** To the app, as fast as it takes messages. */
+  say: Say;
 }
 
 export const newLink = (): Link => ({
@@ -22,9 +24,8 @@ export const newLink = (): Link => ({
   generation: 0,
   socket: undefined,
   authenticated: false,
+  say: () => undefined,
 });
-
-export const send = (socket: WebSocket, message: FromExtension): void => socket.send(JSON.stringify(message));
 
 /** The socket, while the app listens to it. */
 export const liveSocket = ({ authenticated, socket }: Link): WebSocket | undefined =>

@@ -1,10 +1,11 @@
 // What leaves the browser: its tabs, each cleaned, and which of them the user looks at.
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
-import { createCleaner, isShown } from './clean-tabs.ts';
+import { cleanTab, createCleaner, isShown } from './clean-tabs.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
-import { type Link, liveSocket, send } from './link.ts';
+import { type Link, liveSocket } from './link.ts';
+import type { Plugin } from './plugin.ts';
 import { createPrivateTitles } from './private-titles.ts';
 import type { Protocol } from './protocol.ts';
 import { classifyURL } from './site-keys.ts';
@@ -25,9 +26,11 @@ export interface TabParts {
   readonly identity: Identity;
   readonly protocol: Protocol;
   readonly status: WriteStatus;
+  plugin(): Plugin;
 }
 
-export function createTabs({ api, build, link, hidden, identity, protocol, status }: TabParts, world: World) {
+export function createTabs(parts: TabParts, world: World) {
+  const { api, build, link, hidden, identity, protocol, status, plugin } = parts;
   const titles = createPrivateTitles(api, link);
   const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
   const removed = new Set<number>();
@@ -63,18 +66,21 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     }
   }
 
+  /** By the app, or by a page of the web app. */
+  const isWanted = () => link.enabled && (liveSocket(link) !== undefined || plugin().snapshotReady());
+
   async function snapshot(): Promise<void> {
     const mine = ++sequence;
     const socket = liveSocket(link);
-    if (!link.enabled || !socket) return;
+    if (!isWanted()) return;
     takenAt = world.now();
     const [listed, window] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
       titles.known,
     ]);
-    // A newer event, a pause or another connection wins; a pause also takes the socket away.
-    if (!listed || mine !== sequence || socket !== liveSocket(link)) return;
+    // A newer event, a pause or another connection wins.
+    if (!listed || mine !== sequence || socket !== liveSocket(link) || !isWanted()) return;
 
     const tabs = listed.filter(({ id }) => isAvailable(id));
     const seen = window?.focused
@@ -83,29 +89,34 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
     look(seen);
     const allTabs = clean(tabs.slice(0, MOST_TABS));
     const shown = allTabs.filter(isShown);
-    send(socket, {
-      type: 'tabs',
-      ...protocol.metadata(),
-      updateControl: true,
-      // No page of the web app is served yet.
-      webAllowed: false,
-      focus:
-        seen?.id !== undefined && shown.some(({ id }) => id === seen.id)
-          ? { id: seen.id, ...focus, windowActive: true }
-          : null,
-      followEnabled: link.followEnabled,
-      version: api.runtime.getManifest().version,
-      platform: build.platform,
-      protocol: 2,
-      browser: identity.name(),
-      tabs: shown,
-      allTabs,
-    });
-    await status('connected', shown.length);
+    const focused =
+      seen?.id !== undefined && shown.some(({ id }) => id === seen.id)
+        ? { id: seen.id, ...focus, windowActive: true }
+        : null;
+    if (socket) {
+      link.say({
+        type: 'tabs',
+        ...protocol.metadata(),
+        updateControl: true,
+        webAllowed: plugin().webAllowed(),
+        focus: focused,
+        followEnabled: link.followEnabled,
+        version: api.runtime.getManifest().version,
+        platform: build.platform,
+        protocol: 2,
+        browser: identity.name(),
+        tabs: shown,
+        allTabs,
+      });
+    }
+    const told = plugin().publish(allTabs, focused);
+    if (socket) await status('connected', shown.length);
+    await told;
   }
 
   function schedule(): void {
-    if (stopPending || !link.enabled || !link.authenticated) return;
+    plugin().schedule();
+    if (stopPending || !isWanted()) return;
     const soon = Math.abs(world.now() - takenAt) < BETWEEN_SNAPSHOTS;
     stopPending = world.after(soon ? BETWEEN_SNAPSHOTS : GATHERING, () => {
       stopPending = undefined;
@@ -158,6 +169,11 @@ export function createTabs({ api, build, link, hidden, identity, protocol, statu
   api.windows.onRemoved.addListener(schedule);
 
   return {
+    /** Once its title may be judged. */
+    async clean(tab: BrowserTab) {
+      await titles.known;
+      return cleanTab(tab, !hidden.has(tab.id), titles);
+    },
     snapshot,
     noticeTitles: titles.notice,
     schedule,

@@ -15,7 +15,7 @@ test('after each failure it waits longer; an alarm keeps to that, a network that
       const { length } = it.sockets;
       it.sockets.at(-1)?.end(1006);
       await it.pass(delay * 1000 - 1);
-      it.events.alarm.tell();
+      it.events.alarm.tell({ name: 'reconnect' });
       await it.settle();
       assert.equal(it.sockets.length, length);
       await it.pass(1);

@@ -9,6 +9,7 @@ import { createHiddenTabs } from './hidden-tabs.ts';
 import { createI18n } from './i18n.ts';
 import { createIdentity } from './identity.ts';
 import { newLink } from './link.ts';
+import { createPlugin } from './plugin.ts';
 import { createProtocol } from './protocol.ts';
 import { createStatus } from './status.ts';
 import { createTabs } from './tabs.ts';
@@ -26,12 +27,13 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
   const identity = createIdentity(api);
   const hidden = createHiddenTabs(api);
   const { write: status, correct } = createStatus(api, i18n, link);
-  const shared = { api, build, link, hidden, identity, protocol, status };
+  const shared = { api, build, link, hidden, identity, protocol, status, plugin: () => features.plugin };
   const tabs = createTabs(shared, world);
   const connection = createConnection({ ...shared, address, tabs }, world);
+  const features = createPlugin({ ...shared, i18n, tabs, resume: connection.resume }, world);
 
   api.alarms.create('reconnect', { periodInMinutes: 0.5 });
-  api.alarms.onAlarm.addListener(connection.check);
+  api.alarms.onAlarm.addListener(() => connection.check());
 
   api.storage.onChanged.addListener((changes, area) => {
     if (area !== 'local') return;
@@ -54,8 +56,8 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
     });
   });
 
-  async function answer(message: Heard<WorkerRequest>, sender: Sender): Promise<{ readonly ok: boolean }> {
-    const fromPage = sender.url?.startsWith(api.runtime.getURL('')) ?? false;
+  /** From our own pages alone. */
+  async function answer(message: Heard<WorkerRequest>, sender: Sender): Promise<object | undefined> {
     switch (message.type) {
       case 'wake':
         // The popup shows what storage says, so that has to be true first.
@@ -66,12 +68,17 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
         connection.restart();
         return { ok: true };
       case 'brave':
-        if (!fromPage || sender.tab) return { ok: false };
+        if (sender.tab) return { ok: false };
         await api.storage.local.set({ detectedBrowser: 'Brave' });
         return { ok: true };
       case 'visibility':
         await link.settings.promise;
-        return { ok: fromPage && (await tabs.setVisibility(message.tabId, message.visible)) };
+        return { ok: await tabs.setVisibility(message.tabId, message.visible) };
+      case 'site-activity':
+      case 'open-target':
+      case 'open-web-app':
+      case 'plugin-package':
+        return features.answer(message);
       default:
         return protocol.failure('invalid-request');
     }
@@ -79,14 +86,24 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
 
   api.runtime.onMessage.addListener((message, sender, reply) => {
     if (sender.id !== api.runtime.id || !isRecord(message)) return undefined;
-    const answered = protocol.compatible(message.protocolVersion)
-      ? answer(message as Heard<WorkerRequest>, sender)
-      : Promise.resolve(protocol.failure('unsupported-protocol'));
-    answered.then(reply, () => reply({ ok: false }));
+    const isOwnPage = sender.url?.startsWith(api.runtime.getURL('')) ?? false;
+    const isWebApp = message.type === 'web-app';
+    if (!isOwnPage && !isWebApp) return undefined;
+    if (!protocol.compatible(message.protocolVersion)) {
+      reply({ ...protocol.failure('unsupported-protocol'), available: false });
+    } else if (isWebApp) {
+      features.answerPage(sender, message).then(
+        (answer) => {
+          reply(answer);
+          features.answeredPage(answer);
+        },
+        () => reply(undefined),
+      );
+    } else answer(message as Heard<WorkerRequest>, sender).then(reply, () => reply({ ok: false }));
     return true;
   });
 
   const corrected = correct().catch(() => undefined);
   void connection.connect();
-  return { resume: connection.resume, protocol };
+  return { resume: connection.resume, protocol, plugin: features.plugin };
 }

@@ -1,10 +1,11 @@
-// The clock and the sockets that the worker lives with. Tests bring their own.
+// The clock and the network that the worker lives with. Tests bring their own.
 
 export interface World {
   now(): number;
   after(milliseconds: number, run: () => void): () => void;
   every(milliseconds: number, run: () => void): () => void;
   open(address: string): WebSocket;
+  readonly fetch: typeof fetch;
 }
 
 export const world: World = {
@@ -18,4 +19,5 @@ export const world: World = {
     return () => clearInterval(timer);
   },
   open: (address) => new WebSocket(address),
+  fetch: (...request) => fetch(...request),
 };

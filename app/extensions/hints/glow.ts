@@ -1,0 +1,80 @@
+// The toolbar button of a tab: it glows where others are, or where there is something to read.
+import type { BrowserApi } from '../browser-api.ts';
+import { createSessionMap } from '../session-map.ts';
+import type { World } from '../world.ts';
+
+const PLAIN = 'icon.png';
+const LIT = 'icon-active.png';
+const STEP = 650;
+const STEPS = 6;
+/** A page calls only now and then, in however many tabs it is. */
+const BETWEEN = 90_000;
+
+export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>) {
+  /** Where the button says something of the page. */
+  const marked = createSessionMap<number, true>(api, 'markedTabs');
+  const called = createSessionMap<string, number>(api, 'calledPages', 200);
+  const running = new Map<number, () => void>();
+
+  const show = (tabId: number, path: string) => void api.action.setIcon({ tabId, path }).catch(() => undefined);
+
+  function rest(tabId: number): void {
+    running.get(tabId)?.();
+    running.delete(tabId);
+  }
+
+  function plain(tabId: number): void {
+    rest(tabId);
+    if (marked.has(tabId)) show(tabId, PLAIN);
+  }
+
+  function blink(tabId: number, may: () => boolean, step = 1): void {
+    rest(tabId);
+    const stop = world.after(STEP, () => {
+      if (!may()) return plain(tabId);
+      show(tabId, step % 2 ? LIT : PLAIN);
+      if (step < STEPS) return blink(tabId, may, step + 1);
+      running.delete(tabId);
+      show(tabId, LIT);
+    });
+    running.set(tabId, stop);
+  }
+
+  return {
+    known: Promise.all([marked.known, called.known]),
+    plain,
+    /** What the button says when the pointer rests on it. */
+    name(tabId: number, title: string): void {
+      marked.set(tabId, true);
+      void api.action.setTitle({ tabId, title }).catch(() => undefined);
+    },
+    /** True when the page calls, and others may be told. */
+    light(tabId: number, layer: string, may: () => boolean): boolean {
+      marked.set(tabId, true);
+      if (!running.has(tabId)) show(tabId, LIT);
+      if (Math.abs(world.now() - (called.get(layer) ?? Number.NEGATIVE_INFINITY)) < BETWEEN) return false;
+      called.set(layer, world.now());
+      blink(tabId, may);
+      return true;
+    },
+    plainAll(): void {
+      for (const tabId of marked.keys()) plain(tabId);
+    },
+    /** Everywhere: nothing is asked any more, so nothing may be said of any page. */
+    fallSilent(): void {
+      for (const tabId of marked.keys()) {
+        plain(tabId);
+        // Browsers then show the extension's own name.
+        void api.action.setTitle({ tabId, title: '' }).catch(() => undefined);
+      }
+      marked.clear();
+    },
+    /** The tab is gone. */
+    forget(tabId: number): void {
+      rest(tabId);
+      marked.delete(tabId);
+    },
+  };
+}
+
+export type Glow = ReturnType<typeof createGlow>;

@@ -1,0 +1,63 @@
+// Reports which public pages are open here, so that others who read them learn that they aren't alone.
+import type { PageNames } from '../../shared/browsers/site-activity.ts';
+import type { BrowserApi } from '../browser-api.ts';
+import { createSessionMap } from '../session-map.ts';
+import type { Switches } from '../switches.ts';
+import type { World } from '../world.ts';
+import type { AskServer } from './ask-server.ts';
+
+const BETWEEN = 25_000;
+const MOST_PAGES = 200;
+
+export interface PresenceParts {
+  readonly api: BrowserApi;
+  readonly server: AskServer;
+  readonly switches: Switches;
+  visitor(): Promise<string>;
+  /** The names of each tab's page that others may learn of, in the browser's order. */
+  pages(): Promise<readonly PageNames[]>;
+  /** Raised by whatever changes that. */
+  epoch(): number;
+  reported(): void;
+}
+
+export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>) {
+  const { api, server, switches, epoch } = parts;
+  /** When the last report went, and of how many pages the server knows since then. */
+  const last = createSessionMap<'at' | 'pages', number>(api, 'presence');
+  let queue: Promise<unknown> = Promise.resolve();
+
+  async function run(mine: number, force: boolean): Promise<void> {
+    if (mine !== epoch()) return;
+    await Promise.all([switches.ready(), last.known]);
+    const { hints } = switches.now();
+    // Whoever switches it off is forgotten at once, and then nothing is said any more.
+    if (!hints && !last.get('pages')) return;
+    if (!force && Math.abs(now() - (last.get('at') ?? 0)) < BETWEEN) return;
+    const visitor = await parts.visitor();
+    const open = hints ? await parts.pages() : [];
+    const distinct = new Map<string, PageNames>();
+    for (const page of open) if (distinct.size < MOST_PAGES || distinct.has(page.layer)) distinct.set(page.layer, page);
+    if (mine !== epoch()) return;
+    // The answer may get lost, and the server know of them all the same.
+    if (distinct.size > 0) last.set('pages', distinct.size);
+    if (!(await server.report(visitor, [...distinct.values()]))) return;
+    last.set('at', now());
+    last.set('pages', distinct.size);
+    parts.reported();
+  }
+
+  return {
+    /** Unless it is forced, only now and then. */
+    pulse(force = false): Promise<void> {
+      const mine = epoch();
+      const done = queue.then(() => run(mine, force)).catch(() => undefined);
+      queue = done;
+      return done;
+    },
+    /** The browser shows other pages now: the next report waits for nothing. */
+    outdated: () => void last.known.then(() => last.delete('at')),
+  };
+}
+
+export type Presence = ReturnType<typeof createPresence>;

@@ -1,0 +1,24 @@
+// Under which id this browser asks and reports: another one every day, that nothing else knows.
+import type { BrowserApi } from '../browser-api.ts';
+
+export function createVisitor(api: BrowserApi, now: () => number) {
+  async function find(): Promise<string> {
+    const day = new Date(now()).toISOString().slice(0, 10);
+    const { presenceVisitor, presenceDay } = await api.storage.local.get(['presenceVisitor', 'presenceDay']);
+    const isGood = typeof presenceVisitor === 'string' && /^[0-9a-f]{64}$/.test(presenceVisitor);
+    if (isGood && presenceDay === day) return presenceVisitor;
+    const made = [...crypto.getRandomValues(new Uint8Array(32))]
+      .map((byte) => byte.toString(16).padStart(2, '0'))
+      .join('');
+    await api.storage.local.set({ presenceVisitor: made, presenceDay: day });
+    return made;
+  }
+
+  // One after another, or two who ask at midnight would make two.
+  let last: Promise<unknown> = Promise.resolve();
+  return (): Promise<string> => {
+    const found = last.then(find, find);
+    last = found;
+    return found;
+  };
+}

@@ -1,0 +1,44 @@
+// Questions to the app, each answered by its number.
+import type { FromApp, FromExtension, Heard } from '../../shared/browsers/extension-messages.ts';
+import { type Link, liveSocket } from '../link.ts';
+import type { World } from '../world.ts';
+
+type Question = Extract<
+  FromExtension,
+  { readonly type: 'web-login' | 'web-control' | 'plugin-package' | 'open-target' }
+>;
+type Ask = Question extends infer One ? (One extends Question ? Omit<One, 'requestId'> : never) : never;
+export type AppAnswer = Extract<
+  Heard<FromApp>,
+  { readonly type: 'web-login-result' | 'web-control-result' | 'open-target-result' }
+>;
+
+const PATIENCE = 10_000;
+/** Somebody waits for a page to open: it opens in another way then. */
+const SHORT_PATIENCE = 1500;
+
+export function createAskApp(link: Link, world: Pick<World, 'after'>) {
+  const waiting = new Map<unknown, (answer?: AppAnswer) => void>();
+  return {
+    /** Nothing without a connection, and when no answer comes in time. */
+    ask(question: Ask): Promise<AppAnswer | undefined> {
+      if (!liveSocket(link)) return Promise.resolve(undefined);
+      const isTarget = question.type === 'open-target';
+      const id = crypto.randomUUID();
+      const requestId = isTarget ? id : id.replaceAll('-', '');
+      return new Promise((done) => {
+        const finish = (answer?: AppAnswer) => {
+          waiting.delete(requestId);
+          stop();
+          done(answer);
+        };
+        const stop = world.after(isTarget ? SHORT_PATIENCE : PATIENCE, finish);
+        waiting.set(requestId, finish);
+        link.say({ ...question, requestId } as Question);
+      });
+    },
+    answered: (answer: AppAnswer): void => waiting.get(answer.requestId)?.(answer),
+  };
+}
+
+export type AskApp = ReturnType<typeof createAskApp>;

@@ -1,0 +1,185 @@
+// Between a page of the web app and the extension's worker: passes on what may pass, and answers for both.
+//
+//   announced ──hello──▶ joined: its nonce marks every word to and from the page
+//       ▲                   │
+//       └── worker answers nothing: up to three more times ──┘     ended: a newer script took over, or the extension is gone
+import type { ProtocolMetadata } from '../../shared/browsers/extension-messages.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { Protocol } from '../protocol.ts';
+import { PAGE_ACTIONS, type PageAction, type PageRequest } from '../worker-requests.ts';
+
+const FROM_PAGE: readonly unknown[] = ['tivora-web-v2', 'tivora-web'];
+const BETWEEN_HELLOS = 300;
+const RETRIES = [400, 1000, 2500];
+
+/** The extension, as its script in a page sees it. */
+export interface PageApi {
+  readonly runtime: {
+    /** Gone when the extension was updated or removed under the page. */
+    readonly id?: string | undefined;
+    getManifest(): { readonly version: string };
+    sendMessage(message: object): Promise<unknown>;
+    readonly onMessage: Listeners<(message: unknown, sender: unknown, reply: (value: unknown) => void) => void>;
+  };
+}
+interface Listeners<Listener> {
+  addListener(listener: Listener): void;
+  removeListener(listener: Listener): void;
+}
+
+export interface BridgeWorld {
+  now(): number;
+  after(milliseconds: number, run: () => void): () => void;
+}
+
+export type Bridge = { readonly destroy: () => void };
+type Fields = Readonly<Record<string, unknown>>;
+
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+export function startBridge(page: Window, api: PageApi, protocol: Protocol, world: BridgeWorld): Bridge {
+  const { origin } = page.location;
+  let nonce = '';
+  let helloAt = Number.NEGATIVE_INFINITY;
+  let isDead = false;
+  let retries = 0;
+  let stopRetry: (() => void) | undefined;
+
+  const isGone = () => {
+    try {
+      return !api.runtime.id;
+    } catch {
+      return true;
+    }
+  };
+
+  function post(action: string, fields: Fields = {}, own = nonce): void {
+    const known: ProtocolMetadata = protocol.metadata();
+    page.postMessage({ ...fields, source: 'tivora-extension', nonce: own, ...known, action }, origin);
+  }
+
+  /** The page is to say hello. */
+  function announce(): void {
+    helloAt = Number.NEGATIVE_INFINITY;
+    post('bridge-ready');
+  }
+
+  function destroy(): void {
+    if (isDead) return;
+    isDead = true;
+    stopRetry?.();
+    page.removeEventListener('message', hear, true);
+    try {
+      api.runtime.onMessage.removeListener(take);
+    } catch {
+      // The extension is gone, and its listeners with it.
+    }
+  }
+
+  function end(): void {
+    post('disconnected');
+    destroy();
+  }
+
+  function confirm(): void {
+    stopRetry?.();
+    stopRetry = undefined;
+    retries = 0;
+  }
+
+  function failed(action: PageAction) {
+    if (isDead) return;
+    if (isGone()) return end();
+    const wait = RETRIES[retries];
+    if (action !== 'hello' || stopRetry || wait === undefined) return;
+    retries++;
+    stopRetry = world.after(wait, () => {
+      stopRetry = undefined;
+      announce();
+    });
+  }
+
+  function answer(action: PageAction, requestId: unknown, reply: Fields) {
+    if (isDead) return;
+    const { ok, ticket, errorCode, available } = reply;
+    if (action === 'account-login') return post('account-login-result', { requestId, ok: ok === true, ticket });
+    if (action === 'plugin-update') return post('plugin-update-result', { requestId, ok: ok === true });
+    if (errorCode) return post('protocol-error', { errorCode });
+    if (available === true) {
+      confirm();
+      const { updateControl, clientId, name, version, platform, followEnabled } = reply;
+      return post('available', { updateControl, clientId, name, version, platform, followEnabled });
+    }
+    if (action !== 'hello') return;
+    if (available !== false) return failed(action);
+    confirm();
+    post('disconnected');
+  }
+
+  function hear(event: MessageEvent) {
+    if (event.source !== page || event.origin !== origin) return;
+    const said = fieldsOf(event.data);
+    const { source, action, requestId } = said;
+    const own = said.nonce;
+    if (!FROM_PAGE.includes(source) || typeof own !== 'string' || !/^[0-9a-f]{32}$/.test(own)) return;
+    // It was meant for us alone.
+    event.stopImmediatePropagation();
+    const known = PAGE_ACTIONS.find((each) => each === action);
+    if (!known) return post('protocol-error', { errorCode: 'invalid-request' }, own);
+    if (!protocol.compatible(said.protocolVersion)) {
+      return post('protocol-error', { errorCode: 'unsupported-protocol' }, own);
+    }
+    if (known === 'hello') {
+      nonce = own;
+      const now = world.now();
+      if (Math.abs(now - helloAt) < BETWEEN_HELLOS) return;
+      helloAt = now;
+    }
+    if (own !== nonce || isDead) return;
+    if (isGone()) return end();
+    const { tabId, visible, allowed, clientId, challenge } = said;
+    const wanted = { tabId, visible, allowed, clientId, challenge };
+    const request: PageRequest & ProtocolMetadata = {
+      type: 'web-app',
+      ...protocol.metadata(),
+      action: known,
+      ...wanted,
+    };
+    api.runtime.sendMessage(request).then(
+      (reply) => answer(known, requestId, fieldsOf(reply)),
+      () => failed(known),
+    );
+  }
+
+  function take(message: unknown, _: unknown, reply: (value: unknown) => void) {
+    const push = fieldsOf(message);
+    if (isDead || typeof push.type !== 'string') return;
+    reply(api.runtime.getManifest().version);
+    const isKnown = protocol.compatible(push.protocolVersion);
+    if (push.type === 'bridge-refresh' && isKnown) {
+      confirm();
+      return announce();
+    }
+    if (!nonce) return;
+    if (!isKnown) return post('protocol-error', { errorCode: 'unsupported-protocol' });
+    const { clientId, version, platform, followEnabled, tabs = [], browsers, key } = push;
+    if (push.type === 'hub') post('hub', { browsers });
+    else if (push.type === 'site-alert') post('site-alert', { key });
+    else if (push.type === 'disconnected') post('disconnected');
+    else if (push.type === 'tabs') {
+      const focus = 'focus' in push ? { focus: push.focus } : {};
+      post('tabs', { clientId, version, platform, followEnabled, ...focus, tabs });
+    }
+  }
+
+  const bridge = { destroy };
+  page.addEventListener('message', hear, true);
+  try {
+    api.runtime.onMessage.addListener(take);
+  } catch {
+    destroy();
+    return bridge;
+  }
+  announce();
+  return bridge;
+}
