@@ -20,6 +20,7 @@ export async function buildExtension(target = 'build/extensions', bridgePort = B
     entryPoints: {
       background: join(SOURCE, 'background.ts'),
       protocol: join(SOURCE, 'protocol.page.ts'),
+      'web-bridge': join(SOURCE, 'web-bridge.page.ts'),
       popup: join(SOURCE, 'popup/popup.ts'),
       'popup-style': join(SOURCE, 'popup/popup.css'),
     },
@@ -44,9 +45,12 @@ export async function buildExtension(target = 'build/extensions', bridgePort = B
     writeFileSync(join(folder, 'messages.json'), JSON.stringify(messages(language), null, 2));
   }
   cpSync('app/desktop/icons/window-icon.png', join(first, 'icon.png'));
+  cpSync(join(SOURCE, 'icons/icon-active.png'), join(first, 'icon-active.png'));
   for (const other of others) cpSync(first, other, { recursive: true });
 
-  const markup = readFileSync(join(SOURCE, 'popup/popup.html'), 'utf8');
+  const markup = readFileSync(join(SOURCE, 'popup/popup.html'), 'utf8').replace(/<!-- insert (\S+) -->\n/g, (_, part) =>
+    readFileSync(join(SOURCE, 'popup', part), 'utf8'),
+  );
   for (const platform of PLATFORMS) {
     const folder = join(target, platform);
     writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifestFor(platform, bridge), null, 2));

@@ -43,7 +43,7 @@ const RULES: readonly Rule[] = [
     ],
   },
   { from: 'app/web', may: ['app/web', 'app/shared', TEXTS, 'lit-html', 'uqr'] },
-  { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot'] },
+  { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot', 'lit-html'] },
   { from: 'app/server', may: ['app/server', 'app/shared', 'platform', 'ws', 'node:'] },
   { from: 'platform', may: ['platform', 'app/shared', 'ws', 'koffi', '@napi-rs/keyring', 'node:'] },
   { from: 'product-server', may: ['product-server', 'app/shared', TEXTS, 'platform', 'ws', 'valibot', 'node:'] },

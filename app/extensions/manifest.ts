@@ -22,7 +22,7 @@ const shared = {
   content_scripts: [
     {
       matches: [`${product}/app/*`, `${maker}/app/*`],
-      js: ['protocol.js'],
+      js: ['protocol.js', 'web-bridge.js'],
       run_at: 'document_start',
       all_frames: false,
     },
@@ -55,13 +55,9 @@ export function manifestFor(platform: Build['platform'], bridge: string): object
             id: FIREFOX_ID,
             strict_min_version: '140.0',
             data_collection_permissions: {
-              required: [
-                'browsingActivity',
-                'authenticationInfo',
-                'personallyIdentifyingInfo',
-                'websiteActivity',
-                'locationInfo',
-              ],
+              required: ['browsingActivity', 'authenticationInfo', 'personallyIdentifyingInfo', 'websiteActivity'],
+              // Firefox can be asked for this one alone, and so it can be given again after it was taken away.
+              optional: ['locationInfo'],
             },
           },
         },

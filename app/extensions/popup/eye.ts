@@ -2,7 +2,7 @@
 import type { SanitizedTab } from '../../shared/addresses/tab-sanitizer.ts';
 import { element, type Popup, write } from './page.ts';
 
-export function createEye({ i18n, ask, feedback, render }: Popup) {
+export function createEye({ i18n, done, feedback, render }: Popup) {
   const eye = element('eye', HTMLButtonElement);
   let current: SanitizedTab | null = null;
   let busy = false;
@@ -11,9 +11,9 @@ export function createEye({ i18n, ask, feedback, render }: Popup) {
     if (busy || !current || current.privacyRestricted) return;
     busy = true;
     eye.disabled = true;
-    const done = await ask({ type: 'visibility', tabId: Number(current.id), visible: !current.visible });
+    const isDone = await done({ type: 'visibility', tabId: Number(current.id), visible: !current.visible });
     // Whatever stood there spoke of the moment before.
-    feedback(done ? '' : 'visibilityFailed');
+    feedback(isDone ? '' : 'visibilityFailed');
     busy = false;
     await render().catch(() => undefined);
   }

@@ -1,23 +1,33 @@
 // What the user allows. During the first use the boxes are a proposal: nothing is stored before the user's choice.
 import { isSharing } from '../builds.ts';
-import { element, optional, type Popup, write } from './page.ts';
+import { HINTS_CONSENT } from '../switches.ts';
+import { element, type Fields, optional, type Popup, write } from './page.ts';
 
-/** Features that are still to come. Stored as false, or they would start one day without anybody's consent. */
-const LATER = { webEnabled: false, activityEnabled: false, quoteEnabled: false, appearanceEnabled: false };
+export const GRANTS = [
+  'enabled',
+  'nativeEnabled',
+  'webEnabled',
+  'followEnabled',
+  'activityEnabled',
+  'quoteEnabled',
+  'appearanceEnabled',
+] as const;
+export type Grant = (typeof GRANTS)[number];
+type Choice = Readonly<Record<Grant, boolean>>;
 
-export const GRANTS = ['enabled', 'nativeEnabled', 'followEnabled'] as const;
-type Grant = (typeof GRANTS)[number];
-type Stored = Readonly<Record<string, unknown>>;
+const choiceOf = (of: (grant: Grant) => boolean) => Object.fromEntries(GRANTS.map((grant) => [grant, of(grant)]));
 
 export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   const share = element('share', HTMLButtonElement);
   const boxes = [...document.querySelectorAll<HTMLInputElement>('[data-grant]')];
-  const proposed: Record<Grant, boolean> = { enabled: true, nativeEnabled: true, followEnabled: true };
-  let stored: Stored = {};
+  const proposed = choiceOf(() => true) as Record<Grant, boolean>;
+  let stored: Fields = {};
   let busy = false;
 
   const isSetUp = () => !build.asksFirst || stored.grantSetupComplete === true;
-  const isOn = (grant: Grant) => (isSetUp() ? stored[grant] !== false : proposed[grant]);
+  /** Hints on pages are the only ones that nobody has who didn't choose them. */
+  const isStored = (grant: Grant) => (grant === 'activityEnabled' ? stored[grant] === true : stored[grant] !== false);
+  const isOn = (grant: Grant) => (isSetUp() ? isStored(grant) : proposed[grant]);
   const grantOf = (box: HTMLInputElement) => GRANTS.find((grant) => grant === box.dataset.grant) ?? 'enabled';
 
   function show(): void {
@@ -37,12 +47,15 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
     }
   }
 
-  async function save(values: Stored): Promise<void> {
+  async function save(values: Fields, agreed?: Promise<boolean>): Promise<void> {
     busy = true;
     show();
     try {
+      // The browser's question may close this page: its answer counts all the same.
       await api.storage.local.set(values);
-      feedback('');
+      const refused = agreed && !(await agreed.catch(() => false));
+      if (refused) await api.storage.local.set({ activityEnabled: false });
+      feedback(refused ? 'activityOff' : '');
     } catch {
       feedback('settingFailed');
     }
@@ -52,24 +65,29 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
 
   function choose(grant: Grant, on: boolean): void {
     if (busy) return;
-    if (isSetUp()) return void save({ [grant]: on });
+    if (isSetUp()) {
+      // Within the click: after any wait, the browser refuses to ask.
+      const asks = build.asksConsent && grant === 'activityEnabled' && on;
+      return void save({ [grant]: on }, asks ? api.permissions.request(HINTS_CONSENT) : undefined);
+    }
     proposed[grant] = on;
     show();
   }
 
-  function complete(values: Readonly<Record<Grant, boolean>>): void {
-    if (!busy && !isSetUp()) void save({ ...values, ...LATER, grantSetupComplete: true });
+  function complete(values: Choice): void {
+    if (!busy && !isSetUp()) void save({ ...values, grantSetupComplete: true });
   }
 
   share.addEventListener('click', () => choose('enabled', !isOn('enabled')));
   for (const box of boxes) box.addEventListener('change', () => choose(grantOf(box), box.checked));
   optional('apply')?.addEventListener('click', () => complete(proposed));
-  optional('decline')?.addEventListener('click', () =>
-    complete({ enabled: false, nativeEnabled: false, followEnabled: false }),
-  );
+  optional('decline')?.addEventListener('click', () => complete(choiceOf(() => false) as Choice));
 
-  return (now: Stored): void => {
-    stored = now;
-    show();
+  return {
+    choose,
+    show(now: Fields): void {
+      stored = now;
+      show();
+    },
   };
 }

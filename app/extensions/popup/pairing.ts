@@ -2,7 +2,7 @@
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { element, type Popup } from './page.ts';
 
-export function createPairing({ api, ask, feedback, render }: Popup, isSharing: () => boolean) {
+export function createPairing({ api, done, feedback, render }: Popup, isSharing: () => boolean) {
   const fold = element('pairing', HTMLDetailsElement);
   const field = element('code', HTMLInputElement);
   let busy = false;
@@ -17,7 +17,7 @@ export function createPairing({ api, ask, feedback, render }: Popup, isSharing: 
     feedback('savingCode');
     try {
       await api.storage.local.set({ pairingToken });
-      const asked = await ask({ type: 'pair' });
+      const asked = await done({ type: 'pair' });
       if (asked) field.value = '';
       feedback(!asked ? 'connectionFailed' : isSharing() ? 'codeSaved' : 'codeSavedOff');
       await render();

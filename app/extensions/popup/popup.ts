@@ -1,6 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { isRecord } from '../../shared/is-record.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
 import { buildOf, isSharing } from '../builds.ts';
 import { createI18n } from '../i18n.ts';
@@ -8,11 +7,16 @@ import { isBrave } from '../identity.ts';
 import { createProtocol } from '../protocol.ts';
 import { publish } from '../publish.ts';
 import { sanitizeTab } from '../site-keys.ts';
+import { HINTS_CONSENT } from '../switches.ts';
 import type { WorkerRequest } from '../worker-requests.ts';
+import { installAppearance } from './appearance.ts';
 import { createEye } from './eye.ts';
 import { createGrants, GRANTS } from './grants.ts';
-import { element, optional, type Popup, translate, write } from './page.ts';
+import { element, type Fields, fieldsOf, optional, type Popup, translate, write } from './page.ts';
 import { createPairing } from './pairing.ts';
+import { createSiteAccess } from './site-access.ts';
+import { createSitePanel } from './site-panel.ts';
+import { createUpdates } from './updates.ts';
 
 const STATUS_TEXTS: Readonly<Record<string, string>> = {
   connected: 'connected',
@@ -24,6 +28,12 @@ const STATUS_TEXTS: Readonly<Record<string, string>> = {
   'protocol-mismatch': 'protocolMismatch',
 };
 const READ = [...GRANTS, 'grantSetupComplete', 'pairingToken', 'status', 'tabCount', 'hiddenTabIds'];
+/** Why a selected text can't be discussed: the end of the address under which the worker opened the page. */
+const SELECTIONS: Readonly<Record<string, string>> = {
+  '#quote-too-long': 'quoteTooLong',
+  '#quote-protected': 'quoteProtected',
+  '#quote-open-failed': 'quoteOpenFailed',
+};
 /** A worker that doesn't answer must not keep the page empty. */
 const LONGEST_WAKE = 1500;
 
@@ -44,6 +54,10 @@ function localize(): void {
   const ending = i18n.locale() === 'de' ? '.html' : `.${i18n.locale()}.html`;
   element('privacy', HTMLAnchorElement).href = `https://${PRODUCT_HOST}/datenschutz${ending}#browser-daten`;
   element('help', HTMLAnchorElement).href = `https://${PRODUCT_HOST}/ANLEITUNG${ending}#browser-schalter`;
+  const selection = SELECTIONS[location.hash];
+  const notice = element('selection', HTMLElement);
+  notice.hidden = !selection;
+  if (selection) write(notice, i18n.t(selection));
   feedback(said);
 }
 
@@ -69,26 +83,39 @@ function explain(): void {
 
 async function start(api: BrowserApi): Promise<void> {
   const build = buildOf(api);
-  const ask = async (request: WorkerRequest): Promise<boolean> => {
-    const reply = await api.runtime.sendMessage({ ...request, ...protocol.metadata() }).catch(() => undefined);
-    return isRecord(reply) && reply.ok === true;
-  };
-  const popup: Popup = { api, build, i18n, ask, feedback, render };
+  const ask = async (request: WorkerRequest) =>
+    fieldsOf(await api.runtime.sendMessage({ ...request, ...protocol.metadata() }));
+  const done = (request: WorkerRequest) =>
+    ask(request).then(
+      ({ ok }) => ok === true,
+      () => false,
+    );
+  const popup: Popup = { api, build, i18n, ask, done, feedback, render };
   let newest = 0;
   let sharing = !build.asksFirst;
   let shownStatus = '';
-  const showGrants = createGrants(popup);
+  /** Storage may tell of a connection that ended with the worker; once awake, the worker corrects it. */
+  let isAwake = false;
+  const grants = createGrants(popup);
   const showTab = createEye(popup);
   const showPairing = createPairing(popup, () => sharing);
 
   async function render(): Promise<void> {
     const mine = ++newest;
-    const stored = await api.storage.local.get(READ);
+    const read = await api.storage.local.get(READ);
+    const agreed = !build.asksConsent || (await api.permissions.contains(HINTS_CONSENT).catch(() => false));
+    const stored: Fields = { ...read, activityEnabled: read.activityEnabled === true && agreed };
     const allowed = isSharing(build, stored);
     // Without the user's leave we don't even look.
     const [active] = allowed ? await api.tabs.query({ active: true, lastFocusedWindow: true }).catch(() => []) : [];
     if (mine !== newest) return;
     sharing = allowed;
+    grants.show(stored);
+    if (isAwake) showConnection(stored);
+    const hidden = Array.isArray(stored.hiddenTabIds) && stored.hiddenTabIds.includes(active?.id);
+    showTab(active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
+  }
+  function showConnection(stored: Fields): void {
     const native = !build.asksFirst || stored.nativeEnabled !== false;
     const status = typeof stored.status === 'string' ? stored.status : '';
     const connected = sharing && native && status === 'connected';
@@ -96,15 +123,12 @@ async function start(api: BrowserApi): Promise<void> {
     const line = element('status', HTMLElement);
     write(line, i18n.t(!sharing ? 'paused' : native ? known : 'nativeOff', stored.tabCount ?? 0));
     line.classList.toggle('on', connected);
-    showGrants(stored);
     showPairing(stored, !build.asksFirst || (sharing && native));
     // What was said of the connection holds until the connection changes.
     const aboutConnection = said === 'codeSaved' || said === 'pagesReady';
     if (connected && (!said || aboutConnection)) feedback('pagesReady');
     else if (aboutConnection && status !== shownStatus && status !== 'connecting') feedback('');
     shownStatus = status;
-    const hidden = Array.isArray(stored.hiddenTabIds) && stored.hiddenTabIds.includes(active?.id);
-    showTab(active ? sanitizeTab({ ...active, visible: !hidden }) : null, sharing);
   }
   const refresh = () => void render().catch(() => feedback('reopen'));
 
@@ -118,15 +142,20 @@ async function start(api: BrowserApi): Promise<void> {
     api.tabs.create({ url: `chrome://extensions/?id=${api.runtime.id}` }).catch(() => feedback('settingFailed'));
   });
 
-  if (await isBrave()) void ask({ type: 'brave' });
+  createSiteAccess(popup);
+  createSitePanel(popup, () => grants.choose('activityEnabled', true));
+  createUpdates(popup);
+  void installAppearance(api, document, i18n);
+  void isBrave().then((brave) => brave && done({ type: 'brave' }));
   void api.action.getUserSettings?.().then(
     ({ isOnToolbar }) => element('pin', HTMLElement).toggleAttribute('hidden', isOnToolbar === true),
     () => undefined,
   );
-  // Storage may still tell of a connection that ended with the worker; once awake, the worker corrects it.
-  await Promise.race([ask({ type: 'wake' }), new Promise((done) => setTimeout(done, LONGEST_WAKE))]);
   api.storage.onChanged.addListener(refresh);
   i18n.onChange(refresh);
+  refresh();
+  await Promise.race([done({ type: 'wake' }), new Promise((late) => setTimeout(late, LONGEST_WAKE))]);
+  isAwake = true;
   refresh();
 }
 
