@@ -67,7 +67,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
 
   function about(activity: Lively): TemplateResult {
     const { hostname } = new URL(activity.url);
-    return html`<div class="site-name placed" ${placed(hostname)}>${mark(hostname, 'l here')}
+    return html`<div class="site-name">${mark(hostname, 'l here')}
         <span class="eyebrow">${t('currentWebsite')}</span>
         <h2 class="cut" title=${activity.url}>${activity.title}</h2></div>
       <p role="status">${t(activity.hasContent ? 'hasLayer' : 'firstPosts')} ${t(peopleAt(activity))}</p>
@@ -84,10 +84,10 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
       activity &&
       (activity.hasContent ||
         [activity.counts.otherBrowsers, activity.counts.siteOnline, activity.counts.pageOnline].some(Boolean));
-    panel.classList.toggle('lively', isLively === true);
     const said = found ? (REFUSALS[reason ?? ''] ?? 'activityUnavailable') : 'oneMoment';
     render(
-      html`${
+      html`<div class="panel site-panel placed ${isLively ? 'lively' : ''}" ${placed(activity ? new URL(activity.url).hostname : '')}>
+      ${
         activity
           ? about(activity)
           : html`<span class="eyebrow">${t('currentWebsite')}</span>
@@ -99,7 +99,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
           ? html`<div class="consent"><p class="note">${t(build.asksFirst ? 'confirmedActivityConsent' : 'activityConsent')}</p>
             <button type="button" class="btn main big" @click=${allow}>${t('enableActivity')}</button></div>`
           : nothing
-      }`,
+      }</div>`,
       panel,
     );
   }
