@@ -76,6 +76,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const { token, member } = callerIn(request, memberOf, action);
     const trait: Trait = traits[action];
     if (text.length > USUAL_LENGTH && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
+    if (trait.by === 'page' && !isPage(request)) throw new Refused(WRONG, 403);
     if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
     const { takes, run, repeated } = answers[action];
     const before = member && repeated?.(fields ?? {}, member);

@@ -33,8 +33,8 @@ export interface Trait {
   readonly openly?: true;
   /** Asked twice it does no harm: the app asks again while the server is busy. */
   readonly again?: true;
-  /** The app asks for it itself: its windows can't. */
-  readonly by?: 'app';
+  /** The app asks for it itself: its windows can't. Or a page of ours in somebody's own browser, and nobody else. */
+  readonly by?: 'app' | 'page';
   /** As many characters may its request have, where the usual length doesn't do. */
   readonly length?: number;
 }

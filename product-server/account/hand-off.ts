@@ -1,7 +1,7 @@
-// A page signs in the app beside it. Who sent somebody the page's link gains nothing from the id in it: the token goes
+// A page signs in the app beside it, or the app a page. Who sent somebody the page's link gains nothing from the id in it: the token goes
 // to whoever knows the verifier, and that never leaves the app but for the server.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { object } from 'valibot';
+import { object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
@@ -16,6 +16,15 @@ interface Asked {
   approvedBy?: Account | undefined;
 }
 
+interface Ticket {
+  readonly challenge: string;
+  readonly account: Account;
+}
+const TICKET_LIFETIME = 60_000;
+
+const proves = (verifier: string, challenge: string) =>
+  timingSafeEqual(Buffer.from(hashOf(verifier)), Buffer.from(challenge));
+
 const ended = () => new Refused('Die Anmeldung ist abgelaufen. Bitte öffne sie erneut.', 410);
 
 export function handOffAnswers(
@@ -23,6 +32,7 @@ export function handOffAnswers(
   proofs: Proofs,
 ): Pick<AccountAnswers, keyof HandOffActions> {
   const asked = shortLived<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  const tickets = shortLived<Ticket>(clock, TICKET_LIFETIME);
   return {
     'desktop-request': {
       takes: object({ challenge }),
@@ -46,10 +56,31 @@ export function handOffAnswers(
       takes: object({ requestId, verifier: challenge }),
       run({ requestId, verifier }) {
         const request = asked.get(requestId);
-        if (!request || !timingSafeEqual(Buffer.from(hashOf(verifier)), Buffer.from(request.challenge))) throw ended();
+        if (!request || !proves(verifier, request.challenge)) throw ended();
         if (!request.approvedBy) return { pending: true };
         asked.delete(requestId);
         const account = proofs.still(request.approvedBy);
+        if (!account) throw ended();
+        return accounts.signIn(account.id);
+      },
+    },
+    'web-handoff-create': {
+      takes: object({ challenge }),
+      run({ challenge }, { member }) {
+        const account = accounts.find(member.id);
+        if (!account) throw ended();
+        const ticket = randomBytes(32).toString('hex');
+        tickets.set(hashOf(ticket), { challenge, account });
+        return { ticket };
+      },
+    },
+    'web-handoff': {
+      takes: object({ ticket: challenge, verifier: string() }),
+      run({ ticket, verifier }) {
+        const found = tickets.get(hashOf(ticket));
+        // Whoever tries with a wrong verifier has used it up.
+        tickets.delete(hashOf(ticket));
+        const account = found && proves(verifier, found.challenge) ? proofs.still(found.account) : undefined;
         if (!account) throw ended();
         return accounts.signIn(account.id);
       },

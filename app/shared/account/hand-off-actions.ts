@@ -3,6 +3,11 @@
 //   app ──desktop-request──▶ server        the app opens the page with the request's id
 //   page ──desktop-approve──▶ server       by who is signed in there
 //   app ──desktop-poll──▶ server           with the verifier: it gets the token, once
+//
+// The other way round, the app signs in a page of the web app beside it. There the page knows the verifier:
+//
+//   page ──challenge──▶ extension ──▶ app ──web-handoff-create──▶ server       the ticket comes back the same way
+//   page ──web-handoff──▶ server                                    with ticket and verifier: it is signed in
 import type { Traits } from '../server-actions.ts';
 import type { SignedIn } from './account-actions.ts';
 import type { HAND_OFF_EXPIRES } from './account-limits.ts';
@@ -17,10 +22,14 @@ export interface HandOffActions {
     in: { readonly requestId: string; readonly verifier: string };
     out: { readonly pending: true } | SignedIn;
   };
+  'web-handoff-create': { in: { readonly challenge: string }; out: { readonly ticket: string } };
+  'web-handoff': { in: { readonly ticket: string; readonly verifier: string }; out: SignedIn };
 }
 
 export const HAND_OFF_ACTIONS = {
   'desktop-request': { for: 'anybody' },
   'desktop-approve': { for: 'member' },
   'desktop-poll': { for: 'anybody' },
+  'web-handoff-create': { for: 'member' },
+  'web-handoff': { for: 'anybody', by: 'page' },
 } satisfies Traits<HandOffActions>;

@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
+import { createFetch, jsonOf } from '../../platform/network/client.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { temporary } from '../../tests/memory-app.ts';
+import { startProductServer } from '../server.ts';
+import { hashOf } from './accounts.ts';
+
+test('a ticket signs in one page, once, and only by a cookie', async (t) => {
+  const server = await startProductServer({ dataDir: temporary() });
+  t.after(server.close);
+  const fetch = createFetch(server.mapping);
+  const url = new URL('auth.php', OFFICIAL_CHAT);
+  const ask = async (action: string, fields: object, headers: Record<string, string> = {}) => {
+    const body = JSON.stringify({ action, ...fields });
+    const reply = await fetch({ url: url.href, method: 'POST', headers, body, timeout: 20_000, limit: 16_384 });
+    return { ...reply, said: jsonOf(reply) as Record<string, unknown> };
+  };
+  const page = { Origin: url.origin, 'X-Tivora-Browser': '1' };
+  const { id } = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(id);
+  const verifier = 'what only the page knows';
+  const newTicket = async () => {
+    const authorization = { Authorization: `Bearer ${token}` };
+    const { said } = await ask('web-handoff-create', { challenge: hashOf(verifier) }, authorization);
+    assert.match(String(said.ticket), /^[0-9a-f]{64}$/);
+    return said.ticket;
+  };
+  assert.equal((await ask('web-handoff-create', { challenge: hashOf(verifier) })).status, 401);
+  const ticket = await newTicket();
+  for (const [headers, status] of [
+    [{}, 403],
+    [{ ...page, Origin: 'https://evil.example' }, 403],
+    [page, 200],
+    [page, 410],
+  ] as const) {
+    const reply = await ask('web-handoff', { ticket, verifier }, headers);
+    assert.equal(reply.status, status, JSON.stringify(headers));
+    assert.equal(reply.said.token, undefined);
+    const cookie = String(reply.headers['set-cookie'] ?? '').split(';')[0] ?? '';
+    if (status !== 200) continue;
+    const me = await ask('me', {}, { ...page, Cookie: cookie });
+    assert.equal((me.said.user as { username: string }).username, 'Mira');
+  }
+  const second = await newTicket();
+  assert.equal((await ask('web-handoff', { ticket: second, verifier: 'a guess' }, page)).status, 410);
+  assert.equal((await ask('web-handoff', { ticket: second, verifier }, page)).status, 410);
+});
