@@ -83,6 +83,12 @@ async function browse(t: TestContext, ports: { readonly app: number; readonly pr
   const command = await lead(await remoteAddress(firefox));
   await command('session.new', { capabilities: {} });
   await command('webExtension.install', { extensionData: { type: 'path', path: resolve(built, 'firefox') } });
+  // A fresh installation opens its guide.
+  const guide = await until(async () => {
+    const { contexts } = await command('browsingContext.getTree', {});
+    return (contexts as { context: string; url: string }[]).find(({ url }) => url.includes('ANLEITUNG'));
+  });
+  await command('browsingContext.close', { context: guide.context });
   const open = async (url: string) => {
     const { context } = await command('browsingContext.create', { type: 'tab' });
     await command('browsingContext.navigate', { context, url, wait: 'complete' });

@@ -39,6 +39,9 @@ async function browse(t: TestContext, port: number) {
   });
   await context.route(/^https?:/, (route) => route.fulfill({ contentType: 'text/html', body: '<title>Seite</title>' }));
   const worker = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'));
+  // A fresh installation opens its guide.
+  const guide = await until(() => context.pages().find((page) => page.url() !== 'about:blank'));
+  await guide.close();
   return { context, worker, home: new URL('/', worker.url()).href };
 }
 

@@ -80,9 +80,9 @@ export function validateAppearance(value: unknown): ExtensionAppearance | undefi
   if (!Object.values(palette).every((colour) => typeof colour === 'string' && /^#[0-9a-f]{6}$/i.test(colour))) {
     return undefined;
   }
-  if (!Object.entries(layout).every(([name, choice]) => LAYOUT[name as keyof typeof LAYOUT].includes(String(choice)))) {
-    return undefined;
-  }
+  const isKnown = ([name, choice]: [string, unknown]) =>
+    LAYOUT[name as keyof typeof LAYOUT].some((known) => known === choice);
+  if (!Object.entries(layout).every(isKnown)) return undefined;
   const colours = { ...PALETTE, ...palette };
   const notices = Object.entries(given).map(([language, notice]) => [language, noticeIn(notice)] as const);
   if (!isReadable(colours) || notices.some(([, notice]) => !notice)) return undefined;

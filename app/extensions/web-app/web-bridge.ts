@@ -11,6 +11,8 @@ import { PAGE_ACTIONS, type PageAction, type PageRequest } from '../worker-reque
 const FROM_PAGE: readonly unknown[] = ['tivora-web-v2', 'tivora-web'];
 const BETWEEN_HELLOS = 300;
 const RETRIES = [400, 1000, 2500];
+/** Before the page's own listeners. */
+const FIRST = { capture: true };
 
 /** The extension, as its script in a page sees it. */
 export interface PageApi {
@@ -68,7 +70,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
     if (isDead) return;
     isDead = true;
     stopRetry?.();
-    page.removeEventListener('message', hear, true);
+    page.removeEventListener('message', hear, FIRST);
     try {
       api.runtime.onMessage.removeListener(take);
     } catch {
@@ -173,7 +175,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
   }
 
   const bridge = { destroy };
-  page.addEventListener('message', hear, true);
+  page.addEventListener('message', hear, FIRST);
   try {
     api.runtime.onMessage.addListener(take);
   } catch {
