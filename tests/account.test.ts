@@ -1,5 +1,5 @@
-// Two people at one computer, with their own hands: one registers and is still there after a restart, the other comes
-// in with an authenticator app. Each sees only their own pages.
+// Two people at one computer, with their own hands: one comes in by a mailed code and is still there after a restart,
+// the other with an authenticator app. Each sees only their own pages.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { layAccount, mailedCode } from './accounts.ts';
@@ -7,7 +7,7 @@ import { startApp } from './app.ts';
 import { openServer, temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
 
-test('register, restart, sign out without the server, sign in with an authenticator', async (t) => {
+test('sign in, restart, sign out without the server, sign in with an authenticator', async (t) => {
   const server = await openServer(t, 'backtag.example');
   const jonas = await layAccount(server, 'Jonas', { authenticator: true });
   const options = { dataDir: temporary(), mapping: server.mapping };
@@ -23,20 +23,9 @@ test('register, restart, sign out without the server, sign in with an authentica
   const hers = 'backtag.example/kartoffelbrot';
   const isListed = async () => (await page.innerText('#rooms')).includes('kartoffelbrot');
 
-  await page.click('#workspace-register');
-  await page.waitForSelector('#account-username:focus');
-  const email = 'mira@post.example';
-  for (const [field, text] of Object.entries({
-    'account-username': 'Mira',
-    'account-email': email,
-    'account-password': 'Mira mag Tee',
-    'account-confirm-password': 'Mira mag Tee',
-    'account-reg-birthDate': '1990-05-23',
-    'account-reg-firstName': 'Mira',
-    'account-reg-lastName': 'Wolff',
-  })) {
-    await page.fill(`#${field}`, text);
-  }
+  const { email } = await layAccount(server, 'Mira');
+  await page.click('#account-open');
+  await page.fill('#account-email', email);
   await page.keyboard.press('Enter');
   // Nobody has to press anything after the last digit.
   await page.waitForSelector('#account-code:focus');

@@ -1,12 +1,16 @@
 // Somebody's own browser, with the web site's pages: the real ones, from the real server.
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { TestContext } from 'node:test';
-import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core';
+import { type Browser, type BrowserContextOptions, type CDPSession, chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { hostRules } from '../platform/shell/launch.ts';
+import { USERS_BROWSER } from '../platform/shell/users-browser.ts';
 import type { ProductServer } from '../product-server/server.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { buildWeb } from '../tools/build-web.ts';
 import { temporary } from './memory-app.ts';
+import { until } from './waiting.ts';
 
 let built: Promise<string> | undefined;
 /** Once for all tests of a file. */
@@ -35,5 +39,46 @@ export async function openBrowser(
     browser,
     /** A browser of their own, in German unless they say otherwise. */
     person: (options = {}) => browser.newPage({ viewport: { width: 1280, height: 900 }, locale: 'de-DE', ...options }),
+  };
+}
+
+/** What the app opened in its user's browser. */
+export const openedByApp = (dataDir: string, address: RegExp): Promise<Page> =>
+  until(async () => {
+    const file = join(dataDir, USERS_BROWSER, 'DevToolsActivePort');
+    const [port] = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [];
+    const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
+    if (!browser) return undefined;
+    const pages = browser.contexts().flatMap((context) => context.pages());
+    return pages.find((page) => address.test(page.url())) ?? browser.close().then(() => undefined);
+  });
+
+export interface Device {
+  /** Its passkeys, to be put on another one. */
+  passkeys(): Promise<readonly object[]>;
+  learn(passkeys: readonly object[]): Promise<void>;
+}
+
+/** A device that holds passkeys, and whose owner always says yes. */
+export async function giveDevice(page: Page): Promise<Device> {
+  const session: CDPSession = await page.context().newCDPSession(page);
+  await session.send('WebAuthn.enable');
+  const { authenticatorId } = await session.send('WebAuthn.addVirtualAuthenticator', {
+    options: {
+      protocol: 'ctap2',
+      transport: 'internal',
+      hasResidentKey: true,
+      hasUserVerification: true,
+      isUserVerified: true,
+      automaticPresenceSimulation: true,
+    },
+  });
+  return {
+    passkeys: async () => (await session.send('WebAuthn.getCredentials', { authenticatorId })).credentials,
+    async learn(passkeys) {
+      for (const credential of passkeys) {
+        await session.send('WebAuthn.addCredential', { authenticatorId, credential: credential as never });
+      }
+    },
   };
 }

@@ -2,6 +2,8 @@
 // The gate, the page bridge and the test doubles take their types from here.
 import type {
   Asked,
+  BrowserSignIn,
+  BrowserSignInAnswer,
   ManageAction,
   ManageAnswer,
   SavedLogin,
@@ -101,7 +103,7 @@ export interface Requests {
   'sign-in': { in: Asked<SignInAction>; out: Reply<SignInAnswer<SignInAction>> };
   /** `status` is told only when it is 401. */
   'manage-account': { in: Asked<ManageAction>; out: Reply<ManageAnswer<ManageAction>> };
-  'browser-sign-in': { in: unknown; out: Reply };
+  'browser-sign-in': { in: BrowserSignIn; out: Reply<BrowserSignInAnswer> };
   /** Signed out here at once; the server may still have to hear of it. */
   'sign-out': { in: undefined; out: Reply<{ readonly revocationPending: boolean }> };
   anonymous: { in: boolean; out: Done };

@@ -10,6 +10,8 @@ export interface UsersBrowserOptions {
   /** The app's profile folder: the browser's own lies in it. */
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
+  /** Of the system, first choice first: a fresh profile knows none. */
+  readonly languages: readonly string[];
   /** Without a screen, tests go on there: by the number in its `DevToolsActivePort`, where the app has such a port too. */
   readonly headless: boolean;
   readonly debuggingPort: number | undefined;
@@ -25,20 +27,17 @@ export interface UsersBrowser {
 
 export const USERS_BROWSER = 'users-browser';
 
-export function createUsersBrowser({ dataDir, mapping, headless, debuggingPort }: UsersBrowserOptions): UsersBrowser {
+export function createUsersBrowser(options: UsersBrowserOptions): UsersBrowser {
+  const { dataDir, mapping, languages, headless, debuggingPort } = options;
   const folder = join(dataDir, USERS_BROWSER);
+  const places = [...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []), ...hostRules(mapping)];
   let unseen: Omit<Browser, 'hasWindow'> | undefined;
 
   async function openUnseen(url: string): Promise<void> {
     if (!unseen) {
       prepareFolder(folder);
       const port = debuggingPort === undefined ? [] : ['--remote-debugging-port=0'];
-      unseen = spawnBrowser(findBrowser(), folder, [
-        '--headless=new',
-        '--no-startup-window',
-        ...port,
-        ...hostRules(mapping),
-      ]);
+      unseen = spawnBrowser(findBrowser(), folder, ['--headless=new', '--no-startup-window', ...port, ...places]);
       void unseen.devtools.closed.then(() => (unseen = undefined));
     }
     await Promise.race([unseen.devtools.send('Target.createTarget', { url }), unseen.failed]);
@@ -46,7 +45,7 @@ export function createUsersBrowser({ dataDir, mapping, headless, debuggingPort }
 
   async function openSeen(url: string): Promise<void> {
     const quiet = ['--no-first-run', '--no-default-browser-check', ...(rootFlags().length > 0 ? ['--test-type'] : [])];
-    const flags = [`--user-data-dir=${folder}`, ...quiet, ...rootFlags(), ...hostRules(mapping), url];
+    const flags = [`--user-data-dir=${folder}`, ...quiet, ...rootFlags(), ...places, url];
     const child = spawn(findBrowser(), flags, { stdio: 'ignore', detached: true });
     child.unref();
     await new Promise<void>((done, fail) => {

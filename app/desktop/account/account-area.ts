@@ -7,6 +7,8 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import type { SaveSettings } from '../settings/save-settings.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
+import { createAccountPageRequests } from './account-page-requests.ts';
+import { browserAccount, type OpenInApp } from './browser-account.ts';
 import { createCredentialVault } from './credential-vault.ts';
 import { createInviteRequest } from './invite-request.ts';
 import { createManageRequests } from './manage-requests.ts';
@@ -26,7 +28,14 @@ export interface AccountParts {
   readonly ask: AskAccount;
   log(event: string): void;
   isQuitting(): boolean;
-  cancelBrowserSignIn(): void;
+  /** In the user's browser. */
+  openAddress(url: string): Promise<void>;
+  /** In a window of the app that keeps nothing. */
+  openInApp: OpenInApp;
+  /** Somebody signed in elsewhere, and comes back to the app. */
+  comeForward(): void;
+  /** For the user, wherever they look. */
+  tell(problem: string): void;
   /** Of all windows, while the drafts still go to whom they belong to. */
   saveDrafts(): Promise<void>;
   /** Somebody else is at this computer now. */
@@ -37,7 +46,14 @@ export interface AccountParts {
 }
 
 type Names =
-  'sign-in' | 'saved-login' | 'use-saved-login' | 'forget-saved-login' | 'manage-account' | 'sign-out' | 'invite';
+  | 'sign-in'
+  | 'saved-login'
+  | 'use-saved-login'
+  | 'forget-saved-login'
+  | 'browser-sign-in'
+  | 'manage-account'
+  | 'sign-out'
+  | 'invite';
 
 export interface AccountArea {
   readonly requests: HandlersOf<Names>;
@@ -45,6 +61,8 @@ export interface AccountArea {
   readonly busy: boolean;
   /** The server ended the sign-in, and nobody has signed in since. */
   readonly expired: boolean;
+  /** On the account page; on wish only the one in a window of the app. */
+  cancelBrowserSignIn(inAppOnly?: boolean): void;
   /** Before the first window opens. */
   start(): void;
   stop(): void;
@@ -56,7 +74,26 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
   const queue = createSignOutQueue({ ...given, file: join(dataDir, 'account-signout-queue.json') });
   const stored = createStoredSignIn({ ...given, queue });
   const vault = createCredentialVault(join(dataDir, 'saved-login.enc.json'), secrets);
-  const parts = { ...given, queue, stored, turn, vault, canSeal: () => secrets.available() };
+  const canSeal = () => secrets.available();
+  const browser = browserAccount(
+    {
+      config,
+      request: ask,
+      open: given.openAddress,
+      ready: () => !given.isQuitting() && !turn.busy && canSeal(),
+      saveDrafts: given.saveDrafts,
+      accept(signedIn, server) {
+        stored.begin(server, signedIn);
+        given.switchProfile();
+        given.comeForward();
+      },
+      giveBack: stored.giveBack,
+      failed: given.tell,
+    },
+    clock,
+  );
+  const cancelBrowserSignIn = () => browser.cancel();
+  const parts = { ...given, queue, stored, turn, vault, canSeal, cancelBrowserSignIn };
   const signIn = createSignInRequests(parts, clock);
   const flush = () => void queue.flush().catch(() => {});
   let stopFlushing = () => {};
@@ -66,7 +103,11 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     verifySession: ({ server, token }) => ask(server, 'me', {}, token),
     async expireSession(session) {
       const may = () =>
-        !given.isQuitting() && !turn.busy && !signIn.stepPending() && sameAccount(session, captureAccount(config));
+        !given.isQuitting() &&
+        !turn.busy &&
+        !signIn.stepPending() &&
+        !browser.isPending() &&
+        sameAccount(session, captureAccount(config));
       if (!may()) return false;
       await given.saveDrafts();
       if (!may()) return false;
@@ -91,6 +132,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     requests: {
       ...signIn.requests,
       ...createManageRequests({ ...parts, dropStep: signIn.dropStep }),
+      ...createAccountPageRequests({ ...given, browser, dropStep: signIn.dropStep }),
       ...createInviteRequest(given),
     },
     session,
@@ -100,6 +142,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     get expired() {
       return stored.expired;
     },
+    cancelBrowserSignIn: browser.cancel,
     start() {
       if (wasLeaving()) {
         stored.end();
@@ -110,6 +153,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     },
     stop() {
       signIn.dropStep();
+      browser.cancel();
       stopFlushing();
     },
   };

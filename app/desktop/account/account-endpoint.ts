@@ -1,7 +1,13 @@
 // The one way to the server's account endpoint. It keeps nothing: whether an action may go, its callers decide.
 import { type Fetch, HttpError, type HttpReply, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import type { AccountActions } from '../../shared/account/account-actions.ts';
-import { CHALLENGE_EXPIRES, CODE_EXPIRES, isRequestId, isToken } from '../../shared/account/account-limits.ts';
+import {
+  CHALLENGE_EXPIRES,
+  CODE_EXPIRES,
+  HAND_OFF_EXPIRES,
+  isRequestId,
+  isToken,
+} from '../../shared/account/account-limits.ts';
 import { accountIn } from '../../shared/account/account-record.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -49,6 +55,10 @@ const FIELDS = [
   'subscriptionId',
   'id',
   'customer',
+  'verifier',
+  'operation',
+  'body',
+  'guestKey',
 ];
 
 type Action = keyof AccountActions;
@@ -115,24 +125,34 @@ async function sent(exchange: Promise<HttpReply>): Promise<HttpReply> {
 }
 
 const MAY_CHALLENGE: readonly Action[] = ['login', 'code-login'];
-const SIGNS_IN: readonly Action[] = [...MAY_CHALLENGE, 'authenticator-login', 'password', 'email-change-confirm'];
+const SIGNS_IN: readonly Action[] = [
+  ...MAY_CHALLENGE,
+  'authenticator-login',
+  'password',
+  'email-change-confirm',
+  'desktop-poll',
+];
 const SENDS_CODE: readonly Action[] = ['register-code', 'code-request', 'code-resend', 'email-change-request'];
 
 /** What the app is about to rely on has to be sound. */
 function check(action: Action, said: Readonly<Record<string, unknown>>): void {
-  const { token, user, needsPassword, expiresIn } = said;
+  const { token, user, needsPassword, pending, expiresIn } = said;
   if (said.needsAuthenticator === true) {
     const alone = needsPassword !== true && token === undefined && user === undefined;
     const sound = isToken(said.authenticatorChallenge) && expiresIn === CHALLENGE_EXPIRES;
     if (MAY_CHALLENGE.includes(action) && alone && sound) return;
     throw new UserError('Ungültige Kontoantwort für den Authenticator.');
   }
-  const signsIn = SIGNS_IN.includes(action) && !(action === 'code-login' && needsPassword === true);
+  const later = (action === 'code-login' && needsPassword === true) || (action === 'desktop-poll' && pending === true);
+  const signsIn = SIGNS_IN.includes(action) && !later;
   const sendsCode = SENDS_CODE.includes(action);
   if (
     (signsIn && !(isToken(token) && accountIn(user))) ||
     (sendsCode && !(isRequestId(said.requestId) && expiresIn === CODE_EXPIRES))
   ) {
     throw new UserError('Ungültige Kontoantwort.');
+  }
+  if (action === 'desktop-request' && !(isRequestId(said.requestId) && expiresIn === HAND_OFF_EXPIRES)) {
+    throw new UserError('Ungültige App-Anmeldung.');
   }
 }

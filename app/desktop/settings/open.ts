@@ -32,6 +32,6 @@ export const settingsRequests = (app: App): ReturnType<typeof createSettingsRequ
     push: app.push,
     setLoginItem: () => app.entries.startWithSystem(app.config.autoStart),
     accountBusy: app.account.busy,
-    cancelBrowserSignIn: app.account.cancelBrowserSignIn,
+    cancelBrowserSignIn: () => app.account.cancelBrowserSignIn(),
     reconnect: app.chat.reconnect,
   });

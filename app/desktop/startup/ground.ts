@@ -101,6 +101,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   const usersBrowser = world.usersBrowser({
     dataDir,
     mapping,
+    languages: system.languages(),
     headless: options.headless,
     debuggingPort: options.debuggingPort,
   });

@@ -1,5 +1,7 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
+import { mountManagement } from '../../shared/page/account/passkey-management.ts';
+import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
 import { TivoraCountries } from '../../shared/page/kit/country-field.ts';
 import { openHoverMenu } from '../../shared/page/kit/hover-menu.ts';
 import { hideAndClear, install } from '../../shared/page/kit/password-field.ts';
@@ -7,6 +9,7 @@ import { sounds } from '../../shared/page/kit/sounds.ts';
 import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import { openAccount } from './account/account-dialog.ts';
+import { openAccountSecurity } from './account/account-security.ts';
 import { accountObjects } from './account/published.ts';
 import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
@@ -43,6 +46,8 @@ publish({
   TivoraAccess: { require: requireAccount },
   TivoraLogin: () => openAccount(),
   TivoraRegister: () => openAccount('register'),
+  TivoraAccountSecurity: openAccountSecurity,
+  TivoraPasskeys: { available, supportedHost, login, mountManagement, text },
   TivoraPasswords: { install, hideAndClear },
   TivoraCountries,
   TivoraHoverMenu: openHoverMenu,

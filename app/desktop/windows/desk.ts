@@ -18,6 +18,8 @@ export interface DeskParts {
   saveBounds(bounds: SavedBounds): void;
   /** With a tray, closing and minimising only hide the window. */
   hasTray(): boolean;
+  /** The user closed the window; the app goes on. */
+  closed(): void;
   quit(): void;
   push(): void;
   /** The main window is there; others may follow. */
@@ -119,6 +121,7 @@ export function createDesk(parts: DeskParts): Desk {
     window.on('restored', parts.push);
     window.onCloseRequest(() => {
       if (parts.isQuitting()) return true;
+      parts.closed();
       if (parts.hasTray()) unawaited(window.hide().then(parts.push));
       // Without a tray a hidden window could not be reached again.
       else parts.quit();

@@ -86,6 +86,7 @@ async function openDesk(change: Partial<DeskParts> = {}) {
     savedBounds: () => saved.bounds,
     saveBounds: (bounds) => (saved.bounds = bounds),
     hasTray: () => false,
+    closed: () => {},
     quit: note('quit'),
     push: () => {},
     opened: () => {},

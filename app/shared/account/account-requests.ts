@@ -57,6 +57,25 @@ export type ManageAnswer<Name extends ManageAction> = Name extends 'delete'
   ? { readonly user: null }
   : InPlaceOf<AccountActions[Name]['out'], { readonly user: AccountRecord }>;
 
+/** On the account page. With a passkey it can be a window of the app. */
+export interface BrowserSignIn {
+  readonly mode:
+    | 'login'
+    | 'register'
+    | 'reset'
+    | 'passkey'
+    | 'passkey-cancel'
+    | 'passkey-manage'
+    | 'security'
+    | 'email-settings';
+  readonly presentation?: 'app' | 'browser';
+}
+/** Neither, while the page is open in the user's browser. */
+export interface BrowserSignInAnswer {
+  readonly user?: AccountRecord;
+  readonly cancelled?: true;
+}
+
 /** The one password that may be kept on this computer, for the server of this moment. */
 export interface SavedLogin {
   readonly ok: true;

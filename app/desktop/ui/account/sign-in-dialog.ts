@@ -1,6 +1,6 @@
 // The account dialogue of a guest: the shared sign-in form, and the password that may be kept on this computer.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { SavedLogin } from '../../../shared/account/account-requests.ts';
+import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-requests.ts';
 import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
 import { headingOf, type Mode, type Place } from '../../../shared/page/account/sign-in-place.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
@@ -40,9 +40,31 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
         return answer;
       },
       signedIn: () => dialog?.close(),
+      passkey: signInWithPasskey,
+      browser: (at) => openElsewhere({ mode: at }),
+      browserRegistration: true,
     },
     mode,
   );
+
+  async function openElsewhere(wish: BrowserSignIn): Promise<void> {
+    await done(request('browser-sign-in', wish));
+    dialog?.close();
+  }
+  async function signInWithPasskey(signal: AbortSignal): Promise<boolean> {
+    const giveUp = () => void request('browser-sign-in', { mode: 'passkey-cancel' }).catch(() => {});
+    signal.addEventListener('abort', giveUp);
+    try {
+      const { user } = await done(request('browser-sign-in', { mode: 'passkey', presentation: 'app' }));
+      if (user) welcome(false);
+      return user !== undefined;
+    } finally {
+      signal.removeEventListener('abort', giveUp);
+    }
+  }
+  const passkeyElsewhere = () =>
+    html`<button type="button" id="account-passkey-browser" class="btn small quiet"
+      @click=${() => form.leave(() => openElsewhere({ mode: 'passkey', presentation: 'browser' }))}>${t('Mit Passkey im Browser anmelden')}${icon('ext', 'xs')}</button>`;
 
   const savedButton = (address: string) =>
     html`<button type="button" id="account-saved-login" class="btn line big" @click=${useSaved}>${icon('key', 's')}
@@ -71,7 +93,7 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
     body: () => html`${form.fields()} ${rememberBox(form.place, saved?.available === true)}`,
     foot: ({ close }) => html`${form.buttons()}
       <button type="button" class="btn quiet out" ?hidden=${isDetour(form.place)} @click=${close}>${t('Als Gast fortfahren')}</button>
-      ${statusLine(form.status)}
+      ${statusLine(form.status)} ${form.elsewhere(passkeyElsewhere())}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
   });
   // Others ask by this name whether somebody is signing in.

@@ -3,13 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
-import { deletionForm, passwordForm } from '../../../shared/page/account/security-forms.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { keepTyped, openForm } from '../../../shared/page/kit/form.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import { openMembership } from '../../../shared/page/membership/open.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
@@ -17,7 +15,7 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
-import { sayAfterReload } from './after-reload.ts';
+import { openAccountSecurity } from './account-security.ts';
 import { askManage, done } from './asking.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
@@ -59,21 +57,12 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     dialog?.close();
     openProfile({ self: true });
   };
-  const changePassword = () =>
-    openForm(
-      passwordForm(askManage, () => {
-        hasSaved = false;
-        redraw();
-        toast(t('Dein neues Passwort gilt. Alle anderen Geräte sind abgemeldet.'));
-      }),
-    );
-  const remove = () =>
-    openForm(
-      deletionForm(askManage, account.username, () => {
-        sayAfterReload('Dein Konto ist gelöscht. Du nutzt Tivora jetzt als Gast.');
-        dialog?.close();
-      }),
-    );
+  const openSecurity = () =>
+    sending.run(async () => {
+      await openAccountSecurity();
+      sending.say(t('Die Einstellungen sind im Browser geöffnet. Verwende dort dasselbe Tivora-Konto.'));
+      return { ok: true };
+    });
 
   function showTalks(): void {
     dialog?.close();
@@ -81,8 +70,8 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
   }
 
   // A key pressed too fast opens a form at most: the first of all buttons signs out.
-  const row = (sign: string, text: string, run: () => unknown, leads = true) =>
-    html`<button type="button" class="go-row" ?autofocus=${leads} @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon('shut', 's') : nothing}</button>`;
+  const row = (sign: string, text: string, run: () => unknown, leads: 'shut' | 'ext' | '' = 'shut') =>
+    html`<button type="button" class="go-row" ?autofocus=${leads !== ''} @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon(leads, 's') : nothing}</button>`;
 
   dialog = openDialog({
     into: 'account-dialog',
@@ -93,10 +82,10 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       <div class="doings">
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
         ${row('group', t('Persönliche & Gruppenchats'), showTalks)}
-        ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, false) : nothing}
+        ${row('lock', t('Anmeldung & Sicherheit'), openSecurity, 'ext')}
+        ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, '') : nothing}
         ${institutionPanel(appState()?.account ?? account)}
         ${row('seal', t('Verifizierte Mitgliedschaft'), () => openMembership())}
-        ${row('lock', t('Passwort ändern'), changePassword)} ${row('trash', t('Konto löschen'), remove)}
       </div>
       ${personal()} ${companyHint(appState()?.account ?? account)} ${statusLine(sending.status)}`,
   });

@@ -265,6 +265,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     submit: sending.submit,
     /** For a way in that the host has itself: its answer may ask for the authenticator. */
     enter: (work: () => Promise<Entered>) => sending.run(() => only(inTime(work()).then(enter))),
+    /** For a way of the host's own that leads out of the form. */
+    leave: (work: () => Promise<void>) => sending.run(() => only(work())),
     fields: () => signInFields(now(), actions),
     buttons: () => signInButtons(now(), actions),
     /** The ways that lead to the browser; the host may have more of them. */

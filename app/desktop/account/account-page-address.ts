@@ -1,0 +1,37 @@
+// Where the account page lies: beside the chat server, or on the product's own host for those who use the official one.
+import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+const PRODUCT = `https://${PRODUCT_HOST}/`;
+const OFFICIAL: readonly string[] = [PRODUCT_HOST, `www.${PRODUCT_HOST}`, MAKER_BARE_HOST, MAKER_HOST];
+
+interface Place {
+  readonly address: string;
+  /** Only there can it be, on the product's own host if the server is official, or always beside the server. */
+  readonly on: 'product' | 'either' | 'server';
+}
+
+const PLACES: Readonly<Record<string, Place>> = {
+  register: { address: 'konto.html?mode=register', on: 'either' },
+  reset: { address: 'konto.html?mode=reset', on: 'server' },
+  passkey: { address: 'konto.html?mode=passkey', on: 'product' },
+  'passkey-manage': { address: 'konto.html#account-passkeys', on: 'product' },
+  security: { address: 'konto.html?mode=manage#account-security', on: 'either' },
+  'email-settings': { address: 'konto.html?mode=manage#account-email-settings', on: 'either' },
+};
+const LOGIN: Place = { address: 'konto.html', on: 'server' };
+
+function isOfficial(serverUrl: string): boolean {
+  const url = URL.parse(serverUrl);
+  return url?.protocol === 'https:' && !url.port && !url.username && !url.password && OFFICIAL.includes(url.hostname);
+}
+
+/** Unknown modes lead to the sign-in. */
+export function accountBrowserUrl(serverUrl: string, mode = 'login'): string {
+  const { address, on } = Object.hasOwn(PLACES, mode) ? (PLACES[mode] ?? LOGIN) : LOGIN;
+  const official = isOfficial(serverUrl);
+  if (on === 'product' && !official) {
+    throw new UserError('Für Passkeys bitte den offiziellen Tivora-Server verwenden.');
+  }
+  return new URL(address, on !== 'server' && official ? PRODUCT : serverUrl).href;
+}
