@@ -112,28 +112,28 @@ test('a password that is shown is emptied too, and hidden again', async () => {
   await close();
 });
 
-test('what was typed for a registration is still there after a look at the mail', async () => {
+test('an account begins in the browser, and a passkey that is given up there is given up here', async () => {
   const { page } = alone;
-  replies['register-code'] = sent;
+  const wishes = () => alone.asked.filter(([name]) => name === 'browser-sign-in').map(([, wish]) => wish);
+  const late = Promise.withResolvers<unknown>();
+  alone.answers['browser-sign-in'] = ({ mode }: { mode: string }) => (mode === 'passkey' ? late.promise : { ok: true });
   await page.click('#workspace-register');
-  const typed = { username: 'Mira', email: mira.email, 'reg-firstName': 'Mira', 'reg-lastName': 'Wolff' };
-  for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
-  await page.fill('#account-reg-birthDate', '1990-05-23');
-  await page.selectOption('#account-reg-country', { label: 'Österreich' });
-  await page.fill('#account-password', 'Mira mag Tee');
-  await page.fill('#account-confirm-password', 'Mira mag Kaffee');
-  await page.keyboard.press('Enter');
-  await status('Die Passwörter stimmen nicht überein.');
-  assert.equal(asked('register-code').length, 0);
-  await page.fill('#account-confirm-password', 'Mira mag Tee');
-  await page.keyboard.press('Enter');
-  await heading('Ein Blick in dein Postfach.');
-  const [, registration] = asked('register-code')[0] ?? [];
-  assert.equal((registration as { profile: { country: string } }).profile.country, 'Österreich');
-  await page.click('#account-back');
-  assert.equal(await page.inputValue('#account-reg-firstName'), 'Mira');
-  assert.equal(await page.inputValue('#account-password'), '');
+  await heading('Dein Platz in der Community.');
+  assert.deepEqual(await page.locator('#account-email, #account-submit').filter({ visible: true }).count(), 0);
+  await accessible(page);
+  await page.dblclick('#account-browser');
+  await page.waitForSelector('#account-dialog:not([open])', { state: 'attached' });
+
+  await page.click('#account-open');
+  await page.click('#account-method-passkey');
   await close();
+  await until(() => wishes().length === 3);
+  late.resolve({ ok: true, cancelled: true });
+  assert.deepEqual(wishes(), [
+    { mode: 'register' },
+    { mode: 'passkey', presentation: 'app' },
+    { mode: 'passkey-cancel' },
+  ]);
 });
 
 test('signing out twice asks once, and a sign-in that the server has forgotten leads back in', async () => {
