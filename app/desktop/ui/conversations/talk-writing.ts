@@ -118,7 +118,7 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   async function deliver(conversation: string, wanted: Words): Promise<void> {
     const owner = account();
     const words = await withoutArrived(conversation, wanted);
-    if (!words || isNothing(words)) return;
+    if (!words || isNothing(words) || account() !== owner) return;
     // First of all, in case that the app ends before the answer is there.
     keep(conversation, { ...draftOf(conversation), attempt: { ...words, after: newest.get(conversation) ?? 0 } });
     void drafts.flush();
