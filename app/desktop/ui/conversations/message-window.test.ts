@@ -2,7 +2,16 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import fc from 'fast-check';
 import { type ConversationMessage, MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
-import { around, hasNewer, hasOlder, join, NOTHING_SHOWN, olderOffset, withNewest } from './message-window.ts';
+import {
+  around,
+  hasNewer,
+  hasOlder,
+  join,
+  MOST_SHOWN,
+  NOTHING_SHOWN,
+  olderOffset,
+  withNewest,
+} from './message-window.ts';
 
 /** A server's pages, as far as their order matters. */
 const between = (first: number, last: number) =>
@@ -18,7 +27,7 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
     fc.record({ kind: fc.constant('find' as const), count: fc.integer({ min: 1, max: 400 }) }),
   );
   fc.assert(
-    fc.property(fc.integer({ min: 0, max: 300 }), fc.array(act, { maxLength: 30 }), (begun, acts) => {
+    fc.property(fc.integer({ min: 0, max: 300 }), fc.array(act, { maxLength: 60 }), (begun, acts) => {
       let last = begun;
       let shown = NOTHING_SHOWN;
       const newest = () => between(last - MESSAGE_PAGE + 1, last);
@@ -46,6 +55,7 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
           shown = withNewest(shown, newest(), true);
           assert.equal(shown.items.at(-1)?.sequence, last);
         }
+        assert.ok(shown.items.length <= MOST_SHOWN);
         const first = shown.items[0]?.sequence ?? 0;
         assert.deepEqual(
           shown.items.map(({ sequence }) => sequence),

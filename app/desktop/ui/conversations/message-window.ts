@@ -11,6 +11,9 @@ export interface MessageWindow {
 
 export const NOTHING_SHOWN: MessageWindow = { items: [], last: 0 };
 
+/** On the page at once. Whoever reads on at one end comes back to the other one page by page. */
+export const MOST_SHOWN = 400;
+
 const first = ({ items }: MessageWindow) => items[0]?.sequence ?? 1;
 const end = ({ items }: MessageWindow) => items.at(-1)?.sequence ?? 0;
 
@@ -29,7 +32,9 @@ export function join(shown: MessageWindow, page: readonly ConversationMessage[])
   }
   const before = shown.items.filter(({ sequence }) => sequence < from);
   const after = shown.items.filter(({ sequence }) => sequence > to);
-  return { items: [...before, ...page, ...after], last: Math.max(shown.last, to) };
+  const all = [...before, ...page, ...after];
+  const items = from < first(shown) ? all.slice(0, MOST_SHOWN) : all.slice(-MOST_SHOWN);
+  return { items, last: Math.max(shown.last, to) };
 }
 
 /** A page that somebody looks for, with so many newer messages behind it. */

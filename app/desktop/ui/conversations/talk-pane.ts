@@ -22,6 +22,7 @@ import { conversationName, othersIn } from './conversation-name.ts';
 import { openMembers } from './members-dialog.ts';
 import { hasNewer, hasOlder } from './message-window.ts';
 import type { OpenConversation } from './open-conversation.ts';
+import { createReadingPlace } from './reading-place.ts';
 import type { TalkComposer } from './talk-composer.ts';
 
 export interface TalkPaneParts {
@@ -50,6 +51,8 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
   let wanted = '';
   let rows: readonly Shown[] = [];
   let from: readonly ConversationMessage[] | undefined;
+  const place = createReadingPlace(LIST);
+  let turning = false;
 
   const messages = createMessageList<Shown>({
     id: LIST,
@@ -95,11 +98,13 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
   function rowsNow(): readonly Shown[] {
     const { items } = talk.shown;
     if (items !== from) {
+      if (turning) place.note();
       from = items;
       rows = items
         .filter(({ deleted }) => !deleted)
         .map((item) => ({ ...item, text: item.body, at: item.created * 1000 }));
     }
+    turning = talk.turning;
     return rows;
   }
 
@@ -164,6 +169,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     },
     settle() {
       messages.settle();
+      place.keep();
       composer.settle();
       const list = document.getElementById(LIST);
       if (wanted && list && highlightShared(wanted, list)) wanted = '';
