@@ -4,7 +4,6 @@ import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
-import { openMenu } from '../../../shared/page/kit/options-menu.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
@@ -18,6 +17,7 @@ import { markedMember, nameLink } from '../people/name-link.ts';
 import { presenceIn } from '../people/presence.ts';
 import { highlightShared } from '../people/shared-focus.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { contentMenu } from '../sharing/content-menu.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMembers } from './members-dialog.ts';
 import { hasNewer, hasOlder } from './message-window.ts';
@@ -66,15 +66,19 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     }),
     openLink: linksInList.openLink,
     below: (text, message) =>
-      html`${mediaLinks.previews(text)}${message.files.map((file) => medium(file, t('Nachrichtenanhang')))}${menu(message)}`,
+      html`${mediaLinks.previews(text)}${message.files.map((file) => medium(file, t('Nachrichtenanhang')))}`,
+    menu: (message) =>
+      contentMenu({
+        kind: 'private-chat',
+        id: message.id,
+        private: true,
+        conversationId: message.conversation,
+        canDelete: message.canDelete,
+        onDelete: () => remove(message),
+      }),
     redraw,
   });
 
-  const menu = (message: Shown) =>
-    message.canDelete
-      ? html`<button type="button" class="btn icon small dots" title=${t('Weitere Aktionen')} aria-label=${t('Weitere Aktionen')}
-          @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, [{ label: t('Löschen'), sign: 'trash', danger: true, run: () => remove(message) }])}>${icon('more', 's')}</button>`
-      : '';
   async function remove({ conversation, id }: Shown): Promise<void> {
     await askLayers('message-delete', { conversation, id });
     if (conversation !== talk.id) return;
