@@ -1,5 +1,6 @@
 // All conversations of the signed-in member, the latest first, with their news and invitations.
 import { html, type TemplateResult } from 'lit-html';
+import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
@@ -44,6 +45,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   let items: readonly Conversation[] = [];
   let owner: string | undefined;
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
+  /** As it stands in the field. */
   let query = '';
 
   const list = live({
@@ -61,7 +63,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   const nameOf = (item: Conversation) => conversationName(item, own()?.username);
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
-    nameOf(item).toLocaleLowerCase().includes(query);
+    nameOf(item).toLocaleLowerCase().includes(query.toLocaleLowerCase());
 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
     try {
@@ -99,8 +101,14 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   }
   function search(event: Event): void {
     event.preventDefault();
-    const text = String(new FormData(event.currentTarget as HTMLFormElement).get('query')).trim();
-    if (text) openMessageSearch({ text, items: mine(), nameOf, open });
+    const text = query.trim();
+    const found = (conversation: string, message?: string) => {
+      // With one message found, nobody looks for names any more.
+      query = '';
+      open(conversation, message);
+      redraw();
+    };
+    if (text) openMessageSearch({ text, items: mine(), nameOf, open: found });
   }
 
   function row(item: Conversation, current: boolean): TemplateResult {
@@ -149,11 +157,11 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
           <button type="button" class="btn line" @click=${() => begin('group')}>${t('Gruppe erstellen')}</button>
         </div>
         <form class="find inbox-search" role="search" aria-label=${t('Chats & Nachrichten durchsuchen')} @submit=${search}>
-          <input name="query" dir="auto" maxlength="200" placeholder=${t('Chats & Nachrichten suchen')}
+          <input name="query" dir="auto" maxlength="200" .value=${current(query)} placeholder=${t('Chats & Nachrichten suchen')}
             aria-label=${t('Persönliche Chats und Gruppen durchsuchen')}
             title=${t('Namen filtern; mit Enter auch Nachrichten in persönlichen Chats und Gruppen durchsuchen')}
             @input=${({ target }: Event) => {
-              query = (target as HTMLInputElement).value.toLocaleLowerCase();
+              query = (target as HTMLInputElement).value;
               redraw();
             }}>
           <button class="btn icon" title=${t('Chats und Nachrichten durchsuchen')} aria-label=${t('Chats und Nachrichten durchsuchen')}>${icon('search')}</button>

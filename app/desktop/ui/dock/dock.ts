@@ -163,7 +163,8 @@ export function createDock(
   /** The welcome has the whole sheet, unless something stands beside it that one can read. */
   function viewOf(state: AppState): DockView {
     const view = panes.view(state);
-    const said = (slot: PaneKind | null) => slot === 'inbox' && state.globalChat.open;
+    const talks = state.globalChat.open || (state.account !== null && state.workspace.conversation !== '');
+    const said = (slot: PaneKind | null) => slot === 'inbox' && talks;
     const [left, right] = view.shown;
     if (!isNewcomer(state) || said(left) || said(right)) return view;
     const welcoming =
