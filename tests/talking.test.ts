@@ -4,7 +4,6 @@ import { chmodSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type { ConversationMessage } from '../app/shared/conversations/conversations.ts';
 import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { layAccount } from './accounts.ts';
@@ -25,7 +24,7 @@ const asking =
     assert.ok(reply.ok, `${action} ${JSON.stringify(reply)}`);
     return reply as never;
   };
-const through_ = (app: MemoryApp) => asking((value) => app.call('layer-request', value as never));
+const asMember = (app: MemoryApp) => asking((value) => app.call('layer-request', value as never));
 
 /** The machine has no microphone: the browser plays one. */
 function withMicrophone(): void {
@@ -56,7 +55,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
     const app = await openApp(t, { server, name });
     await through(app, () => app.call('sign-in', { action: 'login', email, password }));
     await app.until(({ account }) => account?.username === name);
-    return through_(app);
+    return asMember(app);
   }
   const [jonas, lea] = [await friend('Jonas'), await friend('Lea')];
   const { id: group } = await lea('conversation-create', { type: 'group', name: 'Elbe-Runde' });
@@ -95,7 +94,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await page.fill('#private-message', 'Ich bringe Oliven mit.');
   server.fail('/layers.php', { kind: 'lost' });
   await page.press('#private-message', 'Enter');
-  await page.locator('.toast.err, .toast.bad, [role=alert]').first().waitFor();
+  await page.getByText('momentan nicht erreichbar').waitFor();
   server.fail('/layers.php');
   await page.press('#private-message', 'Enter');
   await until(async () => (await page.inputValue('#private-message')) === '');
@@ -107,13 +106,12 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await page.getByText('Als Anhang übernehmen').click();
   await page.getByText('Sprachnachricht hinzugefügt.').waitFor();
   await page.click('.conversation .composer .main');
-  const heard = async () => (await jonas('messages', { conversation: group })).items?.slice(-2) ?? [];
   const told = await until(async () => {
-    const last = await heard();
-    return last.at(-1)?.files.length && last;
+    const { items = [] } = await jonas('messages', { conversation: group });
+    return items.at(-1)?.files.length === 1 && items.slice(-2);
   });
   assert.deepEqual(
-    told.map(({ body, files }: ConversationMessage) => [body, ...files.map(({ mime }) => mime)]),
+    told.map(({ body, files }) => [body, ...files.map(({ mime }) => mime)]),
     [
       ['Ich bringe Oliven mit.', 'text/plain'],
       ['', 'audio/webm'],
