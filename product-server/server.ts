@@ -32,6 +32,7 @@ import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
 import { isFull, openStorage } from './storage.ts';
+import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
 /** Every group of actions. */
@@ -42,6 +43,7 @@ const ENDPOINTS: readonly OpenEndpoint[] = [
   openPaymentPages,
   openLayers,
   openSiteActivity,
+  openUsage,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */

@@ -23,6 +23,7 @@ export function openCall(app: App): CallHandler {
     ...app.chat.requests,
     ...app.layers.requests,
     ...app.updates.requests,
+    ...app.usage.requests,
     ...app.website.requests,
     ...app.workspace.requests,
   });

@@ -11,8 +11,6 @@ export const laterRequests = laterHandlers([
   // Notices
   'test-notice',
   'notification-settings',
-  // Usage statistics
-  'usage',
   // Support
   'feedback-diagnostics',
   'feedback-screenshot',

@@ -31,6 +31,8 @@ import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
 import { appState, followState, onState, takeState } from './state.ts';
+import { followUsage } from './usage/active-minutes.ts';
+import { openUsage } from './usage/usage-dialog.ts';
 import { addressBar } from './website/current-bar.ts';
 import { pageReveal } from './website/page-reveal.ts';
 
@@ -83,9 +85,11 @@ async function boot(): Promise<void> {
     const bar = addressBar();
     bar?.readLayer(host.currentTarget);
     checkLevels(dock.chat.hasDrafts);
+    followUsage(surface === 'main');
     publish({
       ...people,
       TivoraFestive: festive,
+      TivoraUsage: { open: openUsage },
       TivoraCelebrate: (...given: Parameters<typeof celebrate>) => celebrate(...given)?.element,
       TivoraMediaLinks: mediaLinks.published,
       TivoraEmbeddedLayer: host,

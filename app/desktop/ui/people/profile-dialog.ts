@@ -31,7 +31,8 @@ export interface ProfileFocus {
 }
 
 /** They speak of one reader, and close when another one comes. */
-export function closeWithAccount({ signal, close }: OpenDialog): void {
+export function closeWithAccount({ element, signal, close }: OpenDialog): void {
+  element.dataset.people = '';
   const account = appState()?.account?.id;
   onState((state) => state.account?.id !== account && close(), signal);
 }

@@ -19,6 +19,7 @@ import { tidyButton } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
+import { openUsage } from '../usage/usage-dialog.ts';
 import { face } from './avatars.ts';
 import { showFavourites } from './favourites-dialog.ts';
 import { mayWrite } from './may-write.ts';
@@ -61,6 +62,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${openAwards}>${t('Auszeichnungen & Stufen')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
+      <button type="button" class="btn small quiet" @click=${openUsage}>${t('Statistik & Privatsphäre')}</button>
       ${mayWrite() ? html`<button type="button" class="btn small quiet" @click=${openModeratorApplication}>${t('Als Moderator bewerben')}</button>` : nothing}</div>`;
 }
 

@@ -82,6 +82,7 @@ test('a profile offers what fits the reader', async () => {
         'Meine Favoriten',
         'Auszeichnungen & Stufen',
         'Neuigkeiten per E-Mail',
+        'Statistik & Privatsphäre',
         'Als Moderator bewerben',
       ],
     ],
@@ -301,4 +302,27 @@ test('profiles can be read and used by everybody, in every size and design', asy
     await page.keyboard.press('Escape');
     await page.locator('.profile > .x').click();
   }
+});
+
+test('statistics follow the account where nothing is stated, and store nothing of it', async () => {
+  server['profile-get'] = () => ({ profile: own() });
+  await alone.push(someState({ account: { ...MIRA, usageAgeGroup: '30-44', createdAt: 1 } as AppState['account'] }));
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Statistik & Privatsphäre' }).click();
+  const statistics = dialog('Freiwillige Nutzungsstatistik');
+  const chosen = await statistics
+    .locator('select')
+    .evaluateAll((all) => all.map((each) => (each as HTMLSelectElement).value));
+  assert.deepEqual(chosen, ['30-44', 'unspecified', 'longer']);
+  await accessible(page, '.usage');
+  alone.asked.length = 0;
+  await statistics.getByLabel('Altersgruppe (freiwillig)').selectOption('Keine Angabe');
+  await statistics.getByLabel('Nutzungsstatistik erlauben').uncheck();
+  await statistics.getByRole('button', { name: 'Auswahl speichern' }).click();
+  await statistics.waitFor({ state: 'detached' });
+  const [write] = alone.asked.flatMap(([name, value]) =>
+    name === 'set-preference' ? [value as { value: string }] : [],
+  );
+  assert.partialDeepStrictEqual(JSON.parse(write?.value ?? ''), { enabled: false, age: 'unspecified' });
+  assert.doesNotMatch(write?.value ?? '', /tenure":"longer|gender/);
 });

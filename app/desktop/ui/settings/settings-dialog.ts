@@ -14,6 +14,7 @@ import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
+import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
 import { toneOptions } from './tones.ts';
 
@@ -136,7 +137,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     <div class="two">
       <label class="field"><span>${t('App-Sprache')}</span>
         <span class="pick wide"><select id="app-language" name="language">${languages}</select>${icon('open', 's')}</span></label>
-      <button type="button" id="usage-preferences" hidden></button>
+      <button type="button" id="usage-preferences" class="btn line" @click=${openUsage}>${t('Freiwillige Nutzungsstatistik')}</button>
       <p id="app-language-status" class="note">${t('Ein Sprachwechsel lädt die Oberfläche neu.')}</p>
     </div>
     <label class="field"><span>${t('Dein Anzeigename')}</span>

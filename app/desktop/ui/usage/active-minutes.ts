@@ -1,0 +1,58 @@
+// Counts the minutes in which somebody really uses the app, and in which of its areas.
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { LONGEST_MINUTE, type UsageArea } from '../../../shared/usage/usage.ts';
+import { request } from '../bridge.ts';
+import { appState, onState } from '../state.ts';
+import { usage } from './own-usage.ts';
+
+const MINUTE = 60_000;
+/** So long after the last press somebody still reads. */
+const READING = 120_000;
+
+function areaOf(): UsageArea {
+  const focused = document.activeElement;
+  if (document.querySelector('dialog[open][data-people]')) return 'profile';
+  if (focused instanceof HTMLIFrameElement) return 'layer';
+  if (focused?.closest('[data-pane=inbox]')) return 'private-chat';
+  return focused?.closest('[data-pane=websites]') ? 'website-chat' : 'navigation';
+}
+
+/** One window tells of the months: several would count each person several times. */
+export function followUsage(tellsMonths: boolean): void {
+  let pressed = Number.NEGATIVE_INFINITY;
+  let last = performance.now();
+  const heard = new WeakSet<Document>();
+
+  const notice = () => {
+    pressed = performance.now();
+  };
+  function hear(page: Document): void {
+    if (heard.has(page)) return;
+    heard.add(page);
+    for (const press of ['pointerdown', 'keydown'])
+      page.addEventListener(press, notice, { capture: true, passive: true });
+  }
+  const hearFrames = () => {
+    for (const frame of reachableFrames()) hear(frame.document);
+  };
+
+  function tick(): void {
+    const now = performance.now();
+    const seconds = Math.min(LONGEST_MINUTE, Math.round((now - last) / 1000));
+    last = now;
+    if (!usage.consent().enabled) return;
+    if (tellsMonths) void usage.report();
+    if (document.hidden || !document.hasFocus() || now - pressed > READING || seconds < 1) return;
+    const dimension = appState()?.capabilities.platform === 'web' ? 'web' : 'desktop';
+    request('usage', { consent: 'usage-v1', dimension, bucket: areaOf(), seconds }).catch(() => {});
+  }
+
+  hear(document);
+  hearFrames();
+  // Another page in a frame is another document. Its `load` reaches no further than the frame.
+  document.addEventListener('load', hearFrames, true);
+  setInterval(tick, MINUTE);
+  if (!tellsMonths) return;
+  onState(() => void usage.report());
+  void usage.report();
+}

@@ -1,0 +1,11 @@
+// The statistics of whoever uses this page.
+import { request } from '../bridge.ts';
+import { appState } from '../state.ts';
+import { createUsageStatistics } from './usage-statistics.ts';
+
+export const usage = createUsageStatistics({
+  state: appState,
+  save: (write) => request('set-preference', write),
+  send: (record) => request('usage', record),
+  now: Date.now,
+});
