@@ -2,19 +2,18 @@
 import { nothing, render } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { closeContentMenu, contentMenu, messageMenu } from './content-menu.ts';
-import { CONTENT_KINDS, type ContentTarget } from './content-target.ts';
+import { CONTENT_KINDS, type ContentKind, type ContentTarget } from './content-target.ts';
 import { copyPublicLink, sharePublicly } from './public-link.ts';
 import { openReport, openUserReport, reasons } from './report-form.ts';
 
 /** What the app draws itself has the menu in its own template: this would be lost with the next drawing. */
 function put(host: HTMLElement | undefined, menu: () => ReturnType<typeof contentMenu>): HTMLElement | undefined {
-  if (!host) return undefined;
+  const content = host ? menu() : nothing;
+  if (!host || content === nothing) return undefined;
   const known = host.querySelector<HTMLElement>(':scope > .content-actions');
   if (known) return known;
-  const content = menu();
-  if (content === nothing) return undefined;
   const holder = document.createElement('span');
-  holder.className = 'content-actions';
+  holder.className = 'content-actions in-corner';
   render(content, holder);
   host.append(holder);
   // It stands in its upper corner.
@@ -27,8 +26,8 @@ export const TivoraContentActions = Object.freeze({
   publicMessage: (host: HTMLElement, message: ChatMessage) => put(host, () => messageMenu(message)),
   share: sharePublicly,
   copy: copyPublicLink,
-  report: openReport,
-  reportUser: openUserReport,
+  report: (kind: ContentKind, id: string) => openReport(kind, id).element,
+  reportUser: (id: string) => openUserReport(id).element,
   close: closeContentMenu,
   kinds: Object.freeze([...CONTENT_KINDS]),
   reasons: Object.freeze(reasons().map((pair) => Object.freeze(pair))),

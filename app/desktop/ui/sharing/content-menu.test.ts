@@ -34,7 +34,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   const choose = async (text: string, entry: string) => {
     const row = page.locator('#messages li', { hasText: text });
     await row.hover();
-    await row.getByRole('button', { name: 'Beitragsaktionen' }).click();
+    await row.getByRole('button', { name: 'Beitragsaktionen' }).dblclick();
     await page.getByRole('menu', { name: 'Beitragsaktionen' }).getByRole('menuitem', { name: entry }).click();
   };
 
@@ -77,6 +77,33 @@ test('a message is shared, reported once however often it is sent, and taken bac
   deleted({ ok: true });
   await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
   assert.deepEqual(sent('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
+});
+
+test('who withdraws their stars for a page takes their words with them', async (t) => {
+  const alone = await openPage(state);
+  t.after(alone.close);
+  const { page, answers, asked } = alone;
+  const layer = 'a'.repeat(64);
+  const rating = { count: 1, average: 4, dimensions: [], mine: { overall: 4 } };
+  const review = { id, title: 'Schön', body: 'Gern wieder.' };
+  answers['layer-request'] = () => ({ ok: true, rating, review, canRate: true, public: true });
+  await page.evaluate((target) => {
+    const { TivoraRatings } = globalThis as unknown as { TivoraRatings: { open(...given: string[]): unknown } };
+    void TivoraRatings.open('website', target, 'Falkengrat');
+  }, layer);
+  const form = page.getByRole('dialog', { name: 'Falkengrat' });
+  await form.getByRole('button', { name: 'Beitragsaktionen' }).click();
+  const entries = ['Öffentlich teilen …', 'Link kopieren', 'In meiner Chronik teilen', 'Eigene Bewertung löschen'];
+  assert.deepEqual(await form.getByRole('menuitem').allTextContents(), entries);
+  await form.getByRole('menuitem', { name: 'Eigene Bewertung löschen' }).click();
+  const question = page.getByRole('dialog', { name: 'Eigene Bewertung löschen?' });
+  await question.getByRole('button', { name: 'Eigene Bewertung löschen' }).click();
+  await form.waitFor({ state: 'detached' });
+  const sent = asked.map(([, value]) => value as { action?: string } | undefined);
+  assert.deepEqual(
+    sent.find((value) => value?.action === 'rating-set'),
+    { action: 'rating-set', kind: 'website', target: layer, values: {}, review: { title: 'Schön', body: '' } },
+  );
 });
 
 test('a menu belongs to one reader, opens within what holds it, and comes once to a place', async (t) => {

@@ -4,6 +4,7 @@
 //   openMenu(button, entries, t('Beitragsaktionen'))   is called otherwise than its button
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { dropSecondClick } from './first-click.ts';
 import { floatAt } from './floating.ts';
 import { icon } from './icon.ts';
 import { toast } from './toast.ts';
@@ -93,6 +94,8 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
     button.popoverTargetAction = 'show';
   }
   floatAt(menu, button, { end: true });
+  // Who clicks twice wants it open.
+  dropSecondClick();
   button.ariaExpanded = 'true';
   menu.querySelector<HTMLElement>('button:enabled')?.focus();
 }
