@@ -82,12 +82,12 @@ export function openView(given: {
       launched.failed,
     ]);
     const { page } = site;
-    const size = () => ({ width: viewport.width, height: viewport.height });
-    const pictures = createPictures(page, size, (data, type) => drawn.call('draw', data, type));
+    const pictures = createPictures(page, (data, type) => drawn.call('draw', data, type));
     const input = createInput({
       page,
       documents,
-      size,
+      size: () => viewport,
+      steady: pictures.steady,
       copy: around.copy,
       point: (shape) => void drawn.call('point', shape).catch(() => {}),
       leave: (backwards) => void drawn.call('leave', backwards).catch(() => {}),

@@ -15,6 +15,8 @@ export interface InputParts {
   readonly documents: Documents;
   /** The size for which the page is laid out. */
   size(): { readonly width: number; readonly height: number };
+  /** When the page can be touched. */
+  steady(): Promise<unknown>;
   copy(text: string): Promise<void>;
   point(shape: string): void;
   leave(backwards: boolean): void;
@@ -26,7 +28,7 @@ export interface Input {
   drags(data: Message): void;
 }
 
-export function createInput({ page, documents, size, copy, point, leave }: InputParts): Input {
+export function createInput({ page, documents, size, steady, copy, point, leave }: InputParts): Input {
   let dragged: Message | undefined;
   let over = { x: 0, y: 0 };
   let held = false;
@@ -90,15 +92,21 @@ export function createInput({ page, documents, size, copy, point, leave }: Input
     if (down && event.key === 'Tab' && !(await documents.hasFocus())) leave((event.modifiers & 8) > 0);
   }
 
+  function act(message: FromSurface): void {
+    if (message.kind === 'mouse') mouse(message);
+    else if (message.kind === 'key') void press(message).catch(() => {});
+    else if (message.kind === 'text') send('Input.insertText', { text: message.text });
+    else {
+      const { length } = message.text;
+      send('Input.imeSetComposition', { text: message.text, selectionStart: length, selectionEnd: length });
+    }
+  }
+  let before: Promise<unknown> = Promise.resolve();
+
   return {
     hear(message) {
-      if (message.kind === 'mouse') mouse(message);
-      else if (message.kind === 'key') void press(message).catch(() => {});
-      else if (message.kind === 'text') send('Input.insertText', { text: message.text });
-      else {
-        const { length } = message.text;
-        send('Input.imeSetComposition', { text: message.text, selectionStart: length, selectionEnd: length });
-      }
+      before = before.then(steady);
+      void before.then(() => act(message));
     },
     drags(data) {
       dragged = data;

@@ -11,8 +11,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       ((method: string) =>
         method === 'Page.captureScreenshot'
           ? new Promise((done) => captures.push(done))
-          : Promise.resolve({ cssVisualViewport: { pageX: 0, pageY: 0 } })) as never,
-      () => ({ width: 100, height: 100 }),
+          : Promise.resolve({})) as never,
       async (data) => void drawn.push(data),
     );
     const come = async (...frames: string[]) => {
@@ -37,6 +36,23 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     await still('three');
     await come('two');
     assert.deepEqual(drawn.slice(2), ['two', 'exact 2', 'three', 'two']);
+
+    // Whoever clicks puts the exact one off, and waits while it is taken.
+    const clicked: string[] = [];
+    const click = (name: string) => void pictures.steady().then(() => clicked.push(name));
+    t.mock.timers.tick(150);
+    click('before');
+    await settled();
+    t.mock.timers.tick(150);
+    assert.equal(captures.length, 2);
+    t.mock.timers.tick(50);
+    click('meanwhile');
+    await settled();
+    assert.deepEqual([clicked, captures.length], [['before'], 3]);
+    captures.at(-1)?.({ data: 'exact 3' });
+    await settled();
+    assert.deepEqual(clicked, ['before', 'meanwhile']);
+    await come('three');
 
     // The page went while its exact picture was taken.
     t.mock.timers.tick(200);

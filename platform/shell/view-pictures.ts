@@ -16,15 +16,15 @@ export interface Pictures {
   /** In the screen's own pixels. Without a size nobody looks, and none is made. */
   show(size: Size | undefined): void;
   heard(frame: Message): void;
+  /**
+   * Before anything is done in the page. While an exact picture is taken the browser scales the page, and a click would
+   * hit another place.
+   */
+  steady(): Promise<unknown>;
   end(): void;
 }
 
-export function createPictures(
-  page: Command,
-  /** For which the page is laid out. */
-  size: () => Size,
-  draw: (data: string, type: string) => Promise<unknown>,
-): Pictures {
+export function createPictures(page: Command, draw: (data: string, type: string) => Promise<unknown>): Pictures {
   let shown: Size | undefined;
   /** The last one that counted. */
   let last = '';
@@ -32,6 +32,7 @@ export function createPictures(
   let meanwhile: string | undefined;
   let taken = 0;
   let timer: NodeJS.Timeout | undefined;
+  let taking: Promise<Message | undefined> = Promise.resolve(undefined);
   let next: { readonly data: string; readonly type: string } | undefined;
   let drawing = false;
 
@@ -48,20 +49,24 @@ export function createPictures(
     drawing = false;
   }
 
-  /**
-   * Without a part named, the browser scales the whole page for the picture, and whoever clicks meanwhile hits another
-   * place.
-   */
-  async function capture(): Promise<Message> {
-    const { cssVisualViewport: seen } = await page('Page.getLayoutMetrics');
-    const clip = { x: seen.pageX, y: seen.pageY, ...size(), scale: 1 };
-    return page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true, clip });
+  /** Once the page and the hand have rested for a while. */
+  function takeSoon(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      timer = undefined;
+      void takeExact();
+    }, STILL);
+  }
+  function takeNone(): void {
+    clearTimeout(timer);
+    timer = undefined;
   }
 
   async function takeExact(): Promise<void> {
     const own = ++taken;
     meanwhile = last;
-    const exact = await within(capture());
+    taking = within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    const exact = await taking;
     if (own !== taken) return;
     const newest = meanwhile;
     meanwhile = undefined;
@@ -73,21 +78,20 @@ export function createPictures(
   function heard(data: string): void {
     last = data;
     void put(data, 'image/jpeg');
-    clearTimeout(timer);
-    timer = setTimeout(() => void takeExact(), STILL);
+    takeSoon();
   }
 
   return {
-    show(wanted) {
-      if (wanted?.width === shown?.width && wanted?.height === shown?.height) return;
-      shown = wanted;
+    show(size) {
+      if (size?.width === shown?.width && size?.height === shown?.height) return;
+      shown = size;
       last = '';
       meanwhile = undefined;
       taken++;
-      clearTimeout(timer);
+      takeNone();
       page('Page.stopScreencast').catch(() => {});
-      if (!wanted) return;
-      const limits = { maxWidth: wanted.width, maxHeight: wanted.height };
+      if (!size) return;
+      const limits = { maxWidth: size.width, maxHeight: size.height };
       page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).catch(() => {});
     },
     heard({ data, sessionId }) {
@@ -97,9 +101,13 @@ export function createPictures(
       if (meanwhile !== undefined) meanwhile = data;
       else if (data !== last) heard(data);
     },
+    steady() {
+      if (timer) takeSoon();
+      return taking;
+    },
     end() {
       shown = undefined;
-      clearTimeout(timer);
+      takeNone();
     },
   };
 }
