@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
+import { blockMember } from '../people/relations.ts';
 import { appState } from '../state.ts';
 import { staysHere } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
@@ -39,7 +40,7 @@ export function createAccountSettings(
     around.say(t('Einstellung gespeichert.'));
   };
   const unblock = (username: string) => async () => {
-    await askLayers('block', { username, value: false });
+    await blockMember(username, false);
     await load();
   };
   if (!staysHere(appState())) void act(load);
@@ -54,8 +55,8 @@ export function createAccountSettings(
 
   return () =>
     prefs && blocked
-      ? html`<h2>${t('Sichtbarkeit & Hinweise')}</h2><ul>${Object.entries(notices).map(notice)}</ul>
-          <h2>${t('Blockierte Nutzer')}</h2>
+      ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notices).map(notice)}</ul>
+          <h3>${t('Blockierte Nutzer')}</h3>
           ${blocked.length ? html`<div class="acts">${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

@@ -38,6 +38,7 @@ export function openActivity(around: Around): View {
         ${timeTag(created * 1000)}</button>`;
     },
     nothing: () => html`<p class="note">${t('Hier erscheinen Antworten und Erwähnungen.')}</p>`,
+    further: () => t('Ältere Hinweise'),
     redraw,
     signal,
   });

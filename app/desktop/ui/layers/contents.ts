@@ -11,6 +11,7 @@ import { dropTarget } from './drop-media.ts';
 import { openEditor } from './editor.ts';
 import { turnMark } from './marks.ts';
 import { CONTENTS } from './modules.ts';
+import { ratingOf } from './rating.ts';
 import { openRating } from './rating-dialog.ts';
 import { ratedAddress } from './rich-text.ts';
 import { openUpload } from './upload-dialog.ts';
@@ -114,6 +115,11 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     )}</button>`;
   };
 
+  /** What the reviews are about, and what all who rated it think. */
+  const rated =
+    () => html`<div>${ratingOf({ kind: 'website', target: layer.id, title: layer.title }, around.layer.stars)}</div>
+    ${ratedAddress(layer.url)}`;
+
   return {
     takesFiles(element) {
       if (element && isGallery) dropTarget(element as HTMLElement, upload, around);
@@ -138,7 +144,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     },
     draw() {
       const bare = list.loaded && !list.shown.items.length;
-      return html`<div class="ctl">${write()}${bare ? nothing : order()}</div>${type === 'review' && !bare ? ratedAddress(layer.url) : nothing}
+      return html`<div class="ctl">${write()}${bare ? nothing : order()}</div>${type === 'review' && !bare ? rated() : nothing}
         <div class=${look}>${list.draw()}</div>`;
     },
   };

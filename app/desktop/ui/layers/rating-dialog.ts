@@ -21,6 +21,10 @@ type Known = MeetingActions['rating-get']['out'];
 
 const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t('Ausgezeichnet')];
 
+export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
+  /** What was said with the stars. */
+  readonly reviewId: string | null;
+}
 /** Whoever follows these events reloads what they show. */
 const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
   window.dispatchEvent(new CustomEvent(name, { detail }));
@@ -78,7 +82,8 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     const saved = await askLayers('rating-set', { kind, target, values, ...(review ? { review } : {}) });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
-    tell('tivora-rating-saved', { kind, target, reviewId: saved.review?.id ?? null });
+    const detail: RatingSaved = { kind, target, reviewId: saved.review?.id ?? null };
+    tell('tivora-rating-saved', detail);
     return { ok: true };
   }
   /** Without any stars, the rating is withdrawn, and with it what was written. */
@@ -107,6 +112,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
         ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}${ownMenu(known)}</p>`
         : nothing,
     send: t('Bewertung speichern'),
+    meanwhile: t('Wird gespeichert …'),
     fields({ close }) {
       if (!known) return failed ? nothing : loading(t('Lade Bewertung …'));
       const all = known;

@@ -9,11 +9,12 @@ import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { mediaLinks, openLink } from '../media-links.ts';
+import { mentionLink } from '../people/name-link.ts';
 
 const MENTION = /(@[a-z\d][\w.-]{2,23})/gi;
 
 const withMentions = (words: string) =>
-  words.split(MENTION).map((part, place) => (place % 2 ? html`<span class="mention">${part}</span>` : part));
+  words.split(MENTION).map((part, place) => (place % 2 ? mentionLink(part) : part));
 
 /** `rest` stays as it is. */
 export const richText = (text: string, rest = ''): TemplateResult =>

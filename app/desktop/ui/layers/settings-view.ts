@@ -40,7 +40,7 @@ export function openSettings(around: Around): View {
     draw() {
       const modules = arrangement.layout.order;
       return html`<section class="my-view">
-        <h2>${t('Module in diesem Second Layer')}</h2>
+        <h2>${t('Deine Ansicht & Benachrichtigungen')}</h2>
         <p class="note">${
           staysHere(appState())
             ? t('Deine Anordnung bleibt lokal auf diesem Gerät gespeichert.')
@@ -48,6 +48,7 @@ export function openSettings(around: Around): View {
                 'Die Second-Layer-Anordnung und Kontohinweise werden mit deinem Konto synchronisiert. Fenstergrößen und App-Layout bleiben lokal auf diesem Gerät.',
               )
         }</p>
+        <h3>${t('Module in diesem Second Layer')}</h3>
         <ul>${repeat(
           modules,
           (module) => module,

@@ -23,7 +23,7 @@ import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { sayWhy } from './marks.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
-import { showSharedRating } from './rating-dialog.ts';
+import { type RatingSaved, showSharedRating } from './rating-dialog.ts';
 import { viewControls } from './view-controls.ts';
 import { type Around, VIEWS, type View, type ViewName } from './views.ts';
 
@@ -95,7 +95,7 @@ export function createSurface(ownWindow: boolean): Surface {
 
   /** The board as it is now; in "Meine Ansicht" one goes on choosing. */
   function arranged(): void {
-    if (view?.name === 'detail') show('board');
+    if (view?.name !== 'settings' && view?.name !== 'board') show('board');
     say(t('Deine Ansicht wurde gespeichert.'));
   }
 
@@ -138,6 +138,14 @@ export function createSurface(ownWindow: boolean): Surface {
     if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;
     show(name, target);
     say('');
+  }
+
+  /** What somebody has just said about the page comes into view. */
+  async function rated({ kind, target, reviewId }: RatingSaved): Promise<void> {
+    if (kind !== 'website' || opening.stage.is !== 'open' || opening.stage.layer.layer.id !== target) return;
+    if (reviewId) await navigate('detail', { type: 'layer', id: target, item: reviewId });
+    else await view?.content.refresh?.();
+    say(t('Bewertung gespeichert.'));
   }
 
   const ways = () =>
@@ -204,6 +212,8 @@ export function createSurface(ownWindow: boolean): Surface {
     const { id } = (event as CustomEvent<{ readonly id: string }>).detail;
     void navigate('detail', { type: 'layer', item: id });
   });
+
+  window.addEventListener('tivora-rating-saved', (event) => void rated((event as CustomEvent<RatingSaved>).detail));
 
   // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.
   window.addEventListener('tivora-layer-tab', opening.again);

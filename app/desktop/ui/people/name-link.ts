@@ -69,6 +69,14 @@ export const markedMember = (user: string, { organization, verifiedMembership }:
   verifiedMembership: verifiedMembership ?? null,
 });
 
+/** Where somebody is named in another one's words: it stays as it was written. */
+export function mentionLink(written: string): TemplateResult {
+  const username = written.slice(1);
+  const card = cardOf({ username }, username);
+  return html`<button type="button" class="mention" title=${t('Profil und Kontaktmöglichkeiten')}
+    aria-haspopup="dialog" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}>${written}</button>`;
+}
+
 export function nameLink(target: AvatarTarget, label: string): TemplateResult {
   const card = cardOf(target, label);
   return html`<button type="button" class="who-is cut" dir="auto" title=${t('Profil und Kontaktmöglichkeiten')}

@@ -24,6 +24,8 @@ export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   fields(form: OpenForm): unknown;
   /** Buttons after the main one. */
   more?(form: OpenForm): unknown;
+  /** Said while it sends. */
+  readonly meanwhile?: string;
   submit(data: FormData, form: OpenForm): Promise<Answer>;
 }
 
@@ -32,12 +34,13 @@ const entriesOf = (element: Element) => {
   return form ? JSON.stringify([...new FormData(form)].map(([name, value]) => [name, String(value)])) : '';
 };
 
-export function openForm({ send, danger, fields, more, submit, ...content }: FormContent): OpenForm {
+export function openForm({ send, danger, fields, more, meanwhile = '', submit, ...content }: FormContent): OpenForm {
   const sending = createSending({
     element: () => form.element,
     redraw: () => form.redraw(),
     send: (data) => submit(data, form),
     done: () => form.close(),
+    meanwhile,
     gone: () => form.signal.aborted,
     late: (error) => toast(error, { tone: 'bad' }),
   });
