@@ -40,6 +40,7 @@ test('an account begins with its code, and lasts until its owner signs out', asy
     email: 'mira@post.example',
     emailVerified: true,
     accountType: 'private',
+    authenticator: false,
     session: { preview: false, untilLogout: true },
     usageAgeGroup: '30-44',
     createdAt: Date.parse('2026-05-04T12:00:00Z') / 1000,

@@ -124,12 +124,13 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
     },
     whenRemoved: (take) => void takes.push(take),
 
-    recordOf: ({ id, username, email, password, profile, created }) => ({
+    recordOf: ({ id, username, email, password, authenticator, profile, created }) => ({
       id,
       username,
       email,
       emailVerified: password !== null,
       accountType: speaks.get(id) ? 'organization' : 'private',
+      authenticator: authenticator !== null,
       session: { preview: false, untilLogout: true },
       usageAgeGroup: ageGroup(profile.birthDate, clock.now()),
       createdAt: Math.floor(created / 1000),

@@ -14,6 +14,8 @@ export interface AccountRecord {
   readonly email?: string;
   readonly emailVerified?: boolean;
   readonly accountType?: AccountType;
+  /** An authenticator app is asked for its code as well. */
+  readonly authenticator?: boolean;
   /** How long the sign-in lasts. */
   readonly session?: {
     /** A protected preview: it ends by itself. */

@@ -8,10 +8,10 @@ import type { Answer } from '../kit/sending.ts';
 import type { AskManage } from './asking.ts';
 import { textField } from './text-field.ts';
 
-const cancel = ({ close }: { close(): void }) =>
+export const cancel = ({ close }: { close(): void }) =>
   html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`;
 
-const currentPassword = () =>
+export const currentPassword = () =>
   passwordField({
     id: 'account-current-password',
     name: 'currentPassword',
@@ -20,13 +20,14 @@ const currentPassword = () =>
   });
 
 /** The server doesn't say which field it means: nearly always it is the password. */
-async function tried(work: Promise<unknown>, done: () => void): Promise<Answer> {
+export async function tried<Result>(work: Promise<Result>, done: (result: Result) => void): Promise<Answer> {
+  let result: Result;
   try {
-    await work;
+    result = await work;
   } catch (error) {
     return { ok: false, error: (error as Error).message, field: 'currentPassword' };
   }
-  done();
+  done(result);
   return { ok: true };
 }
 

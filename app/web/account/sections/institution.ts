@@ -63,7 +63,7 @@ export const openInstitution: OpenSection = (page) => {
             text:
               problem ||
               t('Du kannst dein persönliches Konto als namentlichen Vertreter einer Institution kennzeichnen.'),
-            act: act(t('Einrichten'), t('Institutionszugang erstellen')),
+            act: act(t('Einrichten')),
           }),
   };
 };

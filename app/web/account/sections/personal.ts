@@ -6,6 +6,7 @@ import { countries } from '../../../shared/page/kit/country-field.ts';
 import { type FormContent, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { item, type OpenSection } from '../section.ts';
+import { emailItem } from './email.ts';
 
 export const openPersonal: OpenSection = (page) => {
   let data: PersonalData | undefined;
@@ -56,7 +57,7 @@ export const openPersonal: OpenSection = (page) => {
     });
   };
 
-  return { heading: t('Persönliche Angaben'), items: () => own() };
+  return { heading: t('Persönliche Angaben'), items: () => html`${own()}${emailItem(page)}` };
 };
 
 const labelOf = (country: string) => countries().find(({ name }) => name === country)?.label ?? country;

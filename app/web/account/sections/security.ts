@@ -6,15 +6,17 @@ import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { askPasskeys } from '../ask.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
+import { openAuthenticator } from './authenticator.ts';
 
 export const openSecurity: OpenSection = (page) => {
   const passkeys = document.createElement('div');
   // Once it stands in the page.
   queueMicrotask(() => mountManagement(passkeys, { request: askPasskeys, user: page.user }));
+  const authenticator = openAuthenticator(page);
   return {
     heading: t('Anmeldung & Sicherheit'),
     id: 'account-security',
-    items: () => html`${password(page)}${passkeys}`,
+    items: () => html`${password(page)}${authenticator()}${passkeys}`,
   };
 };
 

@@ -1,0 +1,67 @@
+// A new e-mail address takes two codes: whoever holds only one of the two mailboxes changes nothing.
+import { html, type TemplateResult } from 'lit-html';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import type { CodeSent } from '../../../shared/account/account-actions.ts';
+import { EMAIL_LENGTH } from '../../../shared/account/account-limits.ts';
+import { cancel, currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
+import { textField } from '../../../shared/page/account/text-field.ts';
+import { codeField } from '../../../shared/page/kit/code-field.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { type AccountPage, item } from '../section.ts';
+
+export const emailItem = (page: AccountPage): TemplateResult =>
+  item({
+    id: 'account-email-settings',
+    heading: page.user.email,
+    text: page.user.emailVerified
+      ? t('Bestätigt. Hierher kommen deine Anmeldecodes.')
+      : t('Noch nicht bestätigt. Hierher kommen deine Anmeldecodes.'),
+    act: html`<button type="button" class="btn line" aria-label=${t('E-Mail-Adresse ändern')}
+      @click=${() => askForAddress(page)}>${t('Ändern')}</button>`,
+  });
+
+function askForAddress(page: AccountPage): void {
+  openForm({
+    heading: t('E-Mail-Adresse ändern'),
+    send: t('Codes senden'),
+    fields: () => html`${textField({
+      id: 'account-new-email',
+      name: 'email',
+      label: t('Neue E-Mail-Adresse'),
+      type: 'email',
+      autocomplete: 'email',
+      required: true,
+      autofocus: true,
+      maxlength: EMAIL_LENGTH,
+      rule: t('Bitte eine gültige E-Mail-Adresse eingeben.'),
+    })}
+    ${currentPassword()}`,
+    more: cancel,
+    submit(form) {
+      const [email, password] = [form.get('email'), form.get('currentPassword')].map(String) as [string, string];
+      const asked = page.ask('email-change-request', { email, currentPassword: password });
+      // Once this one is closed.
+      return tried(asked, (sent) => void setTimeout(askForCodes, 0, page, email, sent));
+    },
+  });
+}
+
+function askForCodes(page: AccountPage, email: string, { requestId, message }: CodeSent): void {
+  openForm({
+    heading: t('E-Mail-Adresse ändern'),
+    send: t('Neue Adresse bestätigen'),
+    fields: () => html`<p>${tAny(message)}</p>
+      ${codeField({ name: 'oldCode', label: t('Code an {email}', { email: page.user.email ?? '' }) })}
+      ${codeField({ name: 'newCode', label: t('Code an {email}', { email }) })}
+      <p class="note">${t('Eine Änderung meldet alle anderen Geräte ab.')}</p>`,
+    more: cancel,
+    async submit(form) {
+      const [oldCode, newCode] = [form.get('oldCode'), form.get('newCode')].map(String) as [string, string];
+      await page.ask('email-change-confirm', { requestId, oldCode, newCode });
+      toast(t('Deine neue E-Mail-Adresse gilt. Alle anderen Geräte sind abgemeldet.'));
+      void page.refresh();
+      return { ok: true };
+    },
+  });
+}
