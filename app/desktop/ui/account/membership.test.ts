@@ -158,3 +158,37 @@ test('an institution is saved only when it says so, and each tick is given anew'
   assert.equal(await page.getByRole('checkbox').isChecked(), false);
   assert.equal(await button(/^Vertretungsrecht entfernen/).count(), 2, 'nobody removes who manages it');
 });
+
+test('a name carries its marks, and membership only as long as the server confirms it', async () => {
+  const { page } = alone;
+  const user = 'f'.repeat(32);
+  const organization = {
+    name: 'Verlag',
+    color: '#633783',
+    verified: false,
+    label: 'Vertretung',
+    verificationLabel: '',
+  };
+  const line = { accountId: user, name: 'Paula', organization, verifiedMembership: { verified: true } };
+  let confirmed: object = { verifiedMembership: { verified: true } };
+  alone.answers['layer-request'] = ({ action }: { action: string }) => {
+    const record = { id: user, username: 'paula', displayName: 'Paula', avatar: '', ...confirmed };
+    return { ok: true, items: action === 'avatars' ? [record] : [], more: false };
+  };
+  await page.evaluate((message) => {
+    const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { messageName(line: object): Node } };
+    document.getElementById('named')?.remove();
+    const place = document.createElement('p');
+    place.id = 'named';
+    place.append(TivoraProfiles.messageName(message));
+    document.body.append(place);
+  }, line);
+  const marks = async () => (await page.locator('#named .marks').textContent())?.replace(/\s+/g, ' ').trim();
+  assert.equal(await marks(), 'Verlag · Selbstauskunft✓ Verifiziert');
+  confirmed = {};
+  const renew = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await until(async () => {
+    await renew();
+    return (await marks()) === 'Verlag · Selbstauskunft';
+  });
+});

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
+import type { AskAddresses } from '../../../shared/page/account/address-suggestions.ts';
 import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
@@ -16,7 +17,7 @@ import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { openAccountSecurity } from './account-security.ts';
-import { askManage, done } from './asking.ts';
+import { askManage, askSignIn, done } from './asking.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
 
@@ -38,7 +39,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     meanwhile: t('Bitte warten …'),
     gone: () => dialog?.signal.aborted === true,
   });
-  const personal = createPersonalForm({ ask: askManage, redraw });
+  const personal = createPersonalForm({ ask: askManage, addresses: askSignIn as AskAddresses, redraw });
 
   const forget = () =>
     sending.run(async () => {

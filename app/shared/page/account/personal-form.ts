@@ -6,17 +6,19 @@ import { icon } from '../kit/icon.ts';
 import { createSending } from '../kit/sending.ts';
 import { failed, loading } from '../kit/states.ts';
 import { statusLine } from '../kit/status.ts';
+import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import type { AskManage } from './asking.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from './personal-fields.ts';
 
 export interface PersonalFormHost {
   readonly ask: AskManage;
+  readonly addresses: AskAddresses;
   redraw(): void;
 }
 
 const ID = 'account-profile';
 
-export function createPersonalForm({ ask, redraw }: PersonalFormHost): () => TemplateResult {
+export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost): () => TemplateResult {
   /** Each opening has its own; what comes for an earlier one is dropped. */
   let opening: { data?: PersonalData; problem?: string } | undefined;
 
@@ -55,7 +57,8 @@ export function createPersonalForm({ ask, redraw }: PersonalFormHost): () => Tem
   const content = ({ data, problem }: NonNullable<typeof opening>) => {
     if (problem !== undefined) return failed(tAny(problem), load);
     if (!data) return loading();
-    return html`<form id=${ID} class="personal-data" novalidate @submit=${sending.submit}>
+    return html`<form id=${ID} class="personal-data" novalidate @submit=${sending.submit}
+      ${suggestAddresses(addresses)}>
       ${birthField('account-profile-', data.birthDate)} ${nameFields('account-profile-', data, 'w2', true)}
       ${addressFields('account-profile-', data)}
       <div class="acts"><button class="btn main big" aria-disabled=${sending.busy || nothing}>${t('Angaben speichern')}</button>

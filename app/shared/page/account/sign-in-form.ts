@@ -14,10 +14,12 @@ import { CHALLENGE_EXPIRES, isToken } from '../../account/account-limits.ts';
 import type { SignInDone } from '../../account/account-requests.ts';
 import { hideAndClear } from '../kit/password-field.ts';
 import { type Answer, createSending } from '../kit/sending.ts';
+import { institutionFields } from '../membership/institution-fields.ts';
+import type { AskAddresses } from './address-suggestions.ts';
 import type { AskSignIn } from './asking.ts';
 import { createCountdown, sendWhenWhole } from './code-pace.ts';
 import { personalDataIn } from './personal-fields.ts';
-import { isNewPassword, type Mode, type Place, startOf } from './sign-in-place.ts';
+import { isNewPassword, isRegistering, type Mode, type Place, startOf } from './sign-in-place.ts';
 import { signInButtons, signInElsewhere, signInFields } from './sign-in-view.ts';
 
 export interface SignInHost {
@@ -47,6 +49,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
   let challenge = '';
   let smsAvailable = false;
   let closed = false;
+  const institution = institutionFields();
   const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
   const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
   const codeSeats = () => host.element().querySelector<HTMLInputElement>('#account-code');
@@ -147,7 +150,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
           username: text('username'),
           ...passwords,
           profile: personalDataIn(data),
-          accountType: 'private',
+          ...institution.value(),
           honeypot: text('website_confirmation'),
         }),
       );
@@ -247,7 +250,15 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
     browser: host.browser && (() => sending.run(() => only(goElsewhere()))),
   };
-  const now = () => ({ place, smsAvailable, busy: sending.busy, secondsLeft: untilNext.left, quickest: host.quickest });
+  const now = () => ({
+    place,
+    smsAvailable,
+    busy: sending.busy,
+    secondsLeft: untilNext.left,
+    quickest: host.quickest,
+    institution: institution.node,
+    addresses: host.ask as AskAddresses,
+  });
 
   async function askForSms(): Promise<void> {
     ({ smsAvailable } = await host.ask('code-delivery-status', {}));
@@ -267,7 +278,10 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     enter: (work: () => Promise<Entered>) => sending.run(() => only(inTime(work()).then(enter))),
     /** For a way of the host's own that leads out of the form. */
     leave: (work: () => Promise<void>) => sending.run(() => only(work())),
-    fields: () => signInFields(now(), actions),
+    fields() {
+      institution.show(isRegistering(place));
+      return signInFields(now(), actions);
+    },
     buttons: () => signInButtons(now(), actions),
     /** The ways that lead to the browser; the host may have more of them. */
     elsewhere: (more?: unknown) => signInElsewhere(now(), actions, more),

@@ -23,6 +23,10 @@ export const startOf = (mode: Mode, elsewhere = false): Place => ({
   elsewhere,
 });
 
+/** The fields of a new account are shown. */
+export const isRegistering = ({ mode, step, elsewhere }: Place): boolean =>
+  mode === 'register' && step === 'entry' && !elsewhere;
+
 /** A password is typed here. */
 export const hasPassword = ({ mode, method, step, choosesPassword, elsewhere }: Place): boolean =>
   choosesPassword ||

@@ -8,8 +8,17 @@ import { codeField } from '../kit/code-field.ts';
 import { icon } from '../kit/icon.ts';
 import { label } from '../kit/label.ts';
 import { passwordField } from '../kit/password-field.ts';
+import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import { addressFields, birthField, nameFields } from './personal-fields.ts';
-import { captionOf, hasPassword, isNewPassword, type Method, type Mode, type Place } from './sign-in-place.ts';
+import {
+  captionOf,
+  hasPassword,
+  isNewPassword,
+  isRegistering,
+  type Method,
+  type Mode,
+  type Place,
+} from './sign-in-place.ts';
 import { textField } from './text-field.ts';
 
 export interface SignInNow {
@@ -19,6 +28,9 @@ export interface SignInNow {
   /** Until another code may be asked for. */
   readonly secondsLeft: number;
   readonly quickest?: (() => unknown) | undefined;
+  /** The fields about the institution that a new member speaks for. */
+  readonly institution: Node;
+  readonly addresses: AskAddresses;
 }
 
 export interface SignInActions {
@@ -37,7 +49,7 @@ export interface SignInActions {
 export function signInFields(now: SignInNow, actions: SignInActions): TemplateResult {
   const { place } = now;
   const { mode, step, elsewhere } = place;
-  const registering = mode === 'register' && step === 'entry' && !elsewhere;
+  const registering = isRegistering(place);
   return html`${choices({
     look: 'lines',
     label: t('Konto'),
@@ -49,9 +61,11 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
     panel: 'account-fields',
     choose: actions.choose,
   })}
-  <div id="account-fields" role="tabpanel" aria-label=${captionOf(place)} class="fields ${registering ? 'registering' : ''}">
+  <div id="account-fields" role="tabpanel" aria-label=${captionOf(place)} class="fields ${registering ? 'registering' : ''}"
+    ${suggestAddresses(registering ? now.addresses : undefined)}>
     ${methods(now, actions)}
     <p class="note" ?hidden=${!elsewhere}>${t('Wähle im Browser zwischen E-Mail-Code, Passwort und Passkey. E-Mail-Code und Passwort kannst du zusätzlich mit einer Authenticator-App schützen.')}</p>
+    ${now.institution}
     ${textField({
       id: 'account-username',
       name: 'username',

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { locale, t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { PersonalData } from '../../../shared/account/account-record.ts';
+import { suggestAddresses } from '../../../shared/page/account/address-suggestions.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../shared/page/account/personal-fields.ts';
 import { countries } from '../../../shared/page/kit/country-field.ts';
 import { type FormContent, openForm } from '../../../shared/page/kit/form.ts';
@@ -26,7 +27,8 @@ export const openPersonal: OpenSection = (page) => {
     heading: t('Persönliche Angaben'),
     className: 'personal-dialog',
     send: t('Angaben speichern'),
-    fields: () => html`<div class="personal-data">${birthField('account-profile-', known.birthDate)}
+    fields:
+      () => html`<div class="personal-data" ${suggestAddresses(page.ask)}>${birthField('account-profile-', known.birthDate)}
       ${nameFields('account-profile-', known, 'w2', true)} ${addressFields('account-profile-', known)}</div>`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
     async submit(given) {
