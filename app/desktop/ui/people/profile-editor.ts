@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../shared/page/kit/country-field.ts';
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import {
   type Audience,
   type ConsentOf,
@@ -13,8 +14,9 @@ import {
   type ProfileField,
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
+import { openAccountSecurity } from '../account/account-security.ts';
 import { committed } from '../drafts/drafts.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { face, invalidate } from './avatars.ts';
@@ -63,6 +65,9 @@ function alsoCountry(audience: Audience): void {
   if (audience === 'public' && country) country.value = audience;
 }
 
+const changeEmail = () =>
+  openAccountSecurity('email-settings').catch((error: Error) => toast(tAny(error.message), { tone: 'bad' }));
+
 function detail(field: ProfileField, { fields, visibility }: ProfileSettings): TemplateResult {
   const name = factName(field);
   const who = audienceField({
@@ -71,7 +76,11 @@ function detail(field: ProfileField, { fields, visibility }: ProfileSettings): T
     value: visibility[field] ?? 'public',
     ...(field === 'city' ? { changed: alsoCountry } : {}),
   });
-  return html`<div class="detail"><span class="l">${name}</span><div class="c">${control(field, fields[field] ?? '')}</div>${who}${
+  return html`<div class="detail"><span class="l">${name}</span><div class="c">${control(field, fields[field] ?? '')}${
+    field === 'contactEmail'
+      ? html`<button type="button" class="btn line change" @click=${changeEmail}>${t('Ändern')}${icon('ext', 'xs')}</button>`
+      : ''
+  }</div>${who}${
     field === 'languages'
       ? html`<p class="note">${t('Mehrere Sprachen auswählen · Strg / Cmd + Klick am Computer.')}</p>`
       : ''

@@ -10,6 +10,7 @@ import { openMembership } from '../../../shared/page/membership/open.ts';
 import { colorOf } from '../../../shared/page/membership/person-marks.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
+import { openAccountSecurity } from '../account/account-security.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { ratingOf } from '../layers/rating.ts';
@@ -51,12 +52,19 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     return { ok: true };
   };
   const edit = () => openProfileEditor(profile, () => sending.run(again));
+  const secure = () =>
+    sending.run(async () => {
+      await openAccountSecurity();
+      sending.say(t('Die Einstellungen sind im Browser geöffnet. Verwende dort dasselbe Tivora-Konto.'));
+      return { ok: true };
+    });
   const favourites = () => {
     close();
     showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
-    <div class="acts low"><button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
+    <div class="acts low"><button type="button" class="btn small quiet" @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>

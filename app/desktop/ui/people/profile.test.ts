@@ -76,6 +76,7 @@ test('a profile offers what fits the reader', async () => {
       {},
       [
         'Profil bearbeiten',
+        'Anmeldung & Sicherheit',
         'Verifizierte Mitgliedschaft',
         'Öffentliche Ansicht',
         'Freunde & Anfragen',
