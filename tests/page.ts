@@ -68,6 +68,9 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     browsers: [],
     browserView: { order: [], collapsed: {} },
     browserFollowTarget: null,
+    plugins: [],
+    pluginConnected: false,
+    pluginVersionCatalog: null,
     workspaceFavorites: [],
     chatTabs: [],
     rooms: [

@@ -11,6 +11,7 @@ import type {
   SignInAnswer,
 } from './account/account-requests.ts';
 import type { AppState } from './app-state.ts';
+import type { BrowserSetup, SetupResults } from './browsers/browser-setup.ts';
 import type { UploadedFile } from './layers/board-actions.ts';
 import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
 import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
@@ -56,9 +57,10 @@ export interface Requests {
   'follow-browser': { in: { readonly key: number }; out: Done };
   'browser-view': { in: unknown; out: Done };
   'tab-visibility': { in: unknown; out: Done };
-  'update-extension': { in: string; out: Reply };
-  'start-browser-setup': { in: readonly string[]; out: unknown };
-  'browser-setup': { in: undefined; out: unknown };
+  /** `legacy`: its extension can't update itself, and a download page opened. */
+  'update-extension': { in: string; out: Reply<{ readonly legacy?: true }> };
+  'start-browser-setup': { in: readonly string[]; out: SetupResults };
+  'browser-setup': { in: undefined; out: BrowserSetup };
   'pairing-code': { in: undefined; out: Pairing };
   'copy-pairing-token': { in: undefined; out: true };
   'replace-pairing-token': { in: undefined; out: string };

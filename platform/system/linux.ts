@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process';
 import { readFileSync, realpathSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { browserExecutable, startBrowser } from './browsers.ts';
 import { firstInstance } from './first-instance.ts';
 import { keyringSecrets } from './key-secrets.ts';
 import { removeDesktopEntry, writeDesktopEntry } from './linux/desktop-entry.ts';
@@ -36,6 +37,8 @@ export function linuxSystem(environment: NodeJS.ProcessEnv = process.env): Syste
     folders: () => ({ appData, home, downloads: downloadsFolder(home, appData), temporary: tmpdir() }),
     openExternal: async (url) => open(outsideAddress(url)),
     openPath: open,
+    browserExecutable: (id) => browserExecutable(id, { environment }),
+    startBrowser,
     showInFolder: (path) => open(dirname(path)),
     notify: createNotify(environment),
     tray: () => null,

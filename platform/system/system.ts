@@ -111,6 +111,10 @@ export interface System {
   handleLinks(scheme: string, name: string): Promise<void>;
   /** The program at the other end of a connection within this machine, such as "chrome.exe". Only Windows tells. */
   programBehind?(itsPort: number, ourPort: number): string | undefined;
+  /** The program of a browser that people have: "chrome", "brave", "edge" or "firefox". */
+  browserExecutable(id: string): string | undefined;
+  /** Shows a page in that browser, whichever is the usual one. Fails when it doesn't start. */
+  startBrowser(program: string, address: string): Promise<void>;
   /** The machine woke from sleep. */
   onResume(listener: () => void): () => void;
 }

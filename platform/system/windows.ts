@@ -1,6 +1,7 @@
 // Windows, through its own calls: no program is looked up by name, for a planted one could answer.
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { browserExecutable, startBrowser } from './browsers.ts';
 import { firstInstance, type InstanceCalls } from './first-instance.ts';
 import { outsideAddress } from './outside-address.ts';
 import { ownCommand } from './relaunch.ts';
@@ -54,6 +55,8 @@ export function windowsSystem(): System {
     }),
     openExternal: async (url) => open(outsideAddress(url)),
     openPath: async (path) => open(path),
+    browserExecutable: (id) => browserExecutable(id),
+    startBrowser,
     showInFolder: async (path) => showInFolder(path),
     notify: (notice) => notify(notice, appId, tray),
     tray(options) {

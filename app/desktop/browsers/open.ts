@@ -20,6 +20,9 @@ export function openBrowsers(app: App): Browsers {
   }
   const browsers = createBrowsers({
     config,
+    dataDir,
+    fetch: app.fetch,
+    setupPending: app.settings.browserSetupPending,
     system,
     extensions,
     version: program.version,

@@ -3,9 +3,9 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { releaseInfo, versionLabel } from '../../shared/updates/release-info.ts';
 import type { App } from './app.ts';
 
-type AppFacts = Pick<AppState, 'version' | 'displayVersion' | 'capabilities' | 'browserSetupPending'>;
+type AppFacts = Pick<AppState, 'version' | 'displayVersion' | 'capabilities'>;
 
-export function appFacts({ program, settings, system }: App): AppFacts {
+export function appFacts({ program, system }: App): AppFacts {
   const windows = system.platform === 'win32';
   return {
     version: program.version,
@@ -19,7 +19,6 @@ export function appFacts({ program, settings, system }: App): AppFacts {
       tray: system.can.tray,
       autoStart: system.can.loginItem && program.installed,
     },
-    browserSetupPending: settings.browserSetupPending,
   };
 }
 

@@ -8,7 +8,7 @@ import type { StateSource } from '../windows/snapshot.ts';
 import { draftRequests, savedCopies } from '../workspace/open.ts';
 import type { App } from './app.ts';
 import { appFacts, windowFacts } from './app-facts.ts';
-import { laterRequests, laterState } from './later.ts';
+import { laterRequests } from './later.ts';
 
 export function openCall(app: App): CallHandler {
   return createCalls({
@@ -31,7 +31,6 @@ export function openCall(app: App): CallHandler {
 
 export const openStateSource = (app: App): StateSource => ({
   state: () => ({
-    ...laterState,
     ...appFacts(app),
     ...settingsState(app.config, app.profiles.key(), app.chat.hidden().list()),
     ...app.account.state(),

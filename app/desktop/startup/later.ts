@@ -1,13 +1,8 @@
 // What features bring whose area isn't there yet: until then, their requests answer that nothing was done, and their
 // state is empty. Whoever builds one takes its lines away here.
-import type { AppState } from '../../shared/app-state.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
-  // Browsers
-  'update-extension',
-  'start-browser-setup',
-  'browser-setup',
   // Notices
   'test-notice',
   'notification-settings',
@@ -21,7 +16,3 @@ export const laterRequests = laterHandlers([
   // The Control Room
   'control-room',
 ]);
-
-type LaterState = Pick<AppState, 'pluginVersionCatalog' | 'expectedPluginVersion'>;
-
-export const laterState: LaterState = { pluginVersionCatalog: null, expectedPluginVersion: '' };

@@ -7,6 +7,7 @@ import accountPage from './messages-account-page.json' with { type: 'json' };
 import accountRequests from './messages-account-requests.json' with { type: 'json' };
 import addressBar from './messages-address-bar.json' with { type: 'json' };
 import board from './messages-board.json' with { type: 'json' };
+import browserSetup from './messages-browser-setup.json' with { type: 'json' };
 import contentActions from './messages-content-actions.json' with { type: 'json' };
 import controls from './messages-controls.json' with { type: 'json' };
 import conversations from './messages-conversations.json' with { type: 'json' };
@@ -43,6 +44,7 @@ export const sources = {
   accountRequests,
   addressBar,
   board,
+  browserSetup,
   contentActions,
   controls,
   conversations,

@@ -7,6 +7,7 @@ import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { visibilityButton } from '../account/visibility.ts';
 import { request } from '../bridge.ts';
+import { pluginButton } from '../browsers/plugin-button.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
@@ -20,14 +21,15 @@ import { openOwnProfile } from '../people/profile-dialog.ts';
 import { themeButton } from '../settings/theme.ts';
 import { inviteFriends } from '../sharing/invite-friends.ts';
 
-export function topBar({ paused }: AppState, frame: Frame, rows: TemplateResult): TemplateResult {
+export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
+  const { paused } = state;
   const title = paused
     ? t('Webseiten-Chats und sichtbare Anwesenheit wieder fortsetzen')
     : t('Webseiten-Chats und Anwesenheit pausieren. Du wirst unsichtbar; Second-Layer-Beiträge bleiben erhalten.');
   return html`<header class="app-top">
     ${rows}
     <div class="readout">
-      <button type="button" id="updates" class="btn small quiet" hidden></button>
+      <div>${surface === 'main' ? pluginButton(state) : nothing}<button type="button" id="updates" class="btn small quiet" hidden></button></div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
         @click=${() => request('toggle-pause')}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
       ${frame.hideButton('top')}

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
+import { takeInstallerChoice } from '../browsers/setup-dialog.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
 import { type Conversations, createConversations } from '../conversations/conversations.ts';
 import { createDashboard, type Dashboard, legalLinks } from '../dashboard/dashboard.ts';
@@ -15,7 +16,7 @@ import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
 import { createKeptPages, type KeptPages } from '../pages/kept-pages.ts';
 import type { OpenedPages } from '../pages/open-saved-pages.ts';
-import { updatePairing } from '../pages/pairing-dialog.ts';
+import { openPairing, updatePairing } from '../pages/pairing-dialog.ts';
 import { followFriends } from '../people/online-friends.ts';
 import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
@@ -51,7 +52,7 @@ function unfoldNumbers({ currentTarget }: Event): void {
   (currentTarget as HTMLButtonElement).ariaExpanded = String(shown);
 }
 
-const LATER_DIALOGS = ['browser-setup-dialog', 'updates-dialog'];
+const LATER_DIALOGS = ['updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface, saved?: OpenedPages): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
@@ -96,7 +97,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   }
 
   function page(state: AppState): TemplateResult {
-    return html`${list ? sidebar(state, frame, list, draw) : nothing} ${topBar(state, frame, tabRows(state, dock, conversations))}
+    return html`${list ? sidebar(state, frame, list, draw) : nothing} ${topBar(state, surface, frame, tabRows(state, dock, conversations))}
       ${toolBar(state, surface, frame, dock, draw, kept?.open)}
       ${address ? addressForm(address) : ''}
       <main class="sheet">
@@ -120,6 +121,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
       <section class="contents" aria-label=${t('Bereiche ein- oder ausblenden')}>${frame.handles()}</section>
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
       <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>
+      <dialog id="browser-setup-dialog" class="dialog browser-setup" aria-label=${t('Browser einrichten')}></dialog>
       <dialog id="add-dialog" class="dialog" aria-label=${t('Welche Webseite?')}></dialog>
       <dialog id="account-dialog" class="dialog" aria-label=${t('Dein Konto')}></dialog>
       ${LATER_DIALOGS.map((id) => html`<dialog id=${id}></dialog>`)}`;
@@ -135,7 +137,10 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     address?.update(state);
     draw();
     updatePairing(before, state);
-    if (surface === 'main') dashboard.update(state);
+    if (surface === 'main') {
+      dashboard.update(state);
+      takeInstallerChoice(state, openPairing);
+    }
     before = state;
   };
   const first = appState();

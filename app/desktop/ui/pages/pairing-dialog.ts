@@ -2,10 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
+import { openBrowserSetup } from '../browsers/setup-dialog.ts';
+import { testInstallation } from '../browsers/test-installation.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
@@ -86,14 +87,11 @@ async function reset(): Promise<void> {
   toast(t('Code erneuert. Browser bitte erneut koppeln.'));
 }
 
-const openFolder = () =>
-  request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.'), { tone: 'bad' }));
-
-const testInstallation =
-  () => html`<details class="fold-line"><summary>${icon('shut', 's')}${t('Testinstallation / Firefox')}</summary>
-  <p>${t('Nur für ein ausdrücklich gewähltes Testpaket: In Chrome, Brave oder Edge den Entwicklermodus der Erweiterungsseite einschalten und den Ordner „chromium“ entpackt laden.')}</p>
-  <p>${t('Firefox: Auf der Seite about:debugging ein temporäres Add-on laden und die Datei manifest.json im Ordner „firefox“ wählen. Es bleibt, bis Firefox neu startet.')}</p>
-  <button type="button" id="extension-folder" class="btn line" @click=${openFolder}>${label(t('Testordner öffnen ↗'))}</button></details>`;
+/** One dialogue after the other: the setup leads back here. */
+function openSetup(): void {
+  dialog?.close();
+  void openBrowserSetup(openPairing);
+}
 
 function steps({ code, said }: View): TemplateResult | typeof nothing {
   const state = appState();
@@ -105,8 +103,9 @@ function steps({ code, said }: View): TemplateResult | typeof nothing {
       ${step(
         t('Aus dem Browser-Store installieren'),
         html`<p>${t('Chrome, Brave und Edge: Browser auswählen, die offizielle Store-Seite öffnen und „Hinzufügen“ bestätigen. Kein Entpacken und kein Entwicklermodus nötig.')}</p>
-          <button type="button" id="browser-setup" hidden></button>
-          ${web ? nothing : testInstallation()}`,
+          <p>${t('Die Browserliste zeigt die bestätigte Store-Version und die unterstützte Verbindung. Testpakete werden separat angeboten.')}</p>
+          <button type="button" id="browser-setup" class="btn line" @click=${openSetup}>${t('Browser auswählen & einrichten')}</button>
+          ${web ? nothing : testInstallation('extension-folder')}`,
       )}
       ${step(
         t('Mit dieser App koppeln'),

@@ -1,0 +1,78 @@
+// Brings people to the page of their browser's store where the extension is. They install it themselves, there.
+import type { System } from '../../../platform/system/system.ts';
+import type { BrowserChoice, StoreOpened } from '../../shared/browsers/browser-setup.ts';
+import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
+import { type BrowserId, names } from '../settings/browser-selection.ts';
+import type { Text } from '../ui/i18n/sources.ts';
+
+export type Browsers = Pick<System, 'browserExecutable' | 'startBrowser'>;
+type Catalog = Readonly<Record<string, unknown>>;
+
+const CHROME = 'https://chromewebstore.google.com/detail/';
+const EDGE = 'https://microsoftedge.microsoft.com/addons/detail/';
+const FIREFOX = /^https:\/\/addons\.mozilla\.org\/(?:[a-z-]+\/)?firefox\/addon\/[a-z0-9_-]+\/?$/;
+
+const isKnown = (id: string): id is BrowserId => Object.hasOwn(names, id);
+const isStoreId = (value: unknown) => typeof value === 'string' && /^[a-p]{32}$/.test(value);
+
+/** Which store's fields of the catalogue count for the browser. */
+function channelOf(id: BrowserId, catalog: Catalog): 'chrome' | 'edge' | 'firefox' {
+  if (id === 'firefox') return id;
+  return id === 'edge' && catalog.edgePublished === true ? id : 'chrome';
+}
+
+/** The extension's page in the store of the browser, once it is published there. */
+export function storeUrl(id: string, catalog: Catalog = shipped): string | undefined {
+  if (catalog.schema !== 1 || !isKnown(id)) return undefined;
+  const { firefoxListingUrl: listing, edgeExtensionId, chromeExtensionId } = catalog;
+  if (id === 'firefox') return typeof listing === 'string' && FIREFOX.test(listing) ? listing : undefined;
+  if (channelOf(id, catalog) === 'edge' && isStoreId(edgeExtensionId)) return `${EDGE}${edgeExtensionId}`;
+  return catalog.chromePublished === true && isStoreId(chromeExtensionId) ? `${CHROME}${chromeExtensionId}` : undefined;
+}
+
+export const browserChoices = (browsers: Browsers, catalog: Catalog = shipped): BrowserChoice[] =>
+  (Object.keys(names) as BrowserId[]).map((id) => {
+    const page = storeUrl(id, catalog);
+    const channel = channelOf(id, catalog);
+    const version = page && catalog[`${channel}PublishedVersion`];
+    const abilities = page && catalog[`${channel}PublishedCapabilities`];
+    return {
+      id,
+      name: names[id],
+      storeUrl: page ?? null,
+      installed: browsers.browserExecutable(id) !== undefined,
+      storeVersion: typeof version === 'string' && /^\d+\.\d+\.\d+$/.test(version) ? version : null,
+      storeWebApp: Array.isArray(abilities) && abilities.includes('web-app'),
+    };
+  });
+
+const refuse = (error: Text, page?: string): StoreOpened => ({
+  ok: false,
+  error,
+  ...(page ? { storeUrl: page } : {}),
+});
+
+export async function openBrowserStore(
+  id: string,
+  browsers: Browsers,
+  catalog: Catalog = shipped,
+): Promise<StoreOpened> {
+  if (!isKnown(id)) return refuse('Unbekannter Browser.');
+  const page = storeUrl(id, catalog);
+  if (!page) {
+    return refuse(
+      id === 'firefox'
+        ? 'Firefox: Ein dauerhafter Mozilla-Store-Eintrag ist noch nicht verfügbar. Für die ausdrücklich ausgewählte temporäre Testinstallation entpacke das Paket und wähle in Firefox unter about:debugging die Datei firefox/manifest.json.'
+        : 'Für diesen Browser ist noch kein veröffentlichter Store-Eintrag hinterlegt. Verwende die Anleitung für ausdrücklich ausgewählte Testinstallationen.',
+    );
+  }
+  const program = browsers.browserExecutable(id);
+  if (!program) return refuse('{name} wurde an den üblichen Installationsorten nicht gefunden.', page);
+  try {
+    await browsers.startBrowser(program, page);
+  } catch {
+    return refuse('Der Browser konnte nicht geöffnet werden.', page);
+  }
+  const message: Text = 'Store-Seite in {name} geöffnet. Installation bitte dort bestätigen.';
+  return { ok: true, message };
+}

@@ -1,0 +1,56 @@
+// The browsers that people have, and how one of them is started with a page.
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { posix, win32 } from 'node:path';
+import { outsideAddress } from './outside-address.ts';
+
+/** Where their programs lie on Windows, and what they are called elsewhere. */
+const BROWSERS: Readonly<Record<string, { readonly windows: string; readonly names: readonly string[] }>> = {
+  chrome: {
+    windows: 'Google\\Chrome\\Application\\chrome.exe',
+    names: ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser'],
+  },
+  brave: {
+    windows: 'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+    names: ['brave-browser', 'brave-browser-stable', 'brave'],
+  },
+  edge: { windows: 'Microsoft\\Edge\\Application\\msedge.exe', names: ['microsoft-edge', 'microsoft-edge-stable'] },
+  firefox: { windows: 'Mozilla Firefox\\firefox.exe', names: ['firefox', 'firefox-esr'] },
+};
+
+interface Place {
+  readonly platform?: NodeJS.Platform;
+  readonly environment?: NodeJS.ProcessEnv;
+  exists?(path: string): boolean;
+}
+
+/** The program of an installed browser, by our name for it. */
+export function browserExecutable(
+  id: string,
+  { platform = process.platform, environment = process.env, exists = existsSync }: Place = {},
+): string | undefined {
+  const browser = Object.hasOwn(BROWSERS, id) ? BROWSERS[id] : undefined;
+  if (!browser) return undefined;
+  const onWindows = platform === 'win32';
+  const { join, isAbsolute } = onWindows ? win32 : posix;
+  const folders = onWindows
+    ? [environment.LOCALAPPDATA, environment.ProgramFiles, environment['ProgramFiles(x86)']]
+    : (environment.PATH ?? '').split(':');
+  const programs = onWindows ? [browser.windows] : browser.names;
+  return folders
+    .filter((folder) => folder && isAbsolute(folder))
+    .flatMap((folder) => programs.map((program) => join(String(folder), program)))
+    .find((path) => exists(path));
+}
+
+/** No shell reads the address, and it is all that the program is told. Comes once the program runs. */
+export function startBrowser(program: string, address: string): Promise<void> {
+  return new Promise((done, fail) => {
+    const child = spawn(program, [outsideAddress(address)], { shell: false, detached: true, stdio: 'ignore' });
+    child.once('error', fail);
+    child.once('spawn', () => {
+      child.unref();
+      done();
+    });
+  });
+}
