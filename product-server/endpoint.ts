@@ -14,6 +14,7 @@ import type { LevelStore } from './levels/store.ts';
 import type { Letter } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
+import type { Restrictions } from './moderation/restrictions.ts';
 import type { RoleOf } from './moderation/roles.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
@@ -67,6 +68,7 @@ export interface Ground {
   readonly blocks: Blocks;
   readonly people: PeopleStore;
   readonly roleOf: RoleOf;
+  readonly restrictions: Restrictions;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;
   readonly levels: LevelStore;

@@ -1,4 +1,5 @@
-// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
+// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]
+// [--block NAME=reason]`.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -7,7 +8,12 @@ import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
 
 const { values } = parseArgs({
-  options: { data: { type: 'string' }, port: { type: 'string' }, role: { type: 'string', multiple: true } },
+  options: {
+    data: { type: 'string' },
+    port: { type: 'string' },
+    role: { type: 'string', multiple: true },
+    block: { type: 'string', multiple: true },
+  },
 });
 if (!values.data) {
   console.error('Which folder? --data FOLDER');
@@ -17,6 +23,7 @@ const server = await startProductServer({
   dataDir: values.data,
   port: Number(values.port ?? 0),
   roles: values.role ?? [],
+  blocked: values.block ?? [],
   pages: 'build/web',
   onMail: printMail,
 });

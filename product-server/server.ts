@@ -28,6 +28,7 @@ import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import { type MembershipStore, openMembershipStore } from './membership/store.ts';
 import { openProtectedCopies } from './moderation/protected-copies.ts';
+import { openRestrictions } from './moderation/restrictions.ts';
 import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
@@ -73,11 +74,13 @@ export async function startProductServer(options: {
   readonly pages?: string;
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
+  /** Whom the operators shut out, such as `Mira=Werbung`. */
+  readonly blocked?: readonly string[];
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
   onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], addresses, onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], blocked = [], addresses, onMail } = options;
   const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)];
@@ -97,6 +100,7 @@ export async function startProductServer(options: {
     blocks,
     people,
     roleOf: createRoles(roles),
+    restrictions: openRestrictions({ ...storage, clock: systemClock, accounts }, blocked),
     copies: openProtectedCopies({ ...storage, clock: systemClock, accounts }),
     layers,
     levels: openLevelStore({ ...storage, clock: systemClock }),

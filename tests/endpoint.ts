@@ -11,6 +11,7 @@ import { openLevelStore } from '../product-server/levels/store.ts';
 import type { Letter } from '../product-server/mail.ts';
 import { openMembershipStore } from '../product-server/membership/store.ts';
 import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
+import { openRestrictions } from '../product-server/moderation/restrictions.ts';
 import { createRoles } from '../product-server/moderation/roles.ts';
 import { openPeopleStore } from '../product-server/people/store.ts';
 import type { Read } from '../product-server/reader.ts';
@@ -29,6 +30,7 @@ export interface LoneEndpoint<Action extends string> extends Ground {
 export function openAlone<Action extends string>(
   open: OpenEndpoint,
   roles: readonly string[] = [],
+  blocked: readonly string[] = [],
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -48,6 +50,7 @@ export function openAlone<Action extends string>(
     levels: openLevelStore({ database, clock }),
     people: openPeopleStore({ database, accounts, blocks }),
     roleOf: createRoles(roles),
+    restrictions: openRestrictions({ database, clock, accounts }, blocked),
     copies: openProtectedCopies({ database, clock, accounts }),
     folder,
     connections: createConnections(clock),

@@ -10,6 +10,7 @@ import type {
   SignInAction,
   SignInAnswer,
 } from './account/account-requests.ts';
+import type { AppealRequest, AppealState } from './account/appeal-actions.ts';
 import type { AppState } from './app-state.ts';
 import type { BrowserSetup, SetupResults } from './browsers/browser-setup.ts';
 import type { UploadedFile } from './layers/board-actions.ts';
@@ -112,7 +113,7 @@ export interface Requests {
   'saved-login': { in: undefined; out: SavedLogin };
   'use-saved-login': { in: undefined; out: Reply<SignInAnswer<'login'>> };
   'forget-saved-login': { in: undefined; out: Done };
-  appeal: { in: unknown; out: Reply };
+  appeal: { in: AppealRequest; out: Reply<AppealState> };
   /** The payment provider's own pages, and nothing else. */
   'open-payment-page': { in: string; out: Done };
 

@@ -22,7 +22,8 @@ export const siteHead = (right: unknown): TemplateResult =>
     <nav aria-label="Tivora"><a href=${site('ANLEITUNG.html')}>${t('Anleitung')}</a>${languages()}</nav>${right}
   </header>`;
 
-export const siteFoot = (): TemplateResult =>
-  html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>
+/** Before the links that every page has, those of this one. */
+export const siteFoot = (more?: unknown): TemplateResult =>
+  html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>${more}
     <a href=${site('impressum.html')}>${t('Impressum')}</a><a href=${site('datenschutz.html')}>${t('Datenschutz')}</a>
   </footer>`;

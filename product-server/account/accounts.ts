@@ -29,6 +29,8 @@ type Changes = Partial<Omit<Account, 'id' | 'username' | 'created'>>;
 export interface Accounts {
   find(id: string): Account | undefined;
   byEmail(email: string): Account | undefined;
+  /** By the public name. */
+  named(username: string): Account | undefined;
   /** Refuses a name or an address that somebody has. */
   add(account: NewAccount): Account;
   refuseTaken(username: string): void;
@@ -37,6 +39,8 @@ export interface Accounts {
   remove(id: string): void;
   /** Each subject takes along what is the account's. What it gives runs once that is certain. */
   whenRemoved(take: (id: string) => () => void): void;
+  /** May refuse whoever has shown that they are this account's owner. */
+  whenSigningIn(check: (account: Account) => void): void;
 
   recordOf(account: Account): AccountRecord;
   memberOf(token: string): AccountRecord | undefined;
@@ -67,7 +71,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   growMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
-  const byName = database.prepare('SELECT 1 FROM accounts WHERE username = ?');
+  const byName = database.prepare('SELECT * FROM accounts WHERE username = ?');
   const byToken = database.prepare(
     'SELECT accounts.* FROM account_sign_ins JOIN accounts ON accounts.id = account WHERE token = ?',
   );
@@ -84,6 +88,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   /** Invited is enough: it is where the invitation is shown. */
   const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const takes: ((id: string) => () => void)[] = [];
+  const checks: ((account: Account) => void)[] = [];
 
   const accountIn = (row: Readonly<Record<string, unknown>> | undefined) =>
     row && ({ ...row, profile: JSON.parse(String(row.profile)) } as unknown as Account);
@@ -96,6 +101,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   const accounts: Accounts = {
     find: (id) => accountIn(byId.get(id)),
     byEmail: (email) => accountIn(byEmail.get(email)),
+    named: (username) => accountIn(byName.get(username)),
     refuseTaken(username) {
       if (byName.get(username)) throw new Refused('Dieser Benutzername ist schon vergeben.', 409);
     },
@@ -123,6 +129,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       for (const run of afterwards) run();
     },
     whenRemoved: (take) => void takes.push(take),
+    whenSigningIn: (check) => void checks.push(check),
 
     recordOf: ({ id, username, email, password, authenticator, profile, created }) => ({
       id,
@@ -140,9 +147,11 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       return account && accounts.recordOf(account);
     },
     signIn(id) {
+      const account = known(id);
+      for (const check of checks) check(account);
       const token = randomBytes(32).toString('hex');
       addToken.run(hashOf(token), id, clock.now());
-      return { token, user: accounts.recordOf(known(id)) };
+      return { token, user: accounts.recordOf(account) };
     },
     signOut: (token) => void removeToken.run(hashOf(token)),
     signOutEverywhere: (id, changes) =>

@@ -6,6 +6,7 @@ import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createLimit } from '../short-lived.ts';
 import { addressAnswers } from './address-answers.ts';
+import { appealAnswers } from './appeals.ts';
 import { handOffAnswers } from './hand-off.ts';
 import { invitationAnswers } from './invitations.ts';
 import { moderatorApplicationAnswers } from './moderator-application.ts';
@@ -32,6 +33,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...membershipAnswers(ground),
     ...handOffAnswers(ground, proofs),
     ...passkeyAnswers(ground, proofs),
+    ...appealAnswers(ground, proofs),
   };
   // Two passwords of the greatest length, every character written as an escape.
   return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };

@@ -8,6 +8,7 @@ import type { SaveSettings } from '../settings/save-settings.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
 import { createAccountPageRequests } from './account-page-requests.ts';
+import { createAppealRequest } from './appeal-request.ts';
 import { browserAccount, type OpenInApp } from './browser-account.ts';
 import { createCredentialVault } from './credential-vault.ts';
 import { createInviteRequest } from './invite-request.ts';
@@ -53,7 +54,8 @@ type Names =
   | 'browser-sign-in'
   | 'manage-account'
   | 'sign-out'
-  | 'invite';
+  | 'invite'
+  | 'appeal';
 
 export interface AccountArea {
   readonly requests: HandlersOf<Names>;
@@ -134,6 +136,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
       ...createManageRequests({ ...parts, dropStep: signIn.dropStep }),
       ...createAccountPageRequests({ ...given, browser, dropStep: signIn.dropStep }),
       ...createInviteRequest(given),
+      ...createAppealRequest(given),
     },
     session,
     get busy() {

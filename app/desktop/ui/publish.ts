@@ -1,5 +1,6 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
+import { openAppeal } from '../../shared/page/account/appeal-dialog.ts';
 import { mountManagement } from '../../shared/page/account/passkey-management.ts';
 import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
 import { TivoraCountries } from '../../shared/page/kit/country-field.ts';
@@ -10,6 +11,7 @@ import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';
+import { askAppeal } from './account/appeal.ts';
 import { accountObjects } from './account/published.ts';
 import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
@@ -47,6 +49,7 @@ publish({
   TivoraLogin: () => openAccount(),
   TivoraRegister: () => openAccount('register'),
   TivoraAccountSecurity: openAccountSecurity,
+  TivoraAppeal: { open: () => openAppeal(askAppeal) },
   TivoraPasskeys: { available, supportedHost, login, mountManagement, text },
   TivoraPasswords: { install, hideAndClear },
   TivoraCountries,

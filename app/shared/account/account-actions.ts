@@ -6,6 +6,7 @@ import type { Traits } from '../server-actions.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
 import type { AccountRecord, AccountType, PersonalData } from './account-record.ts';
 import { ADDRESS_ACTIONS, type AddressActions } from './address-suggestions.ts';
+import { APPEAL_ACTIONS, type AppealActions } from './appeal-actions.ts';
 import { HAND_OFF_ACTIONS, type HandOffActions } from './hand-off-actions.ts';
 import { PASSKEY_ACTIONS, type PasskeyActions } from './passkey-actions.ts';
 
@@ -74,6 +75,7 @@ export interface Registration extends NewPassword {
 
 export interface AccountActions
   extends AddressActions,
+    AppealActions,
     HandOffActions,
     InstitutionActions,
     MembershipActions,
@@ -139,6 +141,7 @@ export interface AccountActions
 
 export const ACCOUNT_ACTIONS = {
   ...ADDRESS_ACTIONS,
+  ...APPEAL_ACTIONS,
   ...INSTITUTION_ACTIONS,
   ...MEMBERSHIP_ACTIONS,
   ...HAND_OFF_ACTIONS,

@@ -3,10 +3,12 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
+import { type AskAppeal, appealButton } from '../../shared/page/account/appeal-dialog.ts';
 import type { AskManage } from '../../shared/page/account/asking.ts';
 import { mountManagement } from '../../shared/page/account/passkey-management.ts';
 import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
 import type { Mode } from '../../shared/page/account/sign-in-place.ts';
+import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
@@ -23,6 +25,7 @@ const showTheme = () => (document.documentElement.dataset.theme = dark.matches ?
 dark.addEventListener('change', showTheme);
 showTheme();
 startLanguage();
+closeByBackdrop();
 // The app asks for it before it shows the page.
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 
@@ -31,6 +34,7 @@ const wished = address.searchParams.get('mode');
 const onlyForApp = wished === 'passkey';
 let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
 const handOff = handOffIn(address, redraw);
+const appeal: AskAppeal = (request) => ask('access-appeal', request);
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.toggle('web-font', !onlyForApp);
 
@@ -41,7 +45,7 @@ let main = (): TemplateResult => html`<main>${loading()}</main>`;
 function redraw(): void {
   const leave = html`<button type="button" id="account-logout" class="btn line" @click=${signOut}>${t('Abmelden')}</button>`;
   document.title = `Tivora · ${onlyForApp ? t('Mit Passkey anmelden') : t('Dein Konto')}`;
-  render(html`${siteHead(user && !onlyForApp ? leave : nothing)}${main()}${siteFoot()}`, content);
+  render(html`${siteHead(user && !onlyForApp ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);
 }
 
 async function signOut(): Promise<void> {

@@ -1,6 +1,7 @@
 // The account dialogue of a guest: the shared sign-in form, and the password that may be kept on this computer.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-requests.ts';
+import { appealButton } from '../../../shared/page/account/appeal-dialog.ts';
 import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
 import { headingOf, type Mode, type Place } from '../../../shared/page/account/sign-in-place.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
@@ -10,6 +11,7 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { sayAfterReload } from './after-reload.ts';
+import { askAppeal } from './appeal.ts';
 import { askSignIn, done } from './asking.ts';
 
 export interface SignInWishes {
@@ -94,7 +96,8 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
     foot: ({ close }) => html`${form.buttons()}
       <button type="button" class="btn quiet out" ?hidden=${isDetour(form.place)} @click=${close}>${t('Als Gast fortfahren')}</button>
       ${statusLine(form.status)} ${form.elsewhere(passkeyElsewhere())}
-      <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>`,
+      <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>
+      ${appealButton(askAppeal)}`,
   });
   // Others ask by this name whether somebody is signing in.
   element.querySelector('form')?.setAttribute('id', 'account-form');

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import type { AskAddresses } from '../../../shared/page/account/address-suggestions.ts';
+import { appealButton } from '../../../shared/page/account/appeal-dialog.ts';
 import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
@@ -17,6 +18,7 @@ import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { openAccountSecurity } from './account-security.ts';
+import { askAppeal } from './appeal.ts';
 import { askManage, askSignIn, done } from './asking.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
@@ -115,7 +117,8 @@ function who({ username, email, session }: AccountRecord, leave: () => unknown):
     <p id="account-identity"><b>${username}</b>${email ? ` · ${email}` : nothing}</p>
     <p class="note">${howLong(session)}</p>
     <p class="note">${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p>
-    <div class="acts"><button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button></div>
+    <div class="acts"><button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button>
+      ${appealButton(askAppeal)}</div>
   </section>`;
 }
 

@@ -1,0 +1,17 @@
+// Appeals go through the main process, which adds what makes a guest known; a page outside the app carries them itself.
+import type { AppealRequest, AppealState } from '../../../shared/account/appeal-actions.ts';
+import type { AskAppeal } from '../../../shared/page/account/appeal-dialog.ts';
+import type { Reply } from '../../../shared/requests.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../bridge.ts';
+
+interface Host {
+  TivoraAppealRequest?(value: AppealRequest): Promise<Reply<AppealState>>;
+}
+
+export const askAppeal: AskAppeal = async (value) => {
+  const { TivoraAppealRequest: carry } = globalThis as Host;
+  const reply = await (carry ? carry(value) : request('appeal', value));
+  if (!reply.ok) throw UserError.of(reply.error || 'Einspruch momentan nicht erreichbar.');
+  return reply;
+};

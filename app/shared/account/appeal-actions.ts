@@ -1,0 +1,38 @@
+// Who was shut out can say something to it, and read the answers. An account proves itself with its password each time,
+// a guest with the key of their app.
+import type { Traits } from '../server-actions.ts';
+
+export const APPEAL = { shortest: 10, longest: 2000 } as const;
+
+export interface Appeal {
+  /** In seconds since 1970. */
+  readonly created: number;
+  /** "open", "working", "resolved", "rejected", or what a newer server knows. */
+  readonly status: string;
+  readonly body: string;
+  readonly response?: string;
+}
+
+export interface AppealRequest {
+  readonly operation: 'status' | 'submit';
+  readonly kind: 'account' | 'guest';
+  /** Or the user name. */
+  readonly email: string;
+  readonly password: string;
+  readonly body: string;
+}
+
+export interface AppealState {
+  readonly restricted: boolean;
+  readonly reason?: string;
+  /** In seconds; left out for a restriction that ends when it is lifted. */
+  readonly expires?: number;
+  /** The newest first, as many as fit. */
+  readonly items: readonly Appeal[];
+}
+
+export interface AppealActions {
+  'access-appeal': { in: AppealRequest & { readonly guestKey?: string }; out: AppealState };
+}
+
+export const APPEAL_ACTIONS = { 'access-appeal': { for: 'anybody' } } satisfies Traits<AppealActions>;

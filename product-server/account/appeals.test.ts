@@ -1,0 +1,46 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AccountActions } from '../../app/shared/account/account-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { openAccount } from './actions.ts';
+
+const body = 'Das war keine Werbung, sondern ein Rezept.';
+
+test('who was shut out stays outside, says why not five times a day, and reads the answers', async () => {
+  const endpoint = openAlone<keyof AccountActions>(openAccount, [], ['mira=Werbung']);
+  const { ask, pass, database } = endpoint;
+  const { email, password, id } = await layAccount(endpoint, 'Mira');
+  const jonas = await layAccount(endpoint, 'Jonas');
+  const appeal = (operation: string, change: object = {}) =>
+    ask('access-appeal', { operation, kind: 'account', email, password, body, ...change });
+
+  const { status, error } = await ask('login', { email, password });
+  assert.deepEqual([status, /Sperre & Einspruch/.test(String(error))], [403, true]);
+  assert.equal((await ask('login', { email: jonas.email, password: jonas.password })).status, 200);
+
+  // The name does as well as the address.
+  const told = await appeal('status', { email: 'mira' });
+  assert.deepEqual(told, { status: 200, ok: true, restricted: true, reason: 'Werbung', items: [] });
+  assert.equal((await appeal('submit', { body: 'zu kurz' })).status, 400);
+  for (let time = 0; time < 5; time++) {
+    assert.equal((await appeal('submit')).status, 200);
+    pass(1000);
+  }
+  assert.equal((await appeal('submit')).status, 429);
+  database.prepare("UPDATE appeals SET response = 'Stimmt.', status = 'resolved' WHERE person = ?").run(`u:${id}`);
+  const { items } = await appeal('status');
+  assert.deepEqual((items as object[]).length, 5);
+  assert.deepEqual((items as object[])[0], {
+    created: Date.parse('2026-05-04T12:00:04Z') / 1000,
+    status: 'resolved',
+    body,
+    response: 'Stimmt.',
+  });
+  const calm = { email: jonas.email, password: jonas.password };
+  assert.deepEqual([(await appeal('status', calm)).restricted, (await appeal('submit', calm)).status], [false, 409]);
+
+  // Guessing ends here as it does at the door.
+  for (let time = 0; time < 10; time++) assert.equal((await appeal('status', { password: 'x' })).status, 403);
+  assert.equal((await appeal('status')).status, 429);
+});

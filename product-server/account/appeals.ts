@@ -1,0 +1,93 @@
+// Appeals of those who were shut out. The operators will answer them in their console.
+import { randomBytes } from 'node:crypto';
+import { exactOptional, object, picklist, string } from 'valibot';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import { isToken } from '../../app/shared/account/account-limits.ts';
+import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../../app/shared/account/appeal-actions.ts';
+import { guestOf } from '../chat/guests.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { rowsThatFit } from '../rows-that-fit.ts';
+import { growTables } from '../tables.ts';
+import type { AccountAnswers } from './actions.ts';
+import type { Proofs } from './proofs.ts';
+import { password } from './shapes.ts';
+
+const MOST_A_DAY = 5;
+const DAY = 86_400_000;
+
+const STEPS = [
+  `CREATE TABLE appeals (
+    id TEXT PRIMARY KEY, person TEXT NOT NULL, created INTEGER NOT NULL, status TEXT NOT NULL, body TEXT NOT NULL,
+    response TEXT
+  ) WITHOUT ROWID;
+  CREATE INDEX appeals_of ON appeals (person, created);`,
+];
+
+const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
+
+export function appealAnswers(
+  { accounts, clock, database, restrictions }: Ground,
+  proofs: Proofs,
+): Pick<AccountAnswers, keyof AppealActions> {
+  growTables(database, 'appeals', STEPS);
+  const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
+  const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
+  const add = database.prepare("INSERT INTO appeals VALUES (?, ?, ?, 'open', ?, NULL)");
+  const removeAll = database.prepare('DELETE FROM appeals WHERE person = ?');
+  accounts.whenRemoved((id) => {
+    removeAll.run(`u:${id}`);
+    return () => {};
+  });
+
+  function submit(person: string, written: string): void {
+    const body = written.trim();
+    const { length } = Array.from(body);
+    if (length < APPEAL.shortest || length > APPEAL.longest) {
+      throw new Refused('Bitte beschreibe deinen Einspruch mit 10 bis 2000 Zeichen.');
+    }
+    if (!restrictions.of(person)) throw new Refused(NONE, 409);
+    const now = clock.now();
+    if (Number(recent.get(person, now - DAY)?.count) >= MOST_A_DAY) {
+      throw new Refused('Du kannst an einem Tag höchstens fünf Einsprüche einreichen.', 429);
+    }
+    add.run(randomBytes(16).toString('hex'), person, now, body);
+  }
+
+  function stateOf(person: string): AppealState {
+    const { reason, until = null } = restrictions.of(person) ?? {};
+    const state = {
+      restricted: reason !== undefined,
+      ...(reason === undefined ? {} : { reason }),
+      ...(until === null ? {} : { expires: Math.floor(until / 1000) }),
+    };
+    const items = all.all(person).map(
+      ({ created, status, body, response }): Appeal => ({
+        created: Math.floor(Number(created) / 1000),
+        status: String(status),
+        body: String(body),
+        ...(response === null ? {} : { response: String(response) }),
+      }),
+    );
+    return { ...state, items: rowsThatFit(items, state) };
+  }
+
+  return {
+    'access-appeal': {
+      takes: object({
+        operation: picklist(['status', 'submit']),
+        kind: picklist(['account', 'guest']),
+        email: string(),
+        password,
+        body: string(),
+        guestKey: exactOptional(string()),
+      }),
+      async run({ operation, kind, email: named, password, body, guestKey }) {
+        if (kind === 'guest' && !isToken(guestKey)) throw new Refused('Ungültiger Einspruch.');
+        const email = accounts.named(named.trim())?.email ?? named.trim().toLowerCase();
+        const person = kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password)).id}`;
+        if (operation === 'submit') submit(person, body);
+        return stateOf(person);
+      },
+    },
+  };
+}
