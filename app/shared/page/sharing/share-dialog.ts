@@ -12,7 +12,7 @@ export interface ShareChoices {
 }
 
 export function openShare(app: FindApp, url: string, title: string, { chronicle }: ShareChoices = {}): OpenDialog {
-  const options = createShareOptions(app, url, title);
+  const options = createShareOptions(app, url, title, true);
   let status: Status = { text: '' };
   let busy = false;
 

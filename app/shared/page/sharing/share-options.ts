@@ -5,7 +5,8 @@ import { type ShareService, shareServices, WITHOUT_LINK } from '../../addresses/
 import { icon } from '../kit/icon.ts';
 import { checkedLink, copyText, type FindApp, openService, shareTitle } from './handing-over.ts';
 
-export function createShareOptions(app: FindApp, url: string, given: string): HTMLElement {
+/** `main`: nothing around it matters more than the link. */
+export function createShareOptions(app: FindApp, url: string, given: string, main = false): HTMLElement {
   const link = checkedLink(url);
   const title = shareTitle(given);
   const block = document.createElement('section');
@@ -99,7 +100,7 @@ export function createShareOptions(app: FindApp, url: string, given: string): HT
         <p class="note" role="status">${hint}</p>
         <div class="share-end">
           ${sheet ? html`<button type="button" class="btn line" ?disabled=${busy.has('system')} @click=${viaSystem}>${t('Weitere Apps …')}</button>` : nothing}
-          <button type="button" class="btn soft" @click=${() => copy('copy', link, false, t('Link kopiert.'))}>${icon('link')}${t('Link kopieren')}</button>
+          <button type="button" class="btn ${main ? 'main' : 'soft'}" @click=${() => copy('copy', link, false, t('Link kopiert.'))}>${icon('link')}${t('Link kopieren')}</button>
         </div>`,
       block,
     );
