@@ -26,30 +26,39 @@ export async function pressed({ currentTarget }: Event, work: Promise<unknown>):
 /** Nobody's account would have it, or may. */
 export const staysHere = (state: AppState | undefined): boolean => !state?.account || state.anonymous;
 
+/** `changed` tells whether it was stored. */
 export function createArrangement(
   { layer, layout: stored }: OpenedLayer,
   section: string | undefined,
-  saved: () => void,
+  changed: (stored: boolean) => void,
 ): Arrangement {
   const state = appState();
   const own = staysHere(state) ? deviceLayouts(state?.rendererPrefs?.[PREFERENCE]).get(layer.id) : undefined;
-  let layout = layoutOf(own ?? stored);
-  // Somebody came for this one.
-  if (isModule(section)) layout = { ...layout, focus: section };
+  let kept = layoutOf(own ?? stored);
+  /** Somebody came for this part of it. It stands alone until they go back, and nothing of that is stored. */
+  let visited = isModule(section) ? section : undefined;
+
+  async function store(next: LayerLayout | null): Promise<void> {
+    const now = appState();
+    if (now && staysHere(now)) {
+      const value = withDeviceLayout(now.rendererPrefs?.[PREFERENCE], layer.id, next);
+      const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
+      if (!ok) throw new Error(t('Bitte erneut versuchen.'));
+    } else await askLayers('layout', { layer: layer.id, layout: next });
+    kept = layoutOf(next);
+  }
 
   return {
     get layout() {
-      return layout;
+      return visited ? { ...kept, focus: visited } : kept;
     },
     async save(next) {
-      const now = appState();
-      if (now && staysHere(now)) {
-        const value = withDeviceLayout(now.rendererPrefs?.[PREFERENCE], layer.id, next);
-        const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
-        if (!ok) throw new Error(t('Bitte erneut versuchen.'));
-      } else await askLayers('layout', { layer: layer.id, layout: next });
-      layout = layoutOf(next);
-      saved();
+      const { order, hidden, sizes, focus } = next ?? {};
+      const same = order === kept.order && hidden === kept.hidden && sizes === kept.sizes;
+      const goesBack = visited !== undefined && same && !focus;
+      if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: kept.focus ?? '' } : next);
+      if (focus !== visited) visited = undefined;
+      changed(!goesBack);
     },
   };
 }

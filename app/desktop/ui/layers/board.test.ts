@@ -103,6 +103,14 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
   assert.equal((await order()).length, 5);
 
+  // Who comes for one part of it alone changes nothing by that, nor by going back.
+  const layerTarget = { type: 'page', page: { url: LAYER.url, title: LAYER.title }, section: 'presence' };
+  await open({ workspace: { ...at().workspace, layerTarget } });
+  await until(async () => String(await order()) === 'Anwesenheit');
+  await press('Zurück zu meiner Ansicht');
+  await until(async () => (await order()).length === 6);
+  assert.equal(await frame.getByText('nicht erreichbar', { exact: false }).count(), 0);
+
   // A guest's stays on the device, whatever the server says.
   await open({ account: null, rendererPrefs: {} });
   await press('Bilder ausblenden');

@@ -94,9 +94,9 @@ export function createSurface(ownWindow: boolean): Surface {
   }
 
   /** The board as it is now; in "Meine Ansicht" one goes on choosing. */
-  function arranged(): void {
+  function arranged(stored: boolean): void {
     if (view?.name !== 'settings' && view?.name !== 'board') show('board');
-    say(t('Deine Ansicht wurde gespeichert.'));
+    say(stored ? t('Deine Ansicht wurde gespeichert.') : '');
   }
 
   function leave(): void {
