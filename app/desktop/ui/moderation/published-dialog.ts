@@ -11,6 +11,7 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
 import { live } from '../../../shared/page/live.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
@@ -155,7 +156,10 @@ export function openPublished(rated?: RatedThing): OpenDialog {
       const bare = 'items' in next && !next.items.length;
       say('lines' in next ? next.status : bare ? t('Keine öffentlichen Inhalte in diesem Bereich.') : '');
     },
-    failed: (error) => say(tAny((error as Error).message), 'bad'),
+    failed(error) {
+      if (!(error instanceof UserError)) reportError(error);
+      say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+    },
     signal,
   });
   const timer = setInterval(() => {

@@ -29,16 +29,19 @@ type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
 export const memberOf = ({ accountId = '', ...marks }: Line): AvatarTarget | undefined =>
   /^[0-9a-f]{32}$/.test(accountId) ? markedMember(accountId, marks) : undefined;
 
-function element(content: unknown, className = 'who'): HTMLElement {
+function element(content: unknown): HTMLElement {
   const host = document.createElement('span');
-  host.className = className;
+  host.className = 'who';
   render(content, host);
   return host;
 }
 
-function name(target: AvatarTarget, label?: string): HTMLElement {
-  const shown = label || target.username || 'Profil';
-  return element(html`${face(target, shown, 's')}${nameLink(target, shown)}`);
+function name(
+  { displayName, ...target }: AvatarTarget & { readonly displayName?: string },
+  label?: string,
+): HTMLElement {
+  const known = label || target.username || t('Profil');
+  return element(html`${face(target, known, 's')}${nameLink(target, displayName || known)}`);
 }
 
 /** A page with guests knows how they are drawn. */
@@ -61,7 +64,7 @@ export function openPeople(
       shareOriginal,
       sharePublic: sharePublicly,
       publicButton: (kind: ContentKind, id: string) =>
-        element(contentMenu({ kind, id, public: true, canReport: false }), 'content-actions'),
+        element(contentMenu({ kind, id, public: true, canReport: false })),
       favoriteButton,
       favorites: showFavourites,
       name,
