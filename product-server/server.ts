@@ -23,7 +23,7 @@ import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
-import { openLevelStore } from './levels/store.ts';
+import { type LevelStore, openLevelStore } from './levels/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import { type MembershipStore, openMembershipStore } from './membership/store.ts';
@@ -58,6 +58,7 @@ export interface ProductServer {
   fail(path: string, fault?: Fault): void;
   readonly accounts: Accounts;
   readonly layers: LayerStore;
+  readonly levels: LevelStore;
   readonly membership: MembershipStore;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   close(): Promise<void>;
@@ -169,6 +170,7 @@ export async function startProductServer(options: {
     mapping: { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin },
     accounts,
     layers,
+    levels: ground.levels,
     membership: ground.membership,
     mailbox,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),

@@ -28,9 +28,14 @@ export const PERSONAL_DATA: PersonalData = {
 
 /** Its password is checked in no time. */
 export async function layAccount(
-  { accounts }: Pick<ProductServer, 'accounts'>,
+  { accounts, levels }: Pick<ProductServer, 'accounts' | 'levels'>,
   username: string,
-  options: { readonly authenticator?: boolean; readonly profile?: Partial<PersonalData> } = {},
+  options: {
+    readonly authenticator?: boolean;
+    readonly profile?: Partial<PersonalData>;
+    /** New levels interrupt only the roads that are about them. */
+    readonly celebrates?: boolean;
+  } = {},
 ): Promise<LaidAccount> {
   const email = `${username.toLowerCase()}@post.example`;
   const password = `${username} mag Tee`;
@@ -39,6 +44,7 @@ export async function layAccount(
   const { id } = accounts.add({ username, email, password: sealed, profile });
   const authenticator = options.authenticator ? newSecret() : null;
   accounts.change(id, { authenticator });
+  if (!options.celebrates) levels.keepQuiet(id);
   let at = 0;
   return {
     id,

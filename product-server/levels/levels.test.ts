@@ -20,7 +20,7 @@ const PICTURE = new Uint8Array(Buffer.from('GIF89a'));
 async function openLevels() {
   const server = openAlone<Action>(openLayers);
   async function person(username: string) {
-    const { id } = await layAccount(server, username);
+    const { id } = await layAccount(server, username, { celebrates: true });
     const { token } = server.accounts.signIn(id);
     const ask = (action: Action, fields: object = {}) => server.ask(action, { anonymous: false, ...fields }, token);
     const state = async () => (await ask('xp-state')) as unknown as XpState;

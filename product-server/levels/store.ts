@@ -9,6 +9,7 @@ import {
 } from '../../app/shared/levels/level-state.ts';
 import {
   benefitsOf,
+  HIGHEST_LEVEL,
   LEVEL_NAMES,
   type LevelMark,
   levelFor,
@@ -29,6 +30,8 @@ export interface LevelStore {
   change(account: string, changes: Partial<LevelSettings>): void;
   /** Gives whether that was news. Then the timeline tells of it, unless the member doesn't want that. */
   confirm(account: string, level: number): boolean;
+  /** Nobody congratulates on any level, now or later. */
+  keepQuiet(account: string): void;
   /** Counts once, however often it is done. */
   book(account: string, kind: string, thing?: string): void;
   /** What was booked of a kind. */
@@ -114,6 +117,7 @@ export function openLevelStore({ database, clock }: Pick<Ground, 'database' | 'c
       });
       return true;
     },
+    keepQuiet: (account) => void see.run(HIGHEST_LEVEL, account),
     book: (account, kind, thing = '') => void book.run(account, kind, thing),
     booked: (account, kind) => booked.all(account, kind).map(({ thing }) => String(thing)),
   };

@@ -4,6 +4,7 @@ import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
+import { askPeople } from '../people/ask-people.ts';
 import { appState } from '../state.ts';
 
 type Actions = LevelActions & Pick<PagesActions, 'favorites'>;
@@ -14,7 +15,12 @@ export async function askLevels<Name extends keyof Actions>(
 ): Promise<Actions[Name]['out']> {
   const account = appState()?.account?.id;
   if (!account) throw UserError.of(t('Bitte zuerst anmelden.'));
-  const out = (await askLayers(action, fields as never)) as Actions[Name]['out'];
+  // What a member chooses shows on their profile: what was read of that is old from then on.
+  const asked =
+    action === 'xp-save'
+      ? askPeople('xp-save', fields as Actions['xp-save']['in'])
+      : askLayers(action, fields as never);
+  const out = (await asked) as Actions[Name]['out'];
   if (appState()?.account?.id !== account) throw UserError.of(t('Das Konto wurde gewechselt.'));
   return out;
 }

@@ -44,8 +44,8 @@ const levels = ({ progress }: XpState) =>
     return html`<li><b>${level} · ${tAny(name)}</b> · ${points(minimum)} · ${brings}</li>`;
   })}</ol>`;
 
-/** Gives what kept it from loading, once it has tried. */
-export async function openAwards(): Promise<string> {
+/** `changed` runs after the profile got another look. Gives what kept it from loading, once it has tried. */
+export async function openAwards(changed = () => {}): Promise<string> {
   let state: XpState | undefined;
   let problem = '';
 
@@ -61,6 +61,7 @@ export async function openAwards(): Promise<string> {
       };
       await askLevels('xp-save', choices);
       toast(t('Gespeichert.'));
+      changed();
       return { ok: true };
     },
   });
@@ -90,7 +91,7 @@ export async function openAwards(): Promise<string> {
           <p class="note">${t('Ab Stufe 2: alle zwei Stufen eine weitere eigene Favoriten-Sammlung. Ab Stufe 3: ein Profil-Schaufenster; auf 7, 11, 15 und 19 kommt je ein Platz hinzu. Alle normalen Favoriten und Profilfunktionen bleiben verfügbar.')}</p>
           <div class="acts">
             ${benefits.collections > 0 ? opener(t('Sammlungen gestalten · {count} möglich', { count: benefits.collections }), openCollections) : nothing}
-            ${benefits.showcase > 0 ? opener(places(benefits.showcase), openShowcase) : nothing}
+            ${benefits.showcase > 0 ? opener(places(benefits.showcase), () => openShowcase(changed)) : nothing}
             ${workRules ? opener(t('Projektarbeit und Punktejournal'), openWorkJournal) : nothing}
           </div></section>
         <details class="fold-line"><summary>${icon('shut', 's')}${t('Alle Stufen und Freischaltungen')}</summary>${levels(state)}</details>`;

@@ -32,7 +32,7 @@ function place(index: number, stored: ShowcasePlace | undefined): TemplateResult
   </fieldset>`;
 }
 
-export async function openShowcase(): Promise<void> {
+export async function openShowcase(changed: () => void): Promise<void> {
   const { benefits, settings } = await askLevels('xp-state', {});
   const places = Array.from({ length: benefits.showcase }, (_, index) => index);
   const form = openForm({
@@ -54,6 +54,7 @@ export async function openShowcase(): Promise<void> {
         .filter(({ label }) => label.trim() !== '');
       await askLevels('xp-save', { showcase });
       toast(t('Schaufenster gespeichert.'));
+      changed();
       return { ok: true };
     },
   });

@@ -6,7 +6,7 @@ import { askLayers } from '../layers/ask-layers.ts';
 import { appState, onState } from '../state.ts';
 import { createProfileRequests } from './profile-requests.ts';
 
-type Actions = PeopleActions & Pick<LayerActions, 'block' | 'conversation-create'>;
+type Actions = PeopleActions & Pick<LayerActions, 'block' | 'conversation-create' | 'xp-save'>;
 
 /** Once a new reader has come to rest, their own profile is fetched: it is the one they open most. */
 const SETTLED = 800;

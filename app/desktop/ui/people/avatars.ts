@@ -75,8 +75,11 @@ function paint(element: HTMLElement, to: Bound): void {
   }
   element.toggleAttribute('data-online', record?.presence?.online === true);
   showLevel(element, record?.progress);
-  const words = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];
-  element.title = words.filter(Boolean).join(' · ');
+  const told = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];
+  const words = told.filter(Boolean).join(' · ');
+  // An empty one would hide that of the button around it.
+  if (words) element.title = words;
+  else element.removeAttribute('title');
   showPicture(element, to, record?.avatar ?? '');
 }
 

@@ -51,7 +51,8 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     await reload();
     return { ok: true };
   };
-  const edit = () => openProfileEditor(profile, () => sending.run(again));
+  const refresh = () => void sending.run(again);
+  const edit = () => openProfileEditor(profile, refresh);
   const secure = () =>
     sending.run(async () => {
       await openAccountSecurity();
@@ -68,7 +69,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
-      <button type="button" class="btn small quiet" @click=${openAwards}>${t('Auszeichnungen & Stufen')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openAwards(refresh)}>${t('Auszeichnungen & Stufen')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
       <button type="button" class="btn small quiet" @click=${openUsage}>${t('Statistik & Privatsphäre')}</button>
       ${mayWrite() ? html`<button type="button" class="btn small quiet" @click=${openModeratorApplication}>${t('Als Moderator bewerben')}</button>` : nothing}</div>`;
