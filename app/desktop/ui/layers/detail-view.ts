@@ -24,7 +24,7 @@ import type { Around, View } from './views.ts';
 export function openDetail(around: Around): View {
   const { signal, target, redraw } = around;
   const id = target?.item ?? '';
-  let wanted: Wanted = { offset: target?.commentsOffset ?? 0 };
+  let wanted: Wanted = { offset: target?.commentsOffset ?? 0, comment: target?.comment };
   let content: Discussion | undefined;
   let problem = '';
   let busy = false;

@@ -34,6 +34,7 @@ export function openMediaPicker(layer: string, { chosen, room, take }: MediaChoi
       key: ({ id }) => id,
       row,
       nothing: () => html`<p class="note">${t('Noch keine Medien.')}</p>`,
+      further: () => t('Weitere Medien'),
       redraw: () => form?.redraw(),
       signal: ended.signal,
     });
