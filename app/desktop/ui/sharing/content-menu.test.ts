@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
-import { openPage, someState } from '../../../../tests/page.ts';
+import { after, before, beforeEach, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 
 const id = 'a'.repeat(32);
@@ -17,10 +18,20 @@ const message = (digit: string, accountId: string) => ({
 const state = someState({ account, messages: [message('1', id), message('2', 'b'.repeat(32))] } as never);
 const link = `https://tivora.example/public-share.php?type=chat&id=${id}`;
 
-test('a message is shared, reported once however often it is sent, and taken back', async (t) => {
-  const alone = await openPage(state);
-  t.after(alone.close);
-  const { page, answers, asked } = alone;
+let alone: AlonePage;
+let page: Page;
+before(async () => {
+  alone = await openPage(state);
+  page = alone.page;
+});
+after(() => alone.close());
+beforeEach(async () => {
+  await alone.push(state);
+  alone.asked.length = 0;
+});
+
+test('a message is shared, reported once however often it is sent, and taken back', async () => {
+  const { answers, asked } = alone;
   const sent = (name: string) => asked.filter(([asking]) => asking === name).map(([, value]) => value);
   const replies: Record<string, unknown[]> = {
     'public-share-link': [{ ok: true, url: link, preview: { title: 'Nachricht' } }],
@@ -79,10 +90,8 @@ test('a message is shared, reported once however often it is sent, and taken bac
   assert.deepEqual(sent('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
 });
 
-test('who withdraws their stars for a page takes their words with them', async (t) => {
-  const alone = await openPage(state);
-  t.after(alone.close);
-  const { page, answers, asked } = alone;
+test('who withdraws their stars for a page takes their words with them', async () => {
+  const { answers, asked } = alone;
   const layer = 'a'.repeat(64);
   const rating = { count: 1, average: 4, dimensions: [], mine: { overall: 4 } };
   const review = { id, title: 'Schön', body: 'Gern wieder.' };
@@ -106,10 +115,8 @@ test('who withdraws their stars for a page takes their words with them', async (
   );
 });
 
-test('a menu belongs to one reader, opens within what holds it, and comes once to a place', async (t) => {
-  const alone = await openPage(state);
-  t.after(alone.close);
-  const { page, push } = alone;
+test('a menu belongs to one reader, opens within what holds it, and comes once to a place', async () => {
+  const { push } = alone;
   const made = await page.evaluate((own) => {
     const { TivoraContentActions: actions } = globalThis as unknown as {
       TivoraContentActions: Record<string, (...given: unknown[]) => unknown>;
