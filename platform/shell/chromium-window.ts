@@ -54,6 +54,9 @@ export class ChromiumWindow implements ShellWindow {
   get id(): number {
     return this.#parts.id;
   }
+  get native(): NativeWindow | undefined {
+    return this.#parts.native;
+  }
   get visible(): boolean {
     return this.#visible && !this.#closed;
   }

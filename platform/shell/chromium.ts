@@ -182,8 +182,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   async function bearPrivate(over: ShellWindow, wanted: PrivateOptions): Promise<PrivateWindow> {
     const context = headless ? (await devtools.send('Target.createBrowserContext')).browserContextId : undefined;
     const born = await openWindow(BLANK, true, context);
-    const parts = { devtools, born, context, over: headless ? undefined : over.bounds.normal };
-    return furnishPrivate(parts, wanted).catch((error) => {
+    const known = Array.from(byTarget.values(), ({ window }) => window).find((window) => window === over);
+    return furnishPrivate({ devtools, born, context, over: headless ? undefined : known }, wanted).catch((error) => {
       popups.refuse(born.target, born.session);
       throw error;
     });

@@ -3,6 +3,10 @@ import type { Point, WindowIdentity } from './shell.ts';
 import { createX11Windows } from './x11.ts';
 
 export interface NativeWindow {
+  /** The system's name for it. */
+  readonly id: number;
+  /** Stays in front of the other one, as its dialogue. For a hidden window. */
+  belongTo(other: NativeWindow): void;
   hide(): Promise<void>;
   show(): Promise<void>;
   setBadge?(png: Uint8Array | undefined, text: string): void;

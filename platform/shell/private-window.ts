@@ -1,9 +1,11 @@
 // A page of the web in a window of its own, for a short while: neither our preload nor our bridge gets in, it loads what
 // it is allowed, and nothing of it stays. Where windows can be hidden, it shows once the app has looked at it.
+
+import type { ChromiumWindow } from './chromium-window.ts';
 import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { Born } from './newcomer.ts';
-import type { Off, Rect } from './shell.ts';
+import type { Off } from './shell.ts';
 
 export interface PageRequest {
   readonly url: string;
@@ -29,7 +31,6 @@ export interface PrivateWindow {
   /** A value of the page, by an expression. */
   read(expression: string): Promise<unknown>;
   show(): Promise<void>;
-  focus(): Promise<void>;
   close(): Promise<void>;
   on(event: 'closed' | 'crashed', listener: () => void): Off;
 }
@@ -40,8 +41,8 @@ export const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=private>'
 export interface PrivateParts {
   readonly devtools: DevTools;
   readonly born: Born;
-  /** Where the window it belongs to stands; it opens in its middle. Nothing without a screen. */
-  readonly over: Rect | undefined;
+  /** It opens in the middle of this one, and stays in front of it. Nothing without a screen. */
+  readonly over: Pick<ChromiumWindow, 'bounds' | 'native'> | undefined;
   /** Its storage, where that has to be thrown away by hand. */
   readonly context: string | undefined;
 }
@@ -83,15 +84,17 @@ export async function furnishPrivate(parts: PrivateParts, options: PrivateOption
 
   const place = async () => {
     const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId });
-    const middle = over
-      ? { left: Math.round(over.x + (over.width - width) / 2), top: Math.round(over.y + (over.height - height) / 2) }
-      : {};
+    const around = over?.bounds.normal;
+    const middle = around && {
+      left: Math.round(around.x + (around.width - width) / 2),
+      top: Math.round(around.y + (around.height - height) / 2),
+    };
     await devtools.send('Browser.setWindowBounds', { windowId, bounds: { width, height, ...middle } });
     if (!over) await devtools.send('Browser.setContentsSize', { windowId, width, height });
   };
   const { userAgent } = await devtools.send('Browser.getVersion');
   await Promise.all([
-    native?.hide(),
+    native?.hide().then(() => over?.native && native.belongTo(over.native)),
     place(),
     page('Page.enable'),
     page('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -144,7 +147,6 @@ export async function furnishPrivate(parts: PrivateParts, options: PrivateOption
       await native?.show();
       await devtools.send('Target.activateTarget', { targetId });
     },
-    focus: async () => void (await devtools.send('Target.activateTarget', { targetId })),
     async close() {
       if (closed) return;
       const gone = new Promise<void>((done) => events.on('closed', done));

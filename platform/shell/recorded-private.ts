@@ -39,7 +39,6 @@ export class RecordedPrivateWindow implements PrivateWindow {
   async show(): Promise<void> {
     this.shown = true;
   }
-  async focus(): Promise<void> {}
   async close(): Promise<void> {
     if (!this.closed) this.fire('closed');
   }

@@ -9,6 +9,7 @@ const HIDE = 0;
 const SHOW = 5;
 const RESTORE = 9;
 const OWNER = 4;
+const OWNED_BY = -8;
 const MAIN_BUTTON = 1;
 /** A window that comes back gets a new button in the task bar, a moment later. */
 const NEW_BUTTON = 500;
@@ -26,6 +27,8 @@ const pointerPlace = user32.func('__stdcall', 'GetCursorPos', 'int', [koffi.out(
 const keyState = user32.func('int16 __stdcall GetAsyncKeyState(int key)');
 // The plain form of this call waits for a window that hangs.
 const change = user32.func('int __stdcall ShowWindowAsync(intptr window, int how)');
+
+const setLong = user32.func('intptr __stdcall SetWindowLongPtrW(intptr window, int index, intptr value)');
 
 export function createUser32Windows(browserProcess: number, identity: WindowIdentity | undefined): NativeWindows {
   const windows = () => {
@@ -52,6 +55,8 @@ export function createUser32Windows(browserProcess: number, identity: WindowIden
         if (identity) identifyWindow(id, identity);
         let drawBadge = () => {};
         return {
+          id,
+          belongTo: (other) => void setLong(id, OWNED_BY, other.id),
           setBadge(png, text) {
             drawBadge = () => setOverlay(id, png, text);
             drawBadge();

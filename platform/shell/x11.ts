@@ -25,6 +25,8 @@ export function createX11Windows(): NativeWindows | undefined {
         const id = await findNewWindow(before, windows);
         if (id === undefined) return undefined;
         return {
+          id,
+          belongTo: (other) => x11.belong(id, other.id),
           hide: async () => change('hide', id),
           async show() {
             change('show', id);
@@ -51,6 +53,7 @@ function open() {
   const free = library.func('int XFree(void *data)');
   const withdraw = library.func('int XWithdrawWindow(void *display, unsigned long window, int screen)');
   const map = library.func('int XMapWindow(void *display, unsigned long window)');
+  const own = library.func('int XSetTransientForHint(void *display, unsigned long window, unsigned long owner)');
   const flush = library.func('int XFlush(void *display)');
   const query = library.func(
     'int XQueryPointer(void *display, unsigned long window, _Out_ unsigned long *root, _Out_ unsigned long *child, ' +
@@ -75,6 +78,10 @@ function open() {
       const [x, y, buttons] = [[0], [0], [0]];
       query(display, root, [0], [0], x, y, [0], [0], buttons);
       return { x: x[0] ?? 0, y: y[0] ?? 0, pressed: ((buttons[0] ?? 0) & MAIN_BUTTON) !== 0 };
+    },
+    belong(id: number, owner: number): void {
+      own(display, id, owner);
+      flush(display);
     },
     change(act: 'hide' | 'show', id: number): void {
       if (act === 'hide') withdraw(display, id, screenOf(display));

@@ -51,10 +51,10 @@ function isPasskeyAddress(address: string): boolean {
 }
 
 /** The way in, how it went, and the signs that both draw. */
-const SHOWN = '#account-method-passkey, #account-form .status, #account-connect, .sprite';
+const SHOWN = '#account-heading, #account-method-passkey, #account-form .status, #account-connect, .sprite';
 const STYLE = `
   body :not(:is(${SHOWN}), :is(${SHOWN}) *, :has(${SHOWN})) { display: none !important; }
-  main { max-width: 480px !important; }`;
+  main { max-width: 480px !important; margin: auto !important; background: none !important; box-shadow: none !important; }`;
 
 const failed = (cause?: unknown) =>
   new UserError(
@@ -87,11 +87,9 @@ export async function openPasskeyWindow(
     giveUp(failed(cause));
     attempt.onFailure(failed().message);
   };
-  const off = parent.on('focus', () => void window.focus().catch(() => {}));
   const takeInput = (takes: boolean) => void parent.takeInput(takes).catch(() => {});
   window.on('crashed', fail);
   window.on('closed', () => {
-    off();
     takeInput(true);
     giveUp(failed());
     attempt.onClose();

@@ -36,7 +36,7 @@ let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
 const handOff = handOffIn(address, redraw);
 const appeal: AskAppeal = (request) => ask('access-appeal', request);
 const content = document.getElementById('page') as HTMLElement;
-document.documentElement.classList.toggle('web-font', !onlyForApp);
+document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
 let user: AccountRecord | undefined;
 let signedOut: SignedOut | undefined;
