@@ -3,7 +3,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { mailedCode } from './accounts.ts';
-import { startApp } from './app.ts';
+import { call, startApp } from './app.ts';
+import { becomeMember } from './membership.ts';
 import { temporary } from './memory-app.ts';
 import { giveDevice, openedByApp, openSite } from './own-browser.ts';
 import { accessible } from './pictures.ts';
@@ -16,7 +17,7 @@ function wireOf(page: Page): string[] {
   return seen;
 }
 
-test('register in the browser, add a passkey, sign in with it in the app', async (t) => {
+test('register in the browser, sign in to the app with a passkey, and become a verified member', async (t) => {
   const server = await openSite(t);
   const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
   t.after(() => app.quit());
@@ -78,4 +79,14 @@ test('register in the browser, add a passkey, sign in with it in the app', async
   );
   assert.ok(own.some((line) => line === `POST ${site}/auth.php`));
   for (const line of [...wire, ...own]) assert.doesNotMatch(line, /[0-9a-f]{64}/);
+
+  await becomeMember(app);
+  await call(page, 'open-community', true);
+  await call(page, 'send-community-message', 'Guten Morgen');
+  // As everybody else sees it.
+  await page.click('#account-open');
+  await page.click('#account-logout');
+  await page.locator('#account-open', { hasText: 'Anmelden' }).waitFor();
+  await call(page, 'open-community', true);
+  await page.locator('.msg', { hasText: 'Guten Morgen' }).getByText('✓ Verifiziert').waitFor();
 });
