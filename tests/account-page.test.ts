@@ -83,10 +83,10 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await becomeMember(app);
   await call(page, 'open-community', true);
   await call(page, 'send-community-message', 'Guten Morgen');
-  // As everybody else sees it.
+  // As everybody else sees it. The page says it once it has loaded anew.
   await page.click('#account-open');
   await page.click('#account-logout');
-  await page.locator('#account-open', { hasText: 'Anmelden' }).waitFor();
+  await page.locator('#toast', { hasText: 'abgemeldet' }).waitFor();
   await call(page, 'open-community', true);
   await page.locator('.msg', { hasText: 'Guten Morgen' }).getByText('✓ Verifiziert').waitFor();
 });
