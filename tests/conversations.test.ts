@@ -1,9 +1,10 @@
 // Members write to each other, with an app each and a server between them.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { shareTarget } from '../app/shared/addresses/share-target.ts';
 import type { MessagePage } from '../app/shared/conversations/conversation-actions.ts';
 import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
-import { layAccount } from './accounts.ts';
+import { type LaidAccount, layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 
 const ask = async <Name extends keyof LayerActions>(app: MemoryApp, action: Name, fields: LayerActions[Name]['in']) => {
@@ -14,11 +15,13 @@ const ask = async <Name extends keyof LayerActions>(app: MemoryApp, action: Name
 
 test('a message opens a free place by itself, and never another person’s conversation', async (t) => {
   const server = await openServer(t);
-  async function member(name: string): Promise<MemoryApp> {
-    const { email, password } = await layAccount(server, name);
-    const app = await openApp(t, { server, name });
+  async function signIn(app: MemoryApp, { email, password, username }: LaidAccount): Promise<void> {
     await through(app, () => app.call('sign-in', { action: 'login', email, password }));
-    await app.until(({ account }) => account?.username === name);
+    await app.until(({ account }) => account?.username === username);
+  }
+  async function member(name: string): Promise<MemoryApp> {
+    const app = await openApp(t, { server, name });
+    await signIn(app, await layAccount(server, name));
     return app;
   }
   const [mira, jonas, lea] = [await member('Mira'), await member('Jonas'), await member('Lea')];
@@ -45,4 +48,11 @@ test('a message opens a free place by itself, and never another person’s conve
   );
   await ask(mira, 'conversation-read', { conversation: second });
   await mira.until(({ layers }) => layers?.unread === 2);
+
+  // Somebody follows a link to a conversation before they have signed in.
+  const guest = await openApp(t, { server });
+  assert.ok((await guest.call('open-link', shareTarget({ type: 'messages', id: second }))).ok);
+  assert.equal((await guest.state()).workspace.conversation, '');
+  await signIn(guest, await layAccount(server, 'Tomek'));
+  assert.equal((await guest.state()).workspace.conversation, second);
 });

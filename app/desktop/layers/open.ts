@@ -36,9 +36,15 @@ export function openLayers(app: App): Layers {
     front.main();
   }
 
+  /** The conversation that a guest followed a link to: it opens once they have signed in. */
+  let waiting = '';
+
   /** Conversations and people have places of their own in the main window; all else is a layer. */
   function route(target: LayerTarget): void {
-    if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
+    if (target.type === 'messages' && !config.accountToken) {
+      waiting = target.id ?? '';
+      front.inbox();
+    } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
     else if (target.type === 'page' || target.type === 'layer') {
       desk.send('show-pane', 'layer');
       void places.embedded.openLayer(target);
@@ -110,7 +116,14 @@ export function openLayers(app: App): Layers {
   };
   app.shutdown.add('second-layer', controller.close);
   const { embedded, windows, firstPosts } = places;
-  const { acceptLink, accountChanged, closeView, markRead, presenceVisible, start } = controller;
+  const { acceptLink, closeView, markRead, presenceVisible, start } = controller;
+
+  function accountChanged(): void {
+    controller.accountChanged();
+    if (!waiting || !config.accountToken) return;
+    app.workspace.openInbox(waiting, false);
+    waiting = '';
+  }
   return {
     embedded,
     windows,

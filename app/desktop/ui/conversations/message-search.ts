@@ -2,9 +2,11 @@
 import { html } from 'lit-html';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { crew } from '../../../shared/page/kit/person.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
+import { face } from '../people/avatars.ts';
 
 export function openMessageSearch({
   text,
@@ -42,12 +44,14 @@ export function openMessageSearch({
     form.close();
     open(conversation, message);
   };
-  const found = () =>
+  const found = (sign: unknown, name: string, text: string, press: () => void) =>
+    html`<button type="button" class="talk" @click=${press}>${sign}<b class="cut" dir="auto">${name}</b><span></span><small class="cut" dir="auto">${text}</small></button>`;
+  const results = () =>
     query
       ? html`${named.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
-          ${named.map((item) => html`<button type="button" class="btn quiet" @click=${go(item.id)}>${nameOf(item)}</button>`)}
+          ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), nameOf(item), '', go(item.id)))}
           <h3>${t('Nachrichten')}</h3>
-          ${hits.map((hit) => html`<button type="button" class="btn quiet" @click=${go(hit.conversation, hit.id)}>${hit.username} · ${hit.body.slice(0, 120)}</button>`)}
+          ${hits.map(({ conversation, id, username, body }) => found(face({ username }, username), username, body.slice(0, 120), go(conversation, id)))}
           ${hits.length || busy ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
           ${more ? html`<button type="button" class="btn line" @click=${load}>${t('Weitere Nachrichten')}</button>` : ''}`
       : '';
@@ -65,7 +69,7 @@ export function openMessageSearch({
     className: 'message-search',
     submit: search,
     body: () => html`<input class="input" name="query" dir="auto" required maxlength="200" placeholder=${t('Suchbegriff')}
-      aria-label=${t('Nachrichten durchsuchen')} value=${text}><div class="found-messages">${found()}</div>`,
+      aria-label=${t('Nachrichten durchsuchen')} value=${text}><div class="conversations listed">${results()}</div>`,
     foot: ({ close }) => html`<button class="btn main" aria-disabled=${busy}>${t('Suchen')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine({ text: problem, tone: 'bad' })}`,
   });

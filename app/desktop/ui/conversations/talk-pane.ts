@@ -10,7 +10,6 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
-import { medium } from '../layers/medium.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';
 import { face } from '../people/avatars.ts';
 import { markedMember, nameLink } from '../people/name-link.ts';
@@ -20,6 +19,7 @@ import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMembers } from './members-dialog.ts';
+import { messageFiles } from './message-files.ts';
 import { hasNewer, hasOlder } from './message-window.ts';
 import type { OpenConversation } from './open-conversation.ts';
 import { createReadingPlace } from './reading-place.ts';
@@ -65,8 +65,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
       title: () => nameLink(markedMember(author, marks), username),
     }),
     openLink: linksInList.openLink,
-    below: (text, message) =>
-      html`${mediaLinks.previews(text)}${message.files.map((file) => medium(file, t('Nachrichtenanhang')))}`,
+    below: (text, message) => html`${mediaLinks.previews(text)}${messageFiles(message.files)}`,
     menu: (message) =>
       contentMenu({
         kind: 'private-chat',

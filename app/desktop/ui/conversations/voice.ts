@@ -41,8 +41,8 @@ export function record(conversation: string): Promise<Recorded | undefined> {
 
   function show(next: Step, text: string): void {
     [step, status] = [next, text];
-    const way = dialog.element.querySelector<HTMLButtonElement>('.x');
-    if (way) way.disabled = step === 'uploading';
+    // From now on a click beside the dialogue would cost what was said.
+    if (step === 'recording') dialog.element.dataset.explicitClose = 'true';
     dialog.redraw();
   }
   function letGo(): void {
@@ -117,7 +117,8 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     html`<button type="button" class="btn ${kind}" ?disabled=${disabled} @click=${run}>${label}</button>`;
   const dialog = openDialog({
     heading: t('Sprachnachricht'),
-    className: 'voice',
+    className: 'voice-message',
+    stays: () => step === 'uploading',
     body: () => html`<p>${t('Bis zu 2 Minuten. Du kannst die Aufnahme vor dem Anhängen anhören oder verwerfen.')}</p>
       <p class="note" role="status">${step === 'recording' ? icon('mic', 's') : ''}${status}</p>
       ${take ? html`<audio controls src=${take.address}></audio>` : ''}`,

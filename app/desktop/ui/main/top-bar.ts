@@ -12,6 +12,7 @@ import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
+import { drafts } from '../drafts/drafts.ts';
 import type { Frame } from '../frame/frame.ts';
 import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
@@ -50,6 +51,15 @@ function pagesButton({ rooms }: AppState, frame: Frame): TemplateResult {
     ${unread ? html`<span class="unread" aria-hidden="true">${count(unread)}</span>` : ''}</button>`;
 }
 
+/** The same for all conversations, in their own window. */
+function talksButton(frame: Frame): TemplateResult {
+  const open = () => {
+    frame.show('right', true);
+    frame.enterDrawer();
+  };
+  return html`<button type="button" class="btn drawer-button" @click=${open}>${icon('group', 's')}${t('Unterhaltungen')}</button>`;
+}
+
 function registerButton(): TemplateResult {
   const text = t('✧ Jetzt registrieren');
   return html`<button type="button" id="workspace-register" class="btn surface-switch register-action"
@@ -82,12 +92,16 @@ export function toolBar(
   redraw: () => void,
   favourites?: () => unknown,
 ): TemplateResult {
-  const back = () => workspaceCall({ detach: surface, enabled: false });
+  const back = async () => {
+    // The main window goes on with what was typed here.
+    await drafts.flush();
+    await workspaceCall({ detach: surface, enabled: false });
+  };
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
     <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools
-      : html`<button type="button" class="btn back" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>`
+      : html`<button type="button" class="btn back" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>${surface === 'inbox' ? talksButton(frame) : nothing}`
   }</nav>`;
 }

@@ -60,7 +60,10 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     surface,
     preferences,
     tabs: () => conversations,
-    reveal: () => dock.restore('inbox'),
+    reveal() {
+      frame.closeDrawer();
+      dock.restore('inbox');
+    },
     redraw: draw,
   });
   const dock = createDock(surface, preferences, draw, talks);

@@ -1,0 +1,20 @@
+// What came with a message: pictures and films side by side, sounds to hear, documents to save.
+import { html, type TemplateResult } from 'lit-html';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { t } from '../i18n/runtime.ts';
+import { medium } from '../layers/medium.ts';
+import { voicePlayer } from './voice-player.ts';
+
+const isSeen = ({ kind }: MediaFile) => kind === 'image' || kind === 'video';
+
+export function messageFiles(files: readonly MediaFile[]): TemplateResult | '' {
+  if (!files.length) return '';
+  const title = t('Nachrichtenanhang');
+  const seen = files.filter(isSeen);
+  const picture = (file: MediaFile) =>
+    html`<div class="medium" ${cssValues({ ratio: file.width && file.height ? file.width / file.height : undefined })}>${medium(file, title)}</div>`;
+  return html`${seen.length ? html`<div class="photos">${seen.map(picture)}</div>` : ''}${files
+    .filter((file) => !isSeen(file))
+    .map((file) => (file.kind === 'audio' ? voicePlayer(file, title) : medium(file, title)))}`;
+}

@@ -1,0 +1,70 @@
+// A voice message, or any other sound: a button, how far it is, and how long it takes.
+import { html, type TemplateResult } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { directive } from 'lit-html/directive.js';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../i18n/runtime.ts';
+import { minutes } from './voice.ts';
+
+/** Later than any sound ends. */
+const NEVER = 1e7;
+
+const once = (audio: HTMLAudioElement, event: string) =>
+  new Promise<void>((done) => audio.addEventListener(event, () => done(), { once: true }));
+
+/** A recording says only at its end how long it is. */
+async function findLength(audio: HTMLAudioElement): Promise<void> {
+  if (audio.duration !== Number.POSITIVE_INFINITY) return;
+  const found = once(audio, 'durationchange');
+  audio.currentTime = NEVER;
+  await found;
+  audio.currentTime = 0;
+}
+
+async function play(audio: HTMLAudioElement): Promise<void> {
+  for (const other of document.querySelectorAll<HTMLAudioElement>('.voice audio')) other.pause();
+  try {
+    if (audio.error) audio.load();
+    if (audio.readyState === 0) await Promise.race([once(audio, 'loadedmetadata'), once(audio, 'error')]);
+    await findLength(audio);
+    await audio.play();
+  } catch {
+    toast(t('Medium konnte gerade nicht geladen werden.'), { tone: 'bad' });
+  }
+}
+
+class Player extends AsyncDirective {
+  #audio: HTMLAudioElement | undefined;
+
+  render(file: MediaFile, title: string): TemplateResult {
+    const audio = this.#audio;
+    const show = ({ target }: Event) => {
+      this.#audio = target as HTMLAudioElement;
+      this.setValue(this.render(file, title));
+    };
+    const length = Number.isFinite(audio?.duration) ? (audio?.duration ?? 0) : 0;
+    const at = Math.min(audio?.currentTime ?? 0, length);
+    const isPlaying = audio !== undefined && !audio.paused;
+    const name = isPlaying ? t('Anhalten') : t('Abspielen');
+    const time = [at ? minutes(at * 1000) : '', length ? minutes(length * 1000) : ''].filter(Boolean).join(' / ');
+    const press = ({ currentTarget }: Event) => {
+      const own = (currentTarget as Element).parentElement?.querySelector('audio');
+      if (own?.paused) void play(own);
+      else own?.pause();
+    };
+    const seek = ({ target }: Event) => {
+      if (audio) audio.currentTime = Number((target as HTMLInputElement).value);
+    };
+    return html`<span class="voice" role="group" aria-label=${title}>
+      <button type="button" class="btn icon" title=${name} aria-label=${name} @click=${press}>${icon(isPlaying ? 'pause' : 'play')}</button>
+      <input type="range" aria-label=${t('Stelle')} aria-valuetext=${time || '0:00'} max=${length || 1} step="any" .value=${String(at)}
+        ?disabled=${!length} @input=${seek} ${cssValues({ at: length ? `${(at * 100) / length}%` : undefined })}>
+      <small>${time}</small>
+      <audio src=${window.Tivora.mediaURL(file.id)} preload="metadata" @durationchange=${show} @timeupdate=${show}
+        @play=${show} @pause=${show} @ended=${show}></audio></span>`;
+  }
+}
+export const voicePlayer = directive(Player);
