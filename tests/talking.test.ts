@@ -83,12 +83,6 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   for (let count = 0; count < 18; count++) {
     for (const ask of [jonas, lea, hers]) await ask('message-send', { conversation: group, body: 'Ja!', files: [] });
   }
-  await page.fill('.inbox-search input', 'FÄHRE');
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Lea Wir treffen uns' }).click();
-  const found = page.locator('#private-messages .msg', { hasText: 'an der Fähre' });
-  await until(() => found.evaluate((row) => row.getBoundingClientRect().top > 0).catch(() => false));
-
   await drop(page, 'Oliven.txt', 'text/plain', 'Viele Oliven');
   await page.getByText('Anhang 1 hinzugefügt.').waitFor();
   await page.fill('#private-message', 'Ich bringe Oliven mit.');
@@ -108,7 +102,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await page.click('.conversation .composer .main');
   const told = await until(async () => {
     const { items = [] } = await jonas('messages', { conversation: group });
-    return items.at(-1)?.files.length === 1 && items.slice(-2);
+    return items.at(-1)?.files[0]?.kind === 'audio' && items.slice(-2);
   });
   assert.deepEqual(
     told.map(({ body, files }) => [body, ...files.map(({ mime }) => mime)]),
@@ -133,7 +127,13 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await until(async () => (await page.inputValue('#private-message').catch(() => '')) === 'Ja, aber erst ');
   await page.locator('#conversation-list .talk', { hasText: 'Elbe-Runde' }).click();
   const voice = page.locator('#private-messages audio');
+  await voice.waitFor({ state: 'attached' });
   const address = await voice.getAttribute('src');
+  await page.fill('.inbox-search input', 'FÄHRE');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Lea Wir treffen uns' }).click();
+  const found = page.locator('#private-messages .msg', { hasText: 'an der Fähre' });
+  await until(() => found.evaluate((row) => row.getBoundingClientRect().top > 0).catch(() => false));
   const opens = () =>
     page.evaluate(
       (url) =>

@@ -121,7 +121,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     show(message) {
       wanted = message;
       if (message) {
-        talk.goTo(message).catch((error: unknown) => {
+        talk.goTo(message).then(redraw, (error: unknown) => {
           if (wanted === message) wanted = '';
           tellFailure(error);
         });
@@ -175,7 +175,12 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
       place.keep();
       composer.settle();
       const list = document.getElementById(LIST);
-      if (wanted && list && highlightShared(wanted, list)) wanted = '';
+      const found = wanted && list?.querySelector(`[data-share-id="${wanted}"]`);
+      if (!found) return;
+      // A long way, of which only the end is worth seeing.
+      found.scrollIntoView({ block: 'center', behavior: 'instant' });
+      highlightShared(wanted, list ?? document);
+      wanted = '';
     },
     isVisible: () => document.getElementById(LIST)?.checkVisibility() === true,
   };
