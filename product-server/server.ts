@@ -89,7 +89,15 @@ export async function startProductServer(options: {
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
   const blocks = openBlocks({ ...storage, accounts });
-  const layers = openLayerStore({ ...storage, clock: systemClock, accounts, blocks, folder: dataDir });
+  const membership = openMembershipStore({ ...storage, clock: systemClock, accounts, blocks });
+  const layers = openLayerStore({
+    ...storage,
+    clock: systemClock,
+    accounts,
+    blocks,
+    membership,
+    folder: dataDir,
+  });
   const people = openPeopleStore({ ...storage, accounts, blocks });
   const mailbox = openMailbox(dataDir, onMail);
   const ground: Ground = {
@@ -97,7 +105,7 @@ export async function startProductServer(options: {
     clock: systemClock,
     accounts,
     addresses,
-    membership: openMembershipStore({ ...storage, clock: systemClock, accounts, blocks }),
+    membership,
     blocks,
     people,
     roleOf: createRoles(roles),
@@ -171,7 +179,7 @@ export async function startProductServer(options: {
     accounts,
     layers,
     levels: ground.levels,
-    membership: ground.membership,
+    membership,
     mailbox,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async close() {

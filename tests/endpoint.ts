@@ -38,15 +38,16 @@ export function openAlone<Action extends string>(
   const database = new DatabaseSync(':memory:');
   const accounts = openAccounts({ database, clock });
   const blocks = openBlocks({ database, accounts });
+  const membership = openMembershipStore({ database, clock, accounts, blocks });
   const folder = temporary();
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const ground: Ground = {
     database,
     clock,
     accounts,
-    membership: openMembershipStore({ database, clock, accounts, blocks }),
+    membership,
     blocks,
-    layers: openLayerStore({ database, clock, accounts, blocks, folder }),
+    layers: openLayerStore({ database, clock, accounts, blocks, membership, folder }),
     levels: openLevelStore({ database, clock }),
     people: openPeopleStore({ database, accounts, blocks }),
     roleOf: createRoles(roles),

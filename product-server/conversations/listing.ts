@@ -21,7 +21,7 @@ const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
 const MEMBERS_OF_ALL = `${MEMBERS} WHERE conversation IN (SELECT conversation FROM conversation_members WHERE account = ?)
   ORDER BY number`;
 
-const FOUND = `SELECT message.id, message.conversation, username, substr(body, 1, ${HIT_LENGTH}) AS body
+const FOUND = `SELECT message.id, message.conversation, author, username, substr(body, 1, ${HIT_LENGTH}) AS body
   FROM conversation_members AS mine JOIN conversations ON conversations.id = mine.conversation
   JOIN conversation_messages AS message ON message.conversation = mine.conversation
   JOIN accounts ON accounts.id = author
@@ -47,7 +47,10 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());
       const rows = words ? await search(FOUND, account, silenced(account), words, offset) : [];
-      return { items: rows.slice(0, HITS) as unknown as MessageHit[], more: rows.length > HITS };
+      const items = rows
+        .slice(0, HITS)
+        .map(({ author, ...hit }) => ({ ...hit, ...ground.membership.marks.of(String(author)) }));
+      return { items: items as unknown as MessageHit[], more: rows.length > HITS };
     },
   };
 }

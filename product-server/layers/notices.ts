@@ -40,7 +40,7 @@ export interface Notices {
 }
 
 export function openNotices(
-  { database, clock, blocks }: Pick<Ground, 'database' | 'clock' | 'blocks'>,
+  { database, clock, blocks, membership }: Pick<Ground, 'database' | 'clock' | 'blocks' | 'membership'>,
   preferences: Preferences,
 ): Notices {
   const named = database.prepare('SELECT id FROM accounts WHERE username = ?');
@@ -110,6 +110,7 @@ export function openNotices(
           seen: row.seen === 1,
           actor: String(row.actor),
           username: String(row.username),
+          ...membership.marks.of(String(row.actor)),
           created: Math.floor(Number(row.created) / 1000),
           conversation: String(row.conversation ?? ''),
           conversationType: String(row.conversationType ?? ''),

@@ -26,7 +26,7 @@ export interface LayerStore {
 }
 
 export function openLayerStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'folder'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'folder' | 'membership'>,
 ): LayerStore {
   growLayers(ground.database);
   const preferences = openPreferences(ground);

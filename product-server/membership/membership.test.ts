@@ -108,8 +108,14 @@ test('a membership ends with what was paid; invoices stay, and go on without a g
     [['TVR-TEST-000003', 'TVR-TEST-000001'], ['TVR-TEST-000002']],
   );
 
+  // Years later the newest still fit into one answer.
+  for (let count = 0; count < 300; count++) invoices.add(mira.id, { gross: 138 });
+  const answer = await ask('membership-status' as never, {}, mira.token);
+  assert.ok(Buffer.byteLength(JSON.stringify(answer)) <= 16_384);
+  assert.equal((answer.invoices as { number: string }[])[0]?.number, 'TVR-TEST-000303');
+
   accounts.remove(mira.id);
-  assert.equal(numbers(mira.id).length, 2);
+  assert.equal(numbers(mira.id).length, 302);
   for (const change of ['DELETE FROM invoices', "UPDATE invoices SET invoice = '{}'"]) {
     assert.throws(() => database.exec(change), /Invoices/);
   }

@@ -72,7 +72,7 @@ export function createSubscriptions(
           ? {
               id: String(subscription),
               status: runs ? 'active' : lapsed,
-              cancelAtPeriodEnd: ending,
+              cancelAtPeriodEnd: runs && ending,
               paidUntil: seconds(paidUntil),
             }
           : { status: 'none' },

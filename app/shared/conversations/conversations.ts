@@ -53,7 +53,7 @@ export interface ConversationMessage extends PersonMarks {
   readonly canDelete: boolean;
 }
 
-export interface MessageHit {
+export interface MessageHit extends PersonMarks {
   readonly conversation: string;
   readonly id: string;
   readonly username: string;

@@ -2,6 +2,7 @@
 import type { ShareKind } from '../addresses/share-target.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
 import { LEVEL_ACTIONS, type LevelActions } from '../levels/level-actions.ts';
+import type { PersonMarks } from '../membership/marks.ts';
 import { MODERATION_ACTIONS, type ModerationActions } from '../moderation/moderation-actions.ts';
 import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
 import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
@@ -48,7 +49,7 @@ export interface PresenceReport {
   readonly layer: readonly string[];
 }
 
-export interface ActivityNotification {
+export interface ActivityNotification extends PersonMarks {
   readonly id: string;
   readonly kind: string;
   readonly seen: boolean;

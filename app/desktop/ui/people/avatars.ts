@@ -5,7 +5,7 @@ import { html, noChange, render, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { initials } from '../../../shared/page/kit/person.ts';
-import { personMarks } from '../../../shared/page/membership/person-marks.ts';
+import { colorOf, isShown, personMarks } from '../../../shared/page/membership/person-marks.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { levelWords, showLevel } from '../levels/level-mark.ts';
 import { onState } from '../state.ts';
@@ -62,17 +62,19 @@ function showPicture(element: HTMLElement, to: Bound, file: string): void {
 
 function paint(element: HTMLElement, to: Bound): void {
   const record = records.get(to.key);
+  const { organization = record?.organization } = to.target;
   if (to.as === 'name') {
     element.textContent = record?.displayName || to.label;
     return;
   }
   if (to.as === 'marks') {
-    const { organization = record?.organization, verifiedMembership } = to.target;
     // Membership shows only as long as the server confirms it.
-    const membership = record === undefined ? verifiedMembership : record?.verifiedMembership;
-    render(personMarks({ organization, verifiedMembership: membership }), element);
+    const { verifiedMembership } = record === undefined ? to.target : (record ?? {});
+    render(personMarks({ organization, verifiedMembership }), element);
     return;
   }
+  element.toggleAttribute('data-org', isShown(organization));
+  element.style.setProperty('--org', isShown(organization) ? colorOf(organization.color) : '');
   element.toggleAttribute('data-online', record?.presence?.online === true);
   showLevel(element, record?.progress);
   const told = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];

@@ -20,7 +20,8 @@ export interface AddressFields {
 
 const PAUSE = 350;
 const LEAST = 3;
-const clears = new WeakMap<Element, () => void>();
+/** Pages may close its list. */
+type Box = HTMLDivElement & { clearSuggestions?(): void };
 
 /** Nothing when the street has them already. */
 export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear(): void } | undefined {
@@ -28,7 +29,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
   if (!street || street.dataset.placesBound) return undefined;
   street.dataset.placesBound = '1';
   closeByPress();
-  const box = document.createElement('div');
+  const box: Box = document.createElement('div');
   box.className = 'address-suggestions';
   box.hidden = true;
   (street.closest('label') ?? street).after(box);
@@ -49,7 +50,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
     [found, message] = [[], ''];
     draw();
   }
-  clears.set(box, clear);
+  box.clearSuggestions = clear;
 
   function typed(): void {
     clear();
@@ -144,9 +145,9 @@ function closeByPress(): void {
   if (closing) return;
   closing = true;
   document.addEventListener('pointerdown', ({ target }) => {
-    for (const box of document.querySelectorAll('.address-suggestions')) {
+    for (const box of document.querySelectorAll<Box>('.address-suggestions')) {
       const inside = target instanceof Node && (box.contains(target) || box.previousElementSibling?.contains(target));
-      if (!inside) clears.get(box)?.();
+      if (!inside) box.clearSuggestions?.();
     }
   });
 }

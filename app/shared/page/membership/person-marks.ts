@@ -18,11 +18,11 @@ export function colorOf(color: string): string {
 }
 
 /** What no server of ours would say is no mark. */
-const counts = (mark: Organization | null | undefined): mark is Organization =>
+export const isShown = (mark: Organization | null | undefined): mark is Organization =>
   typeof mark?.name === 'string' && /^#[0-9a-f]{6}$/i.test(mark.color);
 
 export function personMarks({ organization, verifiedMembership }: ShownMarks): TemplateResult {
-  return html`${counts(organization) ? institution(organization) : nothing}${
+  return html`${isShown(organization) ? institution(organization) : nothing}${
     verifiedMembership?.verified === true ? badge(verifiedMembership) : nothing
   }`;
 }
