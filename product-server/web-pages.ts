@@ -27,6 +27,9 @@ const GUARDS = {
     "frame-ancestors 'none'",
   ].join('; '),
   'Referrer-Policy': 'no-referrer',
+  // Browsers ask for what isn't listed, in words of their own.
+  'Permissions-Policy':
+    'camera=(), microphone=(), geolocation=(), display-capture=(), midi=(), usb=(), serial=(), hid=(), payment=()',
   'X-Content-Type-Options': 'nosniff',
 };
 

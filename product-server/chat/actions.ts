@@ -76,7 +76,9 @@ export const openChat: OpenEndpoint = (ground) => {
         const connection = connectionOf(session, member);
         const answer = listen(connection, message);
         if (message.type === 'profile' && !member) {
-          ground.restrictions.refuseNamed(connection.person, connection.name);
+          ground.restrictions.heardName(connection.person, connection.name);
+          // The next one is refused, and says why.
+          if (ground.restrictions.of(connection.person)) connections.end(connection);
         }
         return heard(connection, since, answer);
       },

@@ -13,8 +13,8 @@ export interface Restriction {
 export interface Restrictions {
   of(person: string): Restriction | undefined;
   refuse(person: string): void;
-  /** A guest has told their name. */
-  refuseNamed(person: string, name: string): void;
+  /** Now that their name is known. */
+  heardName(person: string, name: string): void;
 }
 
 const STEPS = [
@@ -54,15 +54,17 @@ export function openRestrictions({ database, clock, accounts }: Needed, given: r
         403,
       );
     },
-    refuseNamed(person, name) {
+    heardName(person, name) {
       const reason = reasons.get(name.toLowerCase());
       // A guest who calls themselves like an account isn't meant.
       const isMeant = person.startsWith('u:') || !accounts.named(name);
       if (reason !== undefined && isMeant) add.run(person, reason, null, clock.now(), 1);
-      restrictions.refuse(person);
     },
   };
-  accounts.whenSigningIn(({ id, username }) => restrictions.refuseNamed(`u:${id}`, username));
+  accounts.whenSigningIn(({ id, username }) => {
+    restrictions.heardName(`u:${id}`, username);
+    restrictions.refuse(`u:${id}`);
+  });
   accounts.whenRemoved((id) => {
     remove.run(`u:${id}`);
     return () => {};

@@ -4,7 +4,7 @@ import { t } from '../../desktop/ui/i18n/runtime.ts';
 import type { AskSignIn } from '../../shared/page/account/asking.ts';
 import { available, login } from '../../shared/page/account/passkeys.ts';
 import { createSignInForm } from '../../shared/page/account/sign-in-form.ts';
-import { headingOf, type Mode } from '../../shared/page/account/sign-in-place.ts';
+import { hasPassword, headingOf, type Mode, type Place } from '../../shared/page/account/sign-in-place.ts';
 import { statusLine } from '../../shared/page/kit/status.ts';
 import { ask, askPasskeys } from './ask.ts';
 import type { HandOff } from './hand-off.ts';
@@ -33,9 +33,14 @@ export function openSignedOut({ mode, handOff, redraw, signedIn }: SignedOutPart
     draw: () => html`<main class="sign-in">
       <header><h1 id="account-heading">${headingOf(form.place)}</h1>${handOff?.warning() ?? nothing}</header>
       <form id="account-form" novalidate @submit=${form.submit}>
-        ${form.fields()}
+        ${form.fields()} ${savingNote(form.place)}
         <footer>${form.buttons()}${statusLine(form.status)}
           <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p></footer>
       </form></main>`,
   };
 }
+
+const savingNote = (place: Place) =>
+  place.mode === 'login' && place.step === 'entry' && hasPassword(place)
+    ? html`<p class="note">${t('Passwort speichern: Dein Browser kann diese Anmeldung in seinem Passwortmanager speichern. Du entscheidest im Browser, ob du das möchtest.')}</p>`
+    : nothing;
