@@ -222,3 +222,31 @@ test('the way up is the reader’s own, whoever’s card led there', async () =>
   assert.match(await asks({ ...others, guide: guideAt(0) }, null), /^Stufe 0 · Neugierfunke.*Gäste sammeln keine XP/s);
   assert.match(await asks(others, null), /^Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar/);
 });
+
+test('a collection lists its own favourites alone', async () => {
+  const kept = ['Falkengrat', 'Regenradar'].map((title, index) => ({
+    kind: 'layer',
+    url: `https://seite${index}.example/`,
+    title,
+    layer: `${index}`,
+  }));
+  const { settings: chosen } = stateAt(2000);
+  xp = stateAt(2000, { settings: { ...chosen, collections: [{ label: 'Wetter', members: ['layer:1'] }] } });
+  const own = { id: id(999), username: 'mira', mine: true, settings: settings(), progress: standingAt(2000) };
+  server = { ...server, 'profile-get': () => ({ profile: profile(own) }), favorites: () => ({ items: kept }) };
+  await alone.push(someState({ account: MIRA }));
+  // As in a window of a Second Layer, which has no list of saved pages.
+  await page.evaluate(() => {
+    delete (globalThis as { TivoraSavedPages?: object }).TivoraSavedPages;
+    (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({ self: true });
+  });
+  await page.getByRole('button', { name: 'Meine Favoriten', exact: true }).click();
+  const favourites = dialog('Meine Favoriten');
+  const titles = () => favourites.locator('li b').allTextContents();
+  await favourites.getByLabel('Favoriten-Sammlung').selectOption('Wetter');
+  assert.deepEqual(await titles(), ['Regenradar']);
+  await accessible(page, '.favourites');
+  await picture(page, 'favourites');
+  await favourites.getByLabel('Favoriten-Sammlung').selectOption('Alle Favoriten');
+  assert.deepEqual(await titles(), ['Falkengrat', 'Regenradar']);
+});

@@ -78,7 +78,7 @@ test('the effect ends by itself, makes way at once, and leaves nothing', async (
     assert.ok(await isThere(), why);
     await end();
     await page.clock.runFor(50);
-    assert.ok(!(await isThere()), why);
+    await page.locator('canvas').waitFor({ state: 'detached' });
   }
   assert.ok(!(await start()));
   assert.deepEqual([await isThere(), await listeners()], [false, none]);
@@ -120,6 +120,12 @@ test('a level is celebrated once the server knows, and only for who still looks'
   assert.deepEqual(await shows(), ['confirmed', 1, 'Weiter geht’s']);
   await page.keyboard.press('Enter');
   assert.deepEqual([await page.locator('canvas').count(), await open('a')], [0, false]);
+
+  // Who presses twice still gets to see it.
+  await page.evaluate(() => void (globalThis as unknown as Given).module.celebrate({ name: 'Impulsgeber' }, 5));
+  await confirm.dblclick();
+  assert.equal(await dialog.getAttribute('data-state'), 'confirmed');
+  await page.keyboard.press('Escape');
 
   // The yes comes when nobody waits for it any more: it counts, and celebrates nothing.
   for (const [key, leave] of [

@@ -5,6 +5,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../levels/levels.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
+import { dropSecondClick } from '../kit/first-click.ts';
 import { icon } from '../kit/icon.ts';
 import { festive } from './festive.ts';
 
@@ -88,6 +89,8 @@ export function celebrate(
   function congratulate(): void {
     const words = t('Dein Aufstieg ist bestätigt. Viel Freude mit deinen neuen Möglichkeiten!');
     show('confirmed', html`${icon('check')} ${words}`);
+    // The button closes from now on, and somebody may have pressed it twice.
+    dropSecondClick();
     const { element, signal } = dialog;
     try {
       const effect = festive.start({ host: element, kind: 'level', isCurrent: isShown, duration: DURATION });
