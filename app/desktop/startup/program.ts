@@ -16,6 +16,16 @@ export const PROGRAM = {
   connection: join(desktop, 'connection.json'),
   /** Only an installation may change what the desktop starts and opens. */
   installed: process.env.TIVORA_INSTALLED === '1',
+  /** What starts an installation, such as "…/Tivora.exe". */
+  starter: process.env.TIVORA_PROGRAM ?? '',
+  /** The folder with what installs an update once the app has ended. */
+  worker: process.env.TIVORA_WORKER ?? '',
+  /** Runs Windows programs where the system doesn't. */
+  runner: process.env.TIVORA_RUNNER ?? '',
 } as const;
+
+/** A checkout has nothing to replace, and not every system runs the installer. */
+export const updatesItself = ({ installed, starter, worker, runner }: Program): boolean =>
+  installed && starter !== '' && worker !== '' && (process.platform === 'win32' || runner !== '');
 
 export type Program = typeof PROGRAM;

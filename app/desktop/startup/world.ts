@@ -10,6 +10,8 @@ import {
 import { relaunch } from '../../../platform/system/relaunch.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { startRelayWorker } from '../../server/relay-worker.ts';
+import type { LaunchInstaller } from '../updates/handoff.ts';
+import { launchInstaller } from '../updates/launch-installer.ts';
 import type { Failures } from './failures.ts';
 import { PROGRAM, type Program } from './program.ts';
 
@@ -24,6 +26,8 @@ export interface World {
   usersBrowser(options: UsersBrowserOptions): UsersBrowser;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
+  /** Hands an update to who installs it after the app's end. */
+  readonly launchInstaller: LaunchInstaller;
   exit(code: number): void;
   /** Somebody outside wants the app to end. */
   onSignal(end: () => void): void;
@@ -39,6 +43,7 @@ export const realWorld: World = {
   usersBrowser: createUsersBrowser,
   mapping: readHostMapping,
   relaunch,
+  launchInstaller,
   exit: (code) => process.exit(code),
   onSignal(end) {
     for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end);
