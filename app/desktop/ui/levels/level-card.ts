@@ -4,10 +4,14 @@ import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.
 import { groupOf, HIGHEST_LEVEL, LEVEL_GROUPS, type LevelStanding, meterOf } from '../../../shared/levels/levels.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { levelWords } from './level-mark.ts';
 import { openRoadmap } from './roadmap.ts';
+
+type ShownPlace = Rewards['showcase'][number];
 
 export const points = (value: number): string => `${count(value)} XP`;
 
@@ -39,15 +43,25 @@ export const levelCard = (
     ${legend(progress.level)}
   </section>`;
 
+/** It opens in the window, and the profile makes way for it. */
+async function visit({ url, label }: ShownPlace, { currentTarget }: Event): Promise<void> {
+  const dialog = (currentTarget as Element).closest('dialog');
+  const reply = await request('open-page', { url, title: label, scope: 'page' }).catch(() => undefined);
+  // A Second Layer's own window has no place for it.
+  if (!reply) await requestOrTell('open-share-service', url);
+  else if (reply.ok) dialog?.close();
+  else toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' });
+}
+
 export function showcase(rewards: Rewards | undefined): TemplateResult | typeof nothing {
   if (!rewards) return nothing;
   const { title, showcase: places } = rewards;
-  const place = ({ label, url, note }: (typeof places)[number]) => html`<li>
-      <button type="button" class="link" dir="auto" title=${url}
-        @click=${() => requestOrTell('open-page', { url, title: label, scope: 'page' })}>${label}</button>
-      ${note ? html`<small dir="auto">${note}</small>` : nothing}</li>`;
+  const row = (place: ShownPlace) => html`<li>
+      <button type="button" class="link" dir="auto" title=${place.url}
+        @click=${(event: Event) => visit(place, event)}>${place.label}</button>
+      ${place.note ? html`<small dir="auto">${place.note}</small>` : nothing}</li>`;
   return html`<section class="shelf">
     ${title ? html`<p class="note">${t('Auszeichnung · {title}', { title: tAny(title) })}</p>` : nothing}
-    ${places.length ? html`<h4>${t('Mein Schaufenster')}</h4><ul>${places.map(place)}</ul>` : nothing}
+    ${places.length ? html`<h4>${t('Mein Schaufenster')}</h4><ul>${places.map(row)}</ul>` : nothing}
   </section>`;
 }

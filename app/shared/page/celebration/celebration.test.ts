@@ -17,6 +17,11 @@ const forget = () =>
   page.evaluate(() => {
     (globalThis as unknown as Given).current = false;
   });
+const hide = (hidden: boolean) =>
+  page.evaluate((value) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, value });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, hidden);
 before(async () => {
   const folder = './app/shared/page/celebration';
   ({ page, close } = await openBarePage(
@@ -71,6 +76,7 @@ test('the effect ends by itself, makes way at once, and leaves nothing', async (
   }
   for (const [why, end] of [
     ['its occasion is gone', forget],
+    ['nobody sees the page', () => hide(true)],
     ['nobody wants motion', () => page.emulateMedia({ reducedMotion: 'reduce' })],
   ] as const) {
     assert.ok(await start(), why);
@@ -79,6 +85,7 @@ test('the effect ends by itself, makes way at once, and leaves nothing', async (
     await end();
     await page.clock.runFor(50);
     await page.locator('canvas').waitFor({ state: 'detached' });
+    await hide(false);
   }
   assert.ok(!(await start()));
   assert.deepEqual([await isThere(), await listeners()], [false, none]);
