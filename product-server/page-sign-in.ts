@@ -25,7 +25,7 @@ export function refuseForged({ headers }: Pick<Request, 'headers'>, token: strin
   const given = Buffer.from(headers['x-tivora-csrf'] ?? '');
   const word = Buffer.from(wordFor(token));
   if (given.length !== word.length || !timingSafeEqual(given, word)) {
-    throw new Refused('Deine Anmeldung hat sich geändert. Bitte lade die Seite neu.', 403);
+    throw new Refused('Deine Anmeldung hat sich geändert. Bitte versuche es noch einmal.', 403);
   }
 }
 

@@ -38,7 +38,10 @@ export async function openBrowser(
   return {
     browser,
     /** A browser of their own, in German unless they say otherwise. */
-    person: (options = {}) => browser.newPage({ viewport: { width: 1280, height: 900 }, locale: 'de-DE', ...options }),
+    async person(options = {}) {
+      const usual = { viewport: { width: 1280, height: 900 }, locale: 'de-DE' };
+      return (await browser.newContext({ ...usual, ...options })).newPage();
+    },
   };
 }
 

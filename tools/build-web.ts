@@ -8,7 +8,9 @@ import { markupWithDrawings, PAGE_SETTINGS } from './page-settings.ts';
 
 const PAGES = ['app/web/account/konto'];
 
-export async function buildWeb(target = 'build/web'): Promise<string> {
+export const WEB_PAGES = 'build/web';
+
+export async function buildWeb(target = WEB_PAGES): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   mkdirSync(target, { recursive: true });
   const { metafile } = await build({

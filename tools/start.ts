@@ -9,7 +9,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { buildPages } from './build.ts';
 import { buildApp } from './build-app.ts';
 import { buildExtension } from './build-extension.ts';
-import { buildWeb } from './build-web.ts';
+import { buildWeb, WEB_PAGES } from './build-web.ts';
 import { feedKey, releaseFeed, trustFeeds } from './feed.ts';
 import { ensureBrowser } from './system-packages.ts';
 
@@ -24,19 +24,18 @@ ensureBrowser();
 const key = feedKey();
 const feeds = { '/release.json': releaseFeed(key) };
 const [server, pages, program] = await Promise.all([
-  buildWeb().then((web) =>
-    startProductServer({
-      dataDir: DATA,
-      feeds,
-      roles: valuesOf('--role'),
-      blocked: valuesOf('--block'),
-      pages: web,
-      onMail: printMail,
-    }),
-  ),
+  startProductServer({
+    dataDir: DATA,
+    feeds,
+    roles: valuesOf('--role'),
+    blocked: valuesOf('--block'),
+    pages: WEB_PAGES,
+    onMail: printMail,
+  }),
   buildPages(),
   buildApp(),
   buildExtension(),
+  buildWeb(),
 ]);
 trustFeeds(pages, key);
 const hosts = join(DATA, 'hosts.json');

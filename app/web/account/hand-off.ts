@@ -30,6 +30,9 @@ export function handOffIn(address: URL, redraw: () => void): HandOff | undefined
     try {
       await ask('desktop-approve', { requestId: requestId as string });
       state = 'done';
+      // Loaded anew, the page has no app to sign in any more.
+      address.searchParams.delete('desktop');
+      history.replaceState(null, '', address);
       status = { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') };
     } catch (error) {
       state = 'open';

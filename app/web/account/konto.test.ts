@@ -97,3 +97,24 @@ test('a new address, an authenticator app and the end of the account each need t
   assert.equal(server.accounts.find(mira.id), undefined);
   await page.context().close();
 });
+
+test('a page follows when another tab signs out', async () => {
+  const { email, password } = await layAccount(server, 'Paula');
+  const page = await person();
+  await page.goto(PAGE);
+  await page.click('#account-method-password');
+  await page.fill('#account-email', email);
+  await page.fill('#account-password', password);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#account-management');
+  const other = await page.context().newPage();
+  await other.goto(`${PAGE}#account-password-settings`);
+  await page.click('#account-logout');
+  await page.waitForSelector('#account-form');
+  await other.click('#account-password-settings .btn');
+  for (const field of ['current', 'new', 'repeated']) await other.fill(`#account-${field}-password`, password);
+  await other.keyboard.press('Enter');
+  await other.waitForSelector('#account-form');
+  assert.equal(await other.locator('dialog').count(), 0);
+  await page.context().close();
+});

@@ -14,7 +14,7 @@ import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead } from '../site-frame.ts';
-import { ask } from './ask.ts';
+import { type Ask, ask, isSignInChanged } from './ask.ts';
 import { handOffIn } from './hand-off.ts';
 import { SECTIONS } from './sections.ts';
 import { openSignedIn } from './signed-in.ts';
@@ -64,31 +64,51 @@ async function refresh(): Promise<void> {
     ({ user } = await ask('me', {}));
     if (user.id !== before) enter();
   } catch (error) {
+    const problem = tAny((error as Error).message);
     if ((error as UserError).status === 401) leave();
-    else main = () => html`<main>${failed(tAny((error as Error).message), refresh)}</main>`;
+    else if (user) toast(problem, { tone: 'bad' });
+    else main = () => html`<main>${failed(problem, refresh)}</main>`;
   }
   redraw();
 }
 
+/** Another tab may have signed out, or signed in anew: this one follows. */
+const askHere: Ask = async (action, fields) => {
+  try {
+    return await ask(action, fields);
+  } catch (error) {
+    if (isSignInChanged(error)) void refresh();
+    throw error;
+  }
+};
+
+/** What was opened for one account is none of the next one's business. */
+function closeDialogues(): void {
+  for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+}
+
 function enter(): void {
+  closeDialogues();
   signedOut?.close();
   signedOut = undefined;
   const page = {
     get user() {
       return user as AccountRecord;
     },
-    ask,
-    manage: ask as unknown as AskManage,
+    ask: askHere,
+    manage: askHere as unknown as AskManage,
     redraw,
     refresh,
   };
   main = openSignedIn(page, handOff, onlyForApp ? [] : SECTIONS);
+  // Where the address leads, once it is drawn.
+  queueMicrotask(() => document.getElementById(address.hash.slice(1))?.scrollIntoView());
 }
 
 function leave(): void {
+  if (user) closeDialogues();
   user = undefined;
-  if (signedOut) return;
-  signedOut = openSignedOut({ mode, handOff, redraw, signedIn });
+  signedOut ??= openSignedOut({ ask: askHere, mode, handOff, redraw, signedIn });
   main = signedOut.draw;
   // Who signs out comes back by signing in.
   mode = 'login';
@@ -104,4 +124,3 @@ async function signedIn(): Promise<void> {
 
 redraw();
 await refresh();
-document.getElementById(address.hash.slice(1))?.scrollIntoView();

@@ -6,7 +6,7 @@ import { available, login } from '../../shared/page/account/passkeys.ts';
 import { createSignInForm } from '../../shared/page/account/sign-in-form.ts';
 import { hasPassword, headingOf, type Mode, type Place } from '../../shared/page/account/sign-in-place.ts';
 import { statusLine } from '../../shared/page/kit/status.ts';
-import { ask, askPasskeys } from './ask.ts';
+import { type Ask, askPasskeys } from './ask.ts';
 import type { HandOff } from './hand-off.ts';
 
 export interface SignedOut {
@@ -15,13 +15,14 @@ export interface SignedOut {
 }
 
 interface SignedOutParts {
+  readonly ask: Ask;
   readonly mode: Mode;
   readonly handOff: HandOff | undefined;
   redraw(): void;
   signedIn(): unknown;
 }
 
-export function openSignedOut({ mode, handOff, redraw, signedIn }: SignedOutParts): SignedOut {
+export function openSignedOut({ ask, mode, handOff, redraw, signedIn }: SignedOutParts): SignedOut {
   const element = () => document.getElementById('account-form') as HTMLElement;
   const passkey = (signal: AbortSignal) => login(askPasskeys, signal).then(() => true);
   const form = createSignInForm(
