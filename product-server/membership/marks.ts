@@ -17,6 +17,11 @@ export const marksIn = (account: string, now: string): string => `json_object(
   'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships
     WHERE memberships.account = ${account} AND identity = 'verified' AND paidUntil > ${now})))`;
 
+/** Quickly told of all those who have none. */
+export const mayHaveMarks = (account: string): string =>
+  `(EXISTS (SELECT 1 FROM representatives AS one WHERE one.account = ${account})
+    OR EXISTS (SELECT 1 FROM memberships AS one WHERE one.account = ${account}))`;
+
 export function createMarks({ database, clock }: Pick<Ground, 'database' | 'clock'>): Marks {
   growMembership(database);
   const find = database.prepare(`SELECT json_patch('{}', ${marksIn('?1', '?2')}) AS marks`);
