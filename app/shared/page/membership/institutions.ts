@@ -53,6 +53,13 @@ export async function manageInstitutions(
     draw();
   }
 
+  /** Of what was pressed, maybe far below. */
+  function tell(text: string, tone?: 'bad'): void {
+    if (!isHere()) return;
+    say(text, tone);
+    host.querySelector(':scope > :is(.status, [role=status])')?.scrollIntoView({ block: 'nearest' });
+  }
+
   async function load(): Promise<void> {
     const mine = ++loads;
     say(t('Institutionszugang wird geladen …'));
@@ -85,10 +92,10 @@ export async function manageInstitutions(
           form?.reset();
           await load();
           changed?.();
-          if (isHere()) say(t('Gespeichert.'));
+          tell(t('Gespeichert.'));
         }
       } catch (error) {
-        if (isHere()) say(tAny((error as Error).message || 'Bitte erneut versuchen.'), 'bad');
+        tell(tAny((error as Error).message || 'Bitte erneut versuchen.'), 'bad');
       } finally {
         busy = false;
         button.ariaDisabled = null;
