@@ -13,9 +13,9 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { openMembership } from '../../../shared/page/membership/open.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
+import { showTalks } from '../conversations/show-talks.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { openAccountSecurity } from './account-security.ts';
 import { askAppeal } from './appeal.ts';
@@ -67,9 +67,9 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       return { ok: true };
     });
 
-  function showTalks(): void {
+  function openTalks(): void {
     dialog?.close();
-    void requestOrTell('open-inbox', undefined);
+    showTalks();
   }
 
   // A key pressed too fast opens a form at most: the first of all buttons signs out.
@@ -84,7 +84,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     body: () => html`${who(appState()?.account ?? account, leave)}
       <div class="doings">
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
-        ${row('group', t('Persönliche & Gruppenchats'), showTalks)}
+        ${row('group', t('Persönliche & Gruppenchats'), openTalks)}
         ${row('lock', t('Anmeldung & Sicherheit'), openSecurity, 'ext')}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, '') : nothing}
         ${institutionPanel(appState()?.account ?? account)}

@@ -2,6 +2,7 @@
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Surface } from '../dock/dock-state.ts';
@@ -10,17 +11,19 @@ import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { appState } from '../state.ts';
+import { appState, takeState } from '../state.ts';
 import { createConversationList } from './conversation-list.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { createInboxSide, type InboxSide } from './inbox-side.ts';
 import { createOpenConversation } from './open-conversation.ts';
+import { useTalks } from './show-talks.ts';
 import { createTalkComposer } from './talk-composer.ts';
 import { createTalkPane } from './talk-pane.ts';
 import { createTalkWriting } from './talk-writing.ts';
 import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
+const CHATS_OFF = 'Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.';
 
 export interface Conversations {
   readonly side: InboxSide;
@@ -36,6 +39,9 @@ export interface Conversations {
     closeConversation(options?: { readonly persist?: boolean; readonly forget?: boolean }): void;
     currentConversation(): string | undefined;
     openInbox(): void;
+    /** Second Layers have one; here there is none to show. */
+    showBoard(): void;
+    update(state: AppState): void;
   };
 }
 
@@ -45,6 +51,8 @@ export function createConversations(parts: {
   tabs(): Pick<ConversationTabs, 'open' | 'forget' | 'sync'>;
   /** Its pane may be minimised. */
   reveal(): void;
+  /** The list may be hidden. */
+  revealList(): void;
   redraw(): void;
 }): Conversations {
   const { surface, preferences, redraw } = parts;
@@ -99,15 +107,26 @@ export function createConversations(parts: {
   const side = createInboxSide({ list, open, redraw });
 
   function open(id: string, message = ''): void {
-    const { workspace } = appState() ?? {};
+    const { workspace, chatDisabled } = appState() ?? {};
+    if (chatDisabled) {
+      tellFailure(new UserError(CHATS_OFF));
+      return;
+    }
     target = message ? { conversation: id, message } : undefined;
     if (workspace?.detached.inbox && surface === 'main') return void requestOrTell('open-inbox', id);
     parts.reveal();
-    composer.write();
+    if (!message) composer.write(id);
     if (id === talk.id) goToTarget();
     const privateMode = workspace?.privateMode === 'only' ? 'only' : 'split';
     void requestOrTell('workspace', { conversation: id, privateMode }).then(() => request('main-view', 'messages'));
   }
+  function showAll(): void {
+    side.begin();
+    redraw();
+    parts.revealList();
+    void request('main-view', 'messages');
+  }
+  useTalks(showAll);
   function close(persist: boolean): void {
     if (persist) void requestOrTell('workspace', { conversation: '' });
     else show('');
@@ -162,6 +181,7 @@ export function createConversations(parts: {
       const { account, workspace, layers } = state;
       if (account?.id !== earlier?.account?.id) {
         show('');
+        talk.close();
         side.begin();
         void list.refresh();
       } else if ((layers?.unread ?? 0) > (earlier?.layers?.unread ?? 0)) {
@@ -189,7 +209,9 @@ export function createConversations(parts: {
         close(persist);
       },
       currentConversation: () => talk.id || undefined,
-      openInbox: () => void requestOrTell('open-inbox', undefined),
+      openInbox: showAll,
+      showBoard() {},
+      update: takeState,
     },
   };
 }

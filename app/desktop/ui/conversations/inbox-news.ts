@@ -65,7 +65,7 @@ export function createInboxNews(parts: {
   return {
     reload: () => void news.list.reload(),
     refresh: () => void news.list.refresh(),
-    draw: () => html`<div class="inbox-actions"><button type="button" class="btn small quiet" aria-disabled=${news.marking}
+    draw: () => html`<div class="inbox-actions"><h2>${t('Deine Aktivität')}</h2><button type="button" class="btn small quiet" aria-disabled=${news.marking}
         @click=${news.markAll}>${t('Alle als gelesen markieren')}</button></div>${news.list.draw()}`,
   };
 }

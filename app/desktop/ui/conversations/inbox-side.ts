@@ -11,7 +11,7 @@ import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
 
 export interface InboxSide {
-  /** Somebody else is signed in: it starts with the list. */
+  /** With the list of all conversations. */
   begin(): void;
   /** There are news. */
   refresh(): void;

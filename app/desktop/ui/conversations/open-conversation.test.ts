@@ -45,4 +45,14 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
   talk.tick();
   await asked[3]?.answer(new UserError('Diese Unterhaltung ist nicht verfügbar.', { status: 404 }));
   assert.deepEqual([drawn, talk.shown.items, talk.about], [1, [], undefined]);
+
+  talk.tick();
+  await asked[4]?.answer({ ...ABOUT, items: [message(1)], headRevision: 'one' });
+  // Who comes back finds it as it was; another account doesn't.
+  talk.open('b');
+  talk.open('a');
+  assert.equal(talk.shown.items.length, 1);
+  talk.close();
+  talk.open('a');
+  assert.equal(talk.shown.items.length, 0);
 });

@@ -1,5 +1,6 @@
 // The conversation that is open: what was said in it, kept current. Whatever was asked for another one draws nothing.
 import type { MessagePage } from '../../../shared/conversations/conversation-actions.ts';
+import { MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
 import { live } from '../../../shared/page/live.ts';
 import type { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../layers/ask-layers.ts';
@@ -17,6 +18,9 @@ import {
 /** Who is no longer a member keeps nothing of it on the screen. */
 const GONE = [403, 404];
 
+/** Conversations that are there at once when somebody comes back to them. */
+const MOST_KEPT = 12;
+
 type About = Pick<MessagePage, 'conversation' | 'members'>;
 
 export interface OpenConversation {
@@ -28,6 +32,8 @@ export interface OpenConversation {
   /** Another page of it is on its way. */
   readonly turning: boolean;
   open(id: string): void;
+  /** Somebody else is signed in. */
+  close(): void;
   refresh(): Promise<boolean>;
   /** Passes over its turn while an answer is under way. */
   tick(): void;
@@ -48,6 +54,7 @@ export function createOpenConversation(
   read: () => void,
   ask: typeof askLayers = askLayers,
 ): OpenConversation {
+  const kept = new Map<string, { shown: MessageWindow; about: About | undefined; headRevision: string }>();
   let id = '';
   let generation = 0;
   let shown = NOTHING_SHOWN;
@@ -63,6 +70,14 @@ export function createOpenConversation(
     generation++;
     [shown, about, headRevision, problem] = [NOTHING_SHOWN, undefined, '', ''];
     [turning, goThere, readUntil, reading] = [false, false, '', false];
+  }
+  function keep(): void {
+    kept.delete(id);
+    // Who left in the middle of an old page begins at the end again.
+    if (!id || !about || hasNewer(shown)) return;
+    kept.set(id, { shown: { ...shown, items: shown.items.slice(-MESSAGE_PAGE) }, about, headRevision });
+    const [oldest = ''] = kept.keys();
+    if (kept.size > MOST_KEPT) kept.delete(oldest);
   }
   const newest = live({
     owner: () => generation,
@@ -133,9 +148,17 @@ export function createOpenConversation(
     },
     open(next) {
       if (next === id) return;
+      keep();
       id = next;
       forget();
+      const before = kept.get(id);
+      if (before) ({ shown, about, headRevision } = before);
       if (id) void newest.refresh();
+    },
+    close() {
+      forget();
+      kept.clear();
+      id = '';
     },
     refresh: newest.refresh,
     tick() {

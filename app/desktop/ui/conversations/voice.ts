@@ -4,7 +4,6 @@
 //     ▲─────────┘ refused
 import { html, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 
@@ -120,7 +119,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     className: 'voice-message',
     stays: () => step === 'uploading',
     body: () => html`<p>${t('Bis zu 2 Minuten. Du kannst die Aufnahme vor dem Anhängen anhören oder verwerfen.')}</p>
-      <p class="note" role="status">${step === 'recording' ? icon('mic', 's') : ''}${status}</p>
+      <p class=${step === 'recording' ? 'running' : 'note'} role="status">${status}</p>
       ${take ? html`<audio controls src=${take.address}></audio>` : ''}`,
     foot: ({ close }) =>
       html`${

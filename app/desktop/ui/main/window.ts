@@ -64,6 +64,10 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
       frame.closeDrawer();
       dock.restore('inbox');
     },
+    revealList() {
+      frame.show('right', true);
+      frame.enterDrawer();
+    },
     redraw: draw,
   });
   const dock = createDock(surface, preferences, draw, talks);
