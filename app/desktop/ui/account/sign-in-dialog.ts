@@ -97,7 +97,7 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
       <button type="button" class="btn quiet out" ?hidden=${isDetour(form.place)} @click=${close}>${t('Als Gast fortfahren')}</button>
       ${statusLine(form.status)} ${form.elsewhere(passkeyElsewhere())}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>
-      ${appealButton(askAppeal)}`,
+      <div class="elsewhere">${appealButton(askAppeal)}</div>`,
   });
   // Others ask by this name whether somebody is signing in.
   element.querySelector('form')?.setAttribute('id', 'account-form');
