@@ -138,13 +138,35 @@ export interface SettingsView {
 }
 
 export interface UpdateState {
-  readonly status: string;
+  readonly status:
+    | 'idle'
+    | 'checking'
+    | 'available'
+    | 'current'
+    | 'error'
+    | 'downloading'
+    | 'prepared'
+    | 'ready'
+    | 'deferred'
+    | 'installing';
+  /** German, or translated already. */
   readonly message: string;
+  /** "handoff-failed" after an installation that didn't begin. */
   readonly phase?: string;
-  readonly progress?: number;
+  readonly percent?: number;
+  readonly bytesDone?: number;
+  readonly bytesTotal?: number;
+  readonly startedAt?: number;
+  readonly progressAt?: number;
+  readonly elapsedSeconds?: number;
+  /** Since the last bytes came. */
+  readonly waitingSeconds?: number;
+  /** When the app restarts by itself. */
   readonly restartAt?: number;
-  readonly failureCode?: string;
+  /** Of a failure: "UPDATE_…", and the step that failed. */
+  readonly code?: string;
   readonly failedPhase?: string;
+  /** The label of a newer release. */
   readonly availableVersion?: string;
   readonly canInstall?: boolean;
   readonly downloaded?: boolean;

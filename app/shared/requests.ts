@@ -322,6 +322,8 @@ export interface Events {
   'show-pane': PaneKind;
   /** What was typed and not sent is about to lose its page. */
   'save-drafts': number;
+  /** The page takes no input while an update is handed over. */
+  'hold-input': boolean;
   'operator-focus': { readonly id: string };
   'open-repair': undefined;
   'open-updates': undefined;

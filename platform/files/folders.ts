@@ -4,13 +4,16 @@ import fs from 'node:fs';
 export interface Entry {
   readonly kind: 'file' | 'folder' | 'other';
   readonly size: number;
+  /** Milliseconds since 1970. */
+  readonly changedAt: number;
 }
 
 /** Nothing when there is nothing at that path. */
 export function entryAt(path: string): Entry | undefined {
   const stats = fs.lstatSync(path, { throwIfNoEntry: false });
   if (!stats) return undefined;
-  return { kind: stats.isFile() ? 'file' : stats.isDirectory() ? 'folder' : 'other', size: stats.size };
+  const kind = stats.isFile() ? 'file' : stats.isDirectory() ? 'folder' : 'other';
+  return { kind, size: stats.size, changedAt: stats.mtimeMs };
 }
 
 export const listFolder = (path: string): string[] => fs.readdirSync(path);

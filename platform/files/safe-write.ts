@@ -14,8 +14,8 @@ export const writing: Writing = {
 };
 
 /** Virus scanners and indexers hold a fresh file open for a moment; Windows then refuses to move it. */
-const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
-const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
+export const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
+export const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
 
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;

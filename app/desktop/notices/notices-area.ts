@@ -11,9 +11,9 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { Desk } from '../windows/desk.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
-import { showActivity } from './activity-notice.ts';
 import { createCommunityNotice } from './community-notice.ts';
 import { notificationRoute } from './notification-route.ts';
+import { type NoticeText, raiseNotice } from './raise-notice.ts';
 import { createTrayIcon, type TrayIcon } from './tray-icon.ts';
 
 const ICON = fileURLToPath(new URL('../icons/icon.png', import.meta.url));
@@ -30,6 +30,7 @@ export interface NoticeParts {
   isReady(): boolean;
   isQuitting(): boolean;
   openUpdates(): void;
+  newVersion(): string | undefined;
   showAll(): void;
   push(): void;
   quit(): void;
@@ -37,6 +38,8 @@ export interface NoticeParts {
 
 export interface Notices {
   readonly tray: TrayIcon;
+  /** A notice that leads there. Gives the way to take it back, or nothing when the desktop didn't take it. */
+  raise(text: NoticeText, target: NotificationTarget): Promise<(() => void) | undefined>;
   /** Somebody else wrote in the community chat. */
   communityMessage(): void;
   open(target: NotificationTarget): void;
@@ -64,7 +67,6 @@ export function createNotices(parts: NoticeParts): Notices {
     isPaused: () => config.paused,
     chats: () => rooms.catalogue.size,
     unread: () => chat.unreadTotal(),
-    newVersion: () => undefined,
     showMain,
     openUnread() {
       // In the order in which they became unread.
@@ -92,13 +94,17 @@ export function createNotices(parts: NoticeParts): Notices {
       },
     });
 
+  const raise: Notices['raise'] = (text, target) =>
+    raiseNotice({ system: parts.system, icon: ICON, open }, text, target);
+
   return {
     tray,
     playSound,
     open,
+    raise,
     activity(body, target) {
-      const title = parts.t('Tivora · Neue Aktivität');
-      return showActivity({ system: parts.system, icon: ICON, open }, { title, body: parts.t.any(body) }, target);
+      const shown = raise({ title: parts.t('Tivora · Neue Aktivität'), body: parts.t.any(body) }, target);
+      return () => void shown.then((close) => close?.());
     },
     communityMessage: createCommunityNotice({
       system: parts.system,

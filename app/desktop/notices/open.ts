@@ -13,6 +13,7 @@ export function openNotices(app: App): Notices {
     isReady: () => app.readiness.ready,
     isQuitting,
     openUpdates: updates.openView,
+    newVersion: updates.newVersion,
     showAll: app.front.all,
     push,
     quit,

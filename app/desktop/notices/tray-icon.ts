@@ -28,6 +28,8 @@ export interface TrayIcon {
   /** Only with an icon that can be clicked may the last window be hidden. */
   readonly standing: boolean;
   update(): void;
+  /** A notice of the icon's own. False when there is none to show it at. */
+  balloon(text: { readonly title: string; readonly body: string }): boolean;
   destroy(): void;
 }
 
@@ -70,6 +72,7 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
       tray.setTooltip(`Tivora · ${chats}${news}`);
       tray.setMenu(menu(unread));
     },
+    balloon: (text) => !parts.isQuitting() && tray?.balloon(text) === true,
     destroy: () => tray?.destroy(),
   };
 }

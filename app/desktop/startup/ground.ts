@@ -4,11 +4,12 @@ import type { HostMapping } from '../../../platform/network/host-mapping.ts';
 import { createSockets, type OpenSocket } from '../../../platform/network/websocket.ts';
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
-import type { Timers } from '../../../platform/time/timers.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
 import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
+import type { LaunchInstaller } from '../updates/handoff.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
@@ -43,6 +44,9 @@ export interface Ground extends StartGiven, Prepared {
   openExternal(url: string): void;
   isQuitting(): boolean;
   quit(): void;
+  /** The same, for who can't wait: whatever still hangs by then is left behind. */
+  quitWithin(milliseconds: number): void;
+  readonly launchInstaller: LaunchInstaller;
 }
 
 export function layGround(given: StartGiven, prepared: Prepared, world: World): Ground {
@@ -108,6 +112,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
   shutdown.add('shell', usersBrowser.close);
   const openAddress = (url: string) => (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url));
 
+  const quit = () => void shutdown.run().then(() => world.exit(0));
+
   return {
     ...given,
     ...prepared,
@@ -134,6 +140,11 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     openAddress,
     openExternal: (url) => void openAddress(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,
-    quit: () => void shutdown.run().then(() => world.exit(0)),
+    quit,
+    quitWithin(milliseconds) {
+      timers.after(milliseconds, () => world.exit(0));
+      quit();
+    },
+    launchInstaller: world.launchInstaller,
   };
 }

@@ -3,9 +3,6 @@
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
-  // Notices
-  'test-notice',
-  'notification-settings',
   // Support
   'feedback-diagnostics',
   'feedback-screenshot',

@@ -24,8 +24,4 @@ export const PROGRAM = {
   runner: process.env.TIVORA_RUNNER ?? '',
 } as const;
 
-/** A checkout has nothing to replace, and not every system runs the installer. */
-export const updatesItself = ({ installed, starter, worker, runner }: Program): boolean =>
-  installed && starter !== '' && worker !== '' && (process.platform === 'win32' || runner !== '');
-
 export type Program = typeof PROGRAM;

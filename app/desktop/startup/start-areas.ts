@@ -29,4 +29,5 @@ export async function startAreas(app: App): Promise<void> {
 
   await connect(app);
   log('connections-started');
+  app.updates.start();
 }

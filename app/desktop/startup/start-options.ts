@@ -5,6 +5,8 @@ export interface StartOptions {
   readonly links: readonly string[];
   readonly hidden: boolean;
   readonly updated: boolean;
+  /** Opened again by the worker of an update that never began. */
+  readonly updateFailed: boolean;
   readonly repairProfile: boolean;
   readonly headless: boolean;
   /** When the run before this one ended by a failure, in milliseconds. */
@@ -41,6 +43,7 @@ export function startOptions(given: readonly string[], environment: NodeJS.Proce
     links: linksIn(args),
     hidden: args.includes('--hidden'),
     updated: args.includes('--updated'),
+    updateFailed: args.includes('--update-failed'),
     repairProfile: args.includes('--repair-profile'),
     headless: headless || !hasScreen(environment),
     failedAt: numberOf('failed-at', 15),

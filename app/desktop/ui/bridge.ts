@@ -16,6 +16,8 @@ interface Bridge {
   onShowPane?(listener: (value: Events['show-pane']) => void): () => void;
   /** Absent in the web app, whose pages save for themselves. */
   onSaveDrafts?(listener: (value: number) => void): () => void;
+  /** Absent in the web app, which never restarts. */
+  onHoldInput?(listener: (value: boolean) => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
   onOpenRepair(listener: () => void): () => void;
   onOpenUpdates(listener: () => void): () => void;
@@ -51,6 +53,7 @@ const SUBSCRIPTIONS = {
   'open-account': 'onOpenAccount',
   'show-pane': 'onShowPane',
   'save-drafts': 'onSaveDrafts',
+  'hold-input': 'onHoldInput',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',
   'open-updates': 'onOpenUpdates',

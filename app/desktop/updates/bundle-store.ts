@@ -34,6 +34,8 @@ export interface BundleStore {
   /** True when a bundle was shown until now. */
   rollback(): boolean;
   stage(envelope: SignedEnvelope): void;
+  /** Removes the bundles that no start will show again. */
+  tidy(): void;
 }
 
 export interface BundleStoreOptions {
@@ -120,6 +122,13 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
         throw error;
       }
       change({ floor: revision, pending: revision });
+    },
+    tidy() {
+      if (!entryAt(root)) return;
+      const kept = [shown, state.active, state.previous, state.pending, state.booting].map(String);
+      for (const name of listFolder(root)) {
+        if (/^\d+$/.test(name) && !kept.includes(name)) removeFolder(join(root, name));
+      }
     },
   };
 }

@@ -1,6 +1,20 @@
 // An installer replaces the app's own files, so it runs when the app has ended. A worker that outlives the app waits
 // for that. Here stands what the app tells it, and what it hears.
 
+export interface Installation {
+  readonly installed: boolean;
+  /** What starts it. */
+  readonly starter: string;
+  /** The worker's folder. */
+  readonly worker: string;
+  /** Runs Windows programs where the system doesn't. */
+  readonly runner: string;
+}
+
+/** A checkout has nothing to replace, and not every system runs the installer. */
+export const updatesItself = ({ installed, starter, worker, runner }: Installation, platform: string): boolean =>
+  installed && starter !== '' && worker !== '' && (platform === 'win32' || runner !== '');
+
 export type UpdateWorker = 'native-v1' | 'powershell-v1';
 
 /** How far the hand-over is. */

@@ -21,6 +21,7 @@ export interface InterfaceBundles {
   restoreInterface(): boolean;
   /** True when a newer bundle waits for the next start. Nothing when the feed had none to give. */
   refresh(fetch: Fetch): Promise<boolean | undefined>;
+  tidy(): void;
 }
 
 export function createInterfaceBundles(options: {
@@ -71,6 +72,13 @@ export function createInterfaceBundles(options: {
       const before = store().active;
       store().rollback();
       return store().active !== before;
+    },
+    tidy() {
+      try {
+        store().tidy();
+      } catch {
+        // The next start tries again.
+      }
     },
     async refresh(fetch) {
       try {

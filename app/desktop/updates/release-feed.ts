@@ -8,7 +8,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { signedPayload } from './signed-envelope.ts';
 
 export const FEED = `https://${MAKER_HOST}/release.json`;
-const INSTALLER_LIMIT = 314_572_800;
+export const INSTALLER_LIMIT = 314_572_800;
 const INSTALLER_LEAST = 1_000_000;
 const FEED_LIMIT = 16_000;
 const PAYLOAD_LIMIT = 12_000;

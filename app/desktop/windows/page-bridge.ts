@@ -42,6 +42,7 @@ function installPageBridge(
     onLayerTarget: event('layer-target'),
     onUploadProgress: event('upload-progress'),
     onSaveDrafts: event('save-drafts'),
+    onHoldInput: event('hold-input'),
   };
   const inMainWindow = {
     onSound: event('sound'),

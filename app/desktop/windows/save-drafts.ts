@@ -6,9 +6,13 @@ import { type HandlersOf, Refusal } from './handlers.ts';
 
 /** A page that hangs must not hold up the others for longer. */
 const PATIENCE = 2000;
+/** Before the app ends by itself: nobody was asked whether this is a good moment. */
+const MORE_PATIENCE = 8000;
 
 export interface SaveDrafts {
   (): Promise<void>;
+  /** From now on nothing can be typed, so nothing gets lost. Gives the way back. */
+  beforeRestart(): Promise<() => void>;
   readonly requests: HandlersOf<'drafts-saved'>;
 }
 
@@ -21,7 +25,7 @@ export function createSaveDrafts(
   let running: Promise<void> | undefined;
   let done = () => {};
 
-  async function ask(): Promise<void> {
+  async function ask(patience: number): Promise<void> {
     const asked = windows();
     if (asked.size === 0) return;
     round++;
@@ -29,19 +33,30 @@ export function createSaveDrafts(
     const answered = new Promise<void>((end) => {
       done = end;
     });
-    const cancel = clock.after(PATIENCE, done);
+    const cancel = clock.after(patience, done);
     for (const window of asked.values()) window.send('save-drafts', round);
     await answered;
     cancel();
   }
 
-  const save = () => {
-    running ??= ask().finally(() => {
+  const save = (patience = PATIENCE) => {
+    running ??= ask(patience).finally(() => {
       running = undefined;
     });
     return running;
   };
-  return Object.assign(save, {
+  async function beforeRestart(): Promise<() => void> {
+    const held = [...windows().values()];
+    for (const window of held) window.send('hold-input', true);
+    // One that began before may have missed the last letters.
+    await running;
+    await save(MORE_PATIENCE);
+    return () => {
+      for (const window of held) if (!window.closed) window.send('hold-input', false);
+    };
+  }
+  return Object.assign(() => save(), {
+    beforeRestart,
     requests: {
       'drafts-saved': {
         check: (value: unknown) => (value === round ? round : new Refusal({ ok: false } as const)),

@@ -1,0 +1,134 @@
+// The restart for an update that nobody asked for: announced, counted down, and put off with one click.
+//
+//   none ──ready──▶ counting down ──two minutes──▶ installing ──▶ the app ends
+//                        └──defer──▶ deferred           └──fail──▶ failed, until somebody asks for it anew
+import type { UpdateState } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
+import type { StagedUpdate } from './update-run.ts';
+
+const NOTICE = 120_000;
+
+export type FailureDetail = Partial<Pick<UpdateState, 'message' | 'code' | 'failedPhase'>>;
+
+export interface AutomaticUpdate {
+  /** The installer is proven: the countdown begins, but for a build that was put off or has failed. */
+  ready(item: StagedUpdate): void;
+  /** For this run. Without a build, only the one that counts down. */
+  defer(build?: number): void;
+  fail(build: number, detail?: FailureDetail): void;
+  /** Installs when the time has come. */
+  tick(): Promise<void>;
+  /** Nobody was there to read the notice: it begins anew. */
+  announceAnew(): void;
+  /** Forgets what speaks against the build. */
+  retry(build: number): void;
+  failure(build: number): UpdateState | undefined;
+  pending(): number | undefined;
+  isDeferred(build: number): boolean;
+  isFailed(build: number): boolean;
+}
+
+export interface AutomaticUpdateParts {
+  now(): number;
+  changed(value: UpdateState): void;
+  install(item: StagedUpdate): Promise<{ readonly ok: boolean; readonly error?: string }>;
+  /** As it was stored, unchecked. */
+  readonly initialFailure: unknown;
+  readonly t: Translator;
+}
+
+const isBuild = (build: unknown): build is number => Number.isSafeInteger(build) && Number(build) > 0;
+
+export function createAutomaticUpdate({
+  now,
+  changed,
+  install,
+  initialFailure,
+  t,
+}: AutomaticUpdateParts): AutomaticUpdate {
+  const deferred = new Set<number>();
+  const failures = new Map<number, UpdateState>();
+  let counting: StagedUpdate | undefined;
+  let deadline = 0;
+  let installing = false;
+
+  const failureOf = (detail: FailureDetail): UpdateState => ({
+    status: 'error',
+    phase: 'handoff-failed',
+    message: t(
+      'Das Update konnte nicht gestartet werden. Die bisherige App bleibt verfügbar. Bitte „Erneut versuchen“ anklicken.',
+    ),
+    ...detail,
+  });
+
+  const { build, code, failedPhase } = isRecord(initialFailure) ? initialFailure : {};
+  if (isBuild(build)) {
+    const detail = {
+      code: isUpdateCode(code) ? code : PREPARATION_FAILED,
+      failedPhase: isFailedPhase(failedPhase) ? failedPhase : PREPARE_RESTART,
+    };
+    failures.set(build, failureOf(detail));
+  }
+
+  function announce(): void {
+    deadline = now() + NOTICE;
+    changed({
+      status: 'ready',
+      restartAt: deadline,
+      message: t(
+        'Update ist geprüft. Tivora sichert deine Entwürfe und startet in zwei Minuten neu. Du kannst jetzt installieren oder den Neustart verschieben.',
+      ),
+    });
+  }
+
+  function fail(failed: number, detail: FailureDetail = {}): void {
+    counting = undefined;
+    const failure = failureOf(detail);
+    failures.set(failed, failure);
+    changed(failure);
+  }
+
+  return {
+    ready(item) {
+      if (counting?.build === item.build || deferred.has(item.build) || failures.has(item.build)) return;
+      counting = item;
+      announce();
+    },
+    announceAnew() {
+      if (counting) announce();
+    },
+    defer(given) {
+      for (const each of [given, counting?.build]) if (isBuild(each)) deferred.add(each);
+      counting = undefined;
+      changed({
+        status: 'deferred',
+        message: t('Automatischer Neustart für diese Sitzung verschoben. Beim nächsten Start wird erneut geprüft.'),
+      });
+    },
+    fail,
+    async tick() {
+      if (!counting || installing || now() < deadline) return;
+      const item = counting;
+      counting = undefined;
+      installing = true;
+      try {
+        const { ok, error } = await install(item);
+        if (!ok && !failures.has(item.build)) fail(item.build, error ? { message: error } : {});
+      } catch {
+        fail(item.build);
+      } finally {
+        installing = false;
+      }
+    },
+    retry(again) {
+      deferred.delete(again);
+      failures.delete(again);
+    },
+    failure: (of) => failures.get(of),
+    pending: () => counting?.build,
+    isDeferred: (of) => deferred.has(of),
+    isFailed: (of) => failures.has(of),
+  };
+}

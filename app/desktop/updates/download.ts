@@ -1,0 +1,179 @@
+// Loads an installer and proves it. What arrived before a connection broke is kept and read again: only bytes that
+// went through the hash count, and only a file whose hash is the signed one gets the installer's name.
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import { type LongFile, makeFolder, moveFile, removeFile } from '../../../platform/files/long-file.ts';
+import { HttpError, type HttpStream, type Transfer } from '../../../platform/network/client.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { downloadStat, hashDownload, openDownloadFile } from './download-file.ts';
+import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
+
+const PATIENCE = 300_000;
+
+export interface DownloadStatus {
+  readonly phase: 'connecting' | 'downloading' | 'verifying' | 'ready';
+  readonly bytesDone: number;
+  readonly bytesTotal: number;
+  /** 100 is for what is proven. */
+  readonly percent: number;
+}
+
+export interface DownloadParts {
+  readonly transfer: Transfer;
+  readonly signal?: AbortSignal;
+  onStatus?(status: DownloadStatus): void;
+}
+
+type Item = Pick<UpdateItem, 'version' | 'size' | 'sha256' | 'url'>;
+type Report = (phase: DownloadStatus['phase'], bytesDone: number) => void;
+
+/** Gives the path of the proven installer. */
+export async function downloadUpdate(item: Item, folder: string, parts: DownloadParts): Promise<string> {
+  const { version, size, sha256 } = item;
+  const isNamed = /^\d+\.\d+\.\d+$/.test(version) && /^[0-9a-f]{64}$/.test(sha256);
+  if (!isNamed || !Number.isSafeInteger(size) || size <= 0 || size > INSTALLER_LIMIT) {
+    throw new UserError('Ungültige Dateidaten für das Update.');
+  }
+  const report: Report = (phase, bytesDone) => {
+    const percent = phase === 'ready' ? 100 : Math.min(99, Math.floor((bytesDone * 100) / size));
+    parts.onStatus?.({ phase, bytesDone, bytesTotal: size, percent });
+  };
+  await makeFolder(folder);
+  const target = join(folder, `Tivora-Setup-${version}.exe`);
+  if (!(await isProven(target, item, report))) {
+    const partial = `${target}.${sha256}.part`;
+    const begun = await downloadStat(partial);
+    if (begun && begun.size > size) await removeFile(partial);
+    let outcome: Outcome;
+    let damaged = 0;
+    do outcome = await pass(item, partial, parts, report);
+    while (outcome === 'slow' || (outcome === 'damaged' && damaged++ === 0));
+    if (outcome !== 'proven')
+      throw new UserError('Die Update-Prüfsumme stimmt nicht. Die Datei wird nicht ausgeführt.');
+    await moveFile(partial, target);
+  }
+  report('ready', size);
+  return target;
+}
+
+async function isProven(target: string, { size, sha256 }: Item, report: Report): Promise<boolean> {
+  const look = await downloadStat(target);
+  if (look?.size !== size) return false;
+  const file = await openDownloadFile(target, look, 'read');
+  try {
+    report('verifying', 0);
+    const hash = createHash('sha256');
+    await hashDownload(file, size, hash, (done) => report('verifying', done));
+    return hash.digest('hex') === sha256;
+  } finally {
+    await file.close();
+  }
+}
+
+/** Slow: the time was over while bytes still came. Damaged: what lay there before may have been the cause. */
+type Outcome = 'proven' | 'slow' | 'damaged' | 'wrong';
+
+/** Goes on where the partial file ends. */
+async function pass(item: Item, partial: string, parts: DownloadParts, report: Report): Promise<Outcome> {
+  const { size, sha256 } = item;
+  const known = await downloadStat(partial);
+  const { answer, offset } = await askFrom(known?.size ?? 0, item, parts, report);
+  let file: LongFile | undefined;
+  let worthless = false;
+  try {
+    file = await openDownloadFile(partial, known, known ? 'change' : 'create');
+    const hash = createHash('sha256');
+    if (offset > 0) await hashDownload(file, offset, hash);
+    else if (known) await file.truncate(0);
+    let position = offset;
+    try {
+      for await (const chunk of answer?.parts ?? []) {
+        if (position + chunk.length > size) {
+          worthless = true;
+          throw new UserError('Das Update ist größer als angekündigt.');
+        }
+        await writeAll(file, chunk, position);
+        hash.update(chunk);
+        position += chunk.length;
+        report('downloading', position);
+      }
+    } catch (error) {
+      const { problem } = error instanceof HttpError ? error : {};
+      if (problem === 'timeout' && position > offset) return 'slow';
+      if (problem !== 'unreachable') throw error;
+    }
+    await file.sync();
+    if (position < size) throw new UserError('Der Update-Download wurde unterbrochen. Er kann fortgesetzt werden.');
+    report('verifying', position);
+    if (hash.digest('hex') === sha256) return 'proven';
+    worthless = true;
+    return offset > 0 ? 'damaged' : 'wrong';
+  } finally {
+    if (answer) cancelDownload(answer);
+    await file?.close();
+    if (worthless) await removeFile(partial);
+  }
+}
+
+async function writeAll(file: LongFile, chunk: Uint8Array, position: number): Promise<void> {
+  for (let written = 0; written < chunk.length; ) {
+    const { bytesWritten } = await file.write(chunk, written, chunk.length - written, position + written);
+    if (bytesWritten === 0) throw new UserError('Das Update konnte nicht gespeichert werden.');
+    written += bytesWritten;
+  }
+}
+
+/** The rest of the installer, or all of it where the server gives no parts. Nothing when none is missing. */
+async function askFrom(
+  offset: number,
+  item: Item,
+  { transfer, signal }: DownloadParts,
+  report: Report,
+): Promise<{ readonly answer?: HttpStream; readonly offset: number }> {
+  if (offset === item.size) return { offset };
+  const ask = (from: number) => {
+    report('connecting', from);
+    return transfer({
+      url: item.url,
+      timeout: PATIENCE,
+      // Counted where it is written.
+      limit: Number.POSITIVE_INFINITY,
+      headers: from > 0 ? { Range: `bytes=${from}-` } : {},
+      ...(signal && { signal }),
+    });
+  };
+  let from = offset;
+  let answer = await ask(from);
+  if (from > 0 && [200, 206, 416].includes(answer.status) && !downloadResponse(answer, item, from)) {
+    from = 0;
+    if (!downloadResponse(answer, item, 0)) {
+      cancelDownload(answer);
+      answer = await ask(0);
+    }
+  }
+  if (downloadResponse(answer, item, from)) return { answer, offset: from };
+  cancelDownload(answer);
+  throw new UserError('Der Update-Server liefert keine passende Datei.');
+}
+
+/** Whether the answer is exactly the installer's bytes from there on. */
+export function downloadResponse(
+  { status, headers }: HttpStream,
+  { size }: Pick<Item, 'size'>,
+  offset: number,
+): boolean {
+  const { 'content-encoding': encoding, 'content-length': length, 'content-range': range } = headers;
+  if (encoding !== undefined && encoding.toLowerCase() !== 'identity') return false;
+  if (length !== undefined && length !== String(size - offset)) return false;
+  if (offset === 0) return status === 200 && range === undefined;
+  return status === 206 && range === `bytes ${offset}-${size - 1}/${size}`;
+}
+
+/** Whatever it still had to say. */
+export function cancelDownload(answer: HttpStream): void {
+  try {
+    answer.cancel();
+  } catch {
+    // It has ended by itself.
+  }
+}

@@ -1,0 +1,87 @@
+// Asks for the newest release: by itself every minute, and when somebody wants to know.
+import { versionLabel } from '../../shared/updates/release-info.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import type { AutomaticUpdate } from './automatic-update.ts';
+import type { LogEvent } from './lifecycle-log.ts';
+import type { UpdateItem } from './release-feed.ts';
+import type { StageUpdate } from './stage-update.ts';
+import type { UpdateRun } from './update-run.ts';
+
+export interface FindUpdateParts {
+  readonly preview: boolean;
+  /** This installation can replace itself: only then is there something to load. */
+  readonly updatesItself: boolean;
+  readonly automatic: Pick<AutomaticUpdate, 'pending'>;
+  readonly staging: StageUpdate;
+  check(): Promise<UpdateItem | undefined>;
+  notify(item: UpdateItem): void;
+  readonly log: LogEvent;
+  readonly t: Translator;
+  isQuitting(): boolean;
+  push(): void;
+}
+
+export type Found = { readonly ok: true; readonly preview?: true } | { readonly ok: false; readonly error: string };
+
+const ENDING: Found = { ok: false, error: 'Die App wird beendet.' };
+const FAILED =
+  'Updates konnten nicht geprüft werden. Bitte prüfe deine Internetverbindung und versuche es erneut.' as const;
+
+export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manual: boolean) => Promise<Found> {
+  const { automatic, staging, log, t, isQuitting, push } = parts;
+  const { busy } = run;
+
+  async function look(manual: boolean): Promise<Found> {
+    if (parts.preview) return { ok: true, preview: true };
+    try {
+      const item = await parts.check();
+      if (isQuitting()) return ENDING;
+      run.known = item;
+      if (!item) {
+        run.state = { status: 'current', message: t('Du verwendest die aktuelle Version.') };
+        return { ok: true };
+      }
+      // Who asks wants to hear what went wrong, also when they had put it off.
+      if (manual) run.putOff = undefined;
+      const version = versionLabel(item.version, item.build);
+      run.state = staging.heldBack(item.build) ?? {
+        status: 'available',
+        message: t('Version {version} ist verfügbar. Die Installation ersetzt die bisherige App.', { version }),
+      };
+      log('update-found');
+      parts.notify(item);
+      return { ok: true };
+    } catch {
+      log('update-check-failed');
+      // Where nothing happens by itself, it is no news that the network is away.
+      const held = !manual && run.known && staging.heldBack(run.known.build);
+      run.state = held || { status: 'error', message: FAILED };
+      return { ok: false, error: FAILED };
+    }
+  }
+
+  return async (manual) => {
+    if (isQuitting()) return ENDING;
+    // Its banner and its progress stay as they are.
+    if (busy.staging || automatic.pending() !== undefined) return { ok: true };
+    if (busy.checking || busy.installing || busy.selecting) {
+      return { ok: false, error: 'Eine Update-Prüfung läuft bereits.' };
+    }
+    log(manual ? 'update-check-manual' : 'update-check-background');
+    busy.checking = true;
+    if (manual) {
+      run.state = { status: 'checking', message: t('Suche nach einer neueren Version …') };
+      push();
+    }
+    try {
+      return await look(manual);
+    } finally {
+      busy.checking = false;
+      push();
+      if (run.known && parts.updatesItself && !busy.selecting && !isQuitting()) {
+        // What was found shows first.
+        setImmediate(() => void staging.stage());
+      }
+    }
+  };
+}

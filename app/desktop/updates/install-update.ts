@@ -1,0 +1,160 @@
+// From the wish to install to the end of the app. Whatever fails before a worker has taken over leaves the app as it
+// was, and is told.
+import type { Translator } from '../startup/native-ui-language.ts';
+import type { AutomaticUpdate } from './automatic-update.ts';
+import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
+import type { HandoffStatus, HandoffTask, LaunchInstaller } from './handoff.ts';
+import { type InstallReply, installLatest, same } from './install-latest.ts';
+import type { LogEvent } from './lifecycle-log.ts';
+import type { UpdateItem } from './release-feed.ts';
+import type { StageUpdate } from './stage-update.ts';
+import type { StagedUpdate, UpdateRun } from './update-run.ts';
+
+export interface InstallParts {
+  readonly automatic: Pick<AutomaticUpdate, 'defer' | 'fail' | 'retry'>;
+  readonly staging: Pick<StageUpdate, 'stage'>;
+  check(): Promise<UpdateItem | undefined>;
+  /** Proves the installer once more, and loads it anew when somebody changed it. */
+  prove(item: StagedUpdate): Promise<string>;
+  /** Nothing more can be typed, and what was is safe. Gives the way back. */
+  prepareWindows(): Promise<() => void>;
+  /** Kept until a start in this build or a newer one: an installer that fails tells nobody. */
+  expect(build: number | undefined): void;
+  readonly launchInstaller: LaunchInstaller;
+  /** Opened again when the worker gives up before the installer has started. */
+  readonly restartExecutable: string;
+  /** From here there is no way back. */
+  close(): void;
+  readonly log: LogEvent;
+  readonly t: Translator;
+  isQuitting(): boolean;
+  push(): void;
+}
+
+const codeOf = (error: unknown): string => {
+  const { code } = error as { code?: unknown };
+  return isUpdateCode(code) ? code : PREPARATION_FAILED;
+};
+
+export function createInstallation(run: UpdateRun, parts: InstallParts): () => Promise<InstallReply> {
+  const { automatic, log, t, isQuitting, push } = parts;
+  const { busy } = run;
+
+  const doing: Readonly<Record<string, () => string>> = {
+    'start-native-worker': () => t('Unabhängigen nativen Windows-Helfer starten'),
+    'native-worker-fallback': () => t('Alternativen geprüften Windows-Übergabeweg vorbereiten'),
+    'prepare-restart': () => t('Bisherige App für den sicheren Wiederanlauf prüfen'),
+    'start-update-worker': () => t('Unabhängigen Windows-Updateprozess starten'),
+    'worker-ready': () => t('Windows-Updateprozess bestätigt · App wird neu gestartet'),
+  };
+  const failedAt: Readonly<Record<string, () => string>> = {
+    'start-native-worker': () => t('Nativen Windows-Helfer starten'),
+    'latest-release': () => t('Neueste Version bestätigen'),
+    'prepare-restart': () => t('Wiederanlauf prüfen'),
+    'start-update-worker': () => t('Windows-Updateprozess starten'),
+    'wait-worker': () => t('Windows-Bestätigung abwarten'),
+    'open-installer': () => t('Installationsdatei öffnen'),
+    'validate-metadata': () => t('Updateangaben prüfen'),
+  };
+
+  function onStatus({ phase }: HandoffStatus): void {
+    run.state = { status: 'installing', phase, message: (doing[phase] ?? (() => t('Updateprozess vorbereiten')))() };
+    log(`installer-${phase}`);
+    push();
+  }
+
+  async function handOver(file: string): Promise<void> {
+    const { staged } = run;
+    if (!staged || staged.file !== file) throw new Error('No proven installer for this file');
+    const installer = await parts.prove(staged);
+    parts.expect(staged.build);
+    log('installer-handoff-requested');
+    const { size, sha256 } = staged;
+    const task: HandoffTask = { size, sha256, restartExecutable: parts.restartExecutable, onStatus };
+    await parts.launchInstaller(installer, task);
+    log('installer-handoff-ready');
+  }
+
+  async function performInstall(file: string): Promise<InstallReply> {
+    if (busy.installing || busy.checking || isQuitting()) {
+      return { ok: false, error: 'Die Aktualisierung läuft bereits.' };
+    }
+    busy.installing = true;
+    const goOn = await parts.prepareWindows();
+    run.state = {
+      status: 'installing',
+      message: t('Geprüftes Update wird installiert. Tivora startet anschließend neu.'),
+    };
+    push();
+    try {
+      await handOver(file);
+    } catch (error) {
+      goOn();
+      busy.installing = false;
+      const code = codeOf(error);
+      const { phase } = error as { phase?: unknown };
+      const failedPhase = isFailedPhase(phase) ? phase : PREPARE_RESTART;
+      log(`installer-handoff-failed:${code}:${failedPhase}`);
+      const step = (failedAt[failedPhase] ?? (() => t('Update vorbereiten')))();
+      const message = t(
+        'Das Update konnte bei „{phase}“ nicht gestartet werden. Die bisherige App bleibt verfügbar. Automatische Wiederholungen sind für diese Version angehalten. Bitte „Erneut versuchen“ anklicken. ({code})',
+        { phase: step, code },
+      );
+      automatic.fail((run.staged ?? run.known)?.build ?? 0, { message, code, failedPhase });
+      return { ok: false, error: message };
+    }
+    parts.close();
+    return { ok: true };
+  }
+
+  async function select(): Promise<InstallReply> {
+    return installLatest({
+      check: parts.check,
+      onLatest(item) {
+        run.known = item;
+      },
+      async stage(item) {
+        if (!same(run.staged, item)) await parts.staging.stage(true, { automatic: false });
+        return run.staged;
+      },
+      install(item) {
+        automatic.retry(item.build);
+        parts.expect(undefined);
+        return performInstall(item.file);
+      },
+    });
+  }
+
+  return async function installLatestPreparedUpdate() {
+    if (Object.values(busy).includes(true) || isQuitting()) {
+      return { ok: false, error: 'Eine Updatevorbereitung läuft bereits.' };
+    }
+    busy.selecting = true;
+    automatic.defer(run.known?.build);
+    run.state = {
+      status: 'checking',
+      phase: 'latest-release',
+      message: t('Neueste veröffentlichte Version vor der Installation erneut bestätigen …'),
+    };
+    push();
+    try {
+      const reply = await select();
+      if (reply.ok && reply.current) {
+        run.known = undefined;
+        run.state = { status: 'current', message: reply.message ?? '' };
+      }
+      return reply;
+    } catch (error) {
+      const code = codeOf(error);
+      const message = t(
+        'Das aktuelle Update konnte nicht sicher bestätigt werden. Die bisherige App bleibt geöffnet. Bitte App prüfen und reparieren öffnen. ({code})',
+        { code },
+      );
+      automatic.fail(run.known?.build ?? 0, { message, code, failedPhase: 'latest-release' });
+      return { ok: false, error: message };
+    } finally {
+      busy.selecting = false;
+      push();
+    }
+  };
+}

@@ -1,0 +1,137 @@
+// Loads the newest release in the background, and tells how far it is.
+import type { Clock } from '../../../platform/time/clock.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
+import type { UpdateState } from '../../shared/app-state.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import type { AutomaticUpdate } from './automatic-update.ts';
+import type { DownloadStatus } from './download.ts';
+import type { UpdateItem } from './release-feed.ts';
+import type { UpdateRun } from './update-run.ts';
+
+/** Between two pushes that only tell of more bytes, in milliseconds. */
+const CALM = 250;
+
+export interface StagePartsOfRun {
+  readonly automatic: Pick<AutomaticUpdate, 'ready' | 'pending' | 'failure' | 'isDeferred'>;
+  /** The worker gave up before the installer had started, and opened this app again. */
+  readonly updateFailed: boolean;
+  /** Gives the proven installer's path. */
+  download(item: UpdateItem, onStatus: (status: DownloadStatus) => void): Promise<string>;
+  readonly t: Translator;
+  readonly clock: Timers & Pick<Clock, 'now'>;
+  isQuitting(): boolean;
+  push(): void;
+}
+
+export interface StageUpdate {
+  /** What is said of a build that isn't loaded by itself. */
+  heldBack(build: number): UpdateState | undefined;
+  /** Explicit: somebody asks for it. Automatic: the restart is announced once it is ready. It never fails. */
+  stage(explicit?: boolean, options?: { readonly automatic?: boolean }): Promise<void>;
+}
+
+export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpdate {
+  const { automatic, clock, t, push } = parts;
+  const { busy } = run;
+
+  const labels = {
+    connecting: () => t('Verbindung herstellen'),
+    downloading: () => t('Update herunterladen'),
+    verifying: () => t('Update und Prüfsumme prüfen'),
+    ready: () => t('Download und Prüfung abgeschlossen'),
+  };
+
+  function heldBack(build: number): UpdateState | undefined {
+    const failure = automatic.failure(build);
+    if (failure && run.putOff !== build) return failure;
+    if (failure || automatic.isDeferred(build)) {
+      return { status: 'deferred', message: t('Automatischer Neustart für diese Sitzung verschoben.') };
+    }
+    if (!parts.updateFailed) return undefined;
+    return {
+      status: 'available',
+      message: t(
+        'Die vorherige Update-Übergabe wurde sicher abgebrochen. Diese App läuft weiter; den nächsten Versuch startest du über Jetzt installieren.',
+      ),
+    };
+  }
+
+  /** Follows a download until it is given the end. */
+  function follow() {
+    const startedAt = clock.now();
+    let progressAt = startedAt;
+    let pushedAt = startedAt;
+    let pushedPhase = 'connecting';
+    const seconds = (since: number) => Math.floor((clock.now() - since) / 1000);
+    run.state = {
+      status: 'downloading',
+      phase: 'connecting',
+      percent: 0,
+      startedAt,
+      progressAt,
+      message: t('Verbindung für das Update wird hergestellt …'),
+    };
+    push();
+    const stop = clock.every(1000, () => {
+      if (run.state.status !== 'downloading') return;
+      run.state = { ...run.state, elapsedSeconds: seconds(startedAt), waitingSeconds: seconds(progressAt) };
+      push();
+    });
+    const onStatus = (status: DownloadStatus) => {
+      const { phase, percent } = status;
+      progressAt = clock.now();
+      run.state = {
+        status: 'downloading',
+        ...status,
+        startedAt,
+        progressAt,
+        elapsedSeconds: seconds(startedAt),
+        waitingSeconds: 0,
+        message: `${labels[phase]()} · ${percent} %`,
+      };
+      if (phase === pushedPhase && phase !== 'ready' && progressAt - pushedAt < CALM) return;
+      pushedAt = progressAt;
+      pushedPhase = phase;
+      push();
+    };
+    return { onStatus, stop };
+  }
+
+  async function load(item: UpdateItem, announce: boolean): Promise<void> {
+    busy.staging = true;
+    const { onStatus, stop } = follow();
+    try {
+      const staged = { ...item, file: await parts.download(item, onStatus) };
+      run.staged = staged;
+      if (parts.isQuitting()) return;
+      run.state = {
+        status: 'prepared',
+        phase: 'ready',
+        percent: 100,
+        message: t(
+          'Das aktuelle Update ist vollständig geprüft. Die Installation startest du bewusst über Geprüftes Update installieren.',
+        ),
+      };
+      if (announce) automatic.ready(staged);
+    } catch {
+      run.state = {
+        status: 'available',
+        message: t('Das Update ist verfügbar. Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.'),
+      };
+    } finally {
+      stop();
+      busy.staging = false;
+      push();
+    }
+  }
+
+  return {
+    heldBack,
+    async stage(explicit = false, { automatic: announce = true } = {}) {
+      const { known } = run;
+      if (!known || busy.staging || busy.checking || busy.installing || (busy.selecting && !explicit)) return;
+      if (automatic.pending() === known.build || (!explicit && heldBack(known.build))) return;
+      await load(known, announce);
+    },
+  };
+}

@@ -1,0 +1,89 @@
+// Tells of a new version once in each run: with a notice of the system, where none appears at the tray icon, and
+// where that fails too, later.
+import type { Timers } from '../../../platform/time/timers.ts';
+import { versionLabel } from '../../shared/updates/release-info.ts';
+import type { NoticeText } from '../notices/raise-notice.ts';
+import type { LogEvent } from './lifecycle-log.ts';
+import type { UpdateItem } from './release-feed.ts';
+
+const PATIENCE = 10_000;
+const PAUSE = 300_000;
+
+export interface UpdateNotifierParts {
+  /** Gives the way to take it back, once it shows; nothing when the desktop didn't take it. */
+  show(text: NoticeText): Promise<(() => void) | undefined>;
+  /** At the tray icon. False when there is none. */
+  fallback(text: NoticeText): boolean;
+  rememberBuild(build: number): void;
+  onAccepted(): void;
+  readonly report: LogEvent;
+  readonly clock: Timers & { now(): number };
+}
+
+export interface UpdateNotifier {
+  notify(item: UpdateItem | undefined): void;
+  dispose(): void;
+}
+
+export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier {
+  const { clock, report } = parts;
+  let announcing = 0;
+  let accepted = 0;
+  let pausedUntil = 0;
+  let disposed = false;
+  /** Of the latest notice. */
+  let drop = () => {};
+
+  function announce(build: number, text: NoticeText): void {
+    drop();
+    let open = true;
+    const accept = (event: string) => {
+      report(event);
+      accepted = build;
+      parts.rememberBuild(build);
+      parts.onAccepted();
+    };
+    const failed = () => {
+      if (!open) return;
+      open = false;
+      cancel();
+      report('update-toast-unconfirmed');
+      if (parts.fallback(text)) return accept('update-tray-notification-requested');
+      announcing = 0;
+      pausedUntil = clock.now() + PAUSE;
+    };
+    const cancel = clock.after(PATIENCE, failed);
+    let close: (() => void) | undefined;
+    drop = () => {
+      open = false;
+      cancel();
+      close?.();
+    };
+    parts.show(text).then((shown) => {
+      if (!shown) return failed();
+      // Too late: there is another one already.
+      if (!open) return shown();
+      open = false;
+      close = shown;
+      cancel();
+      accept('update-toast-accepted');
+    }, failed);
+  }
+
+  return {
+    notify(item) {
+      const { build = 0, version = '' } = item ?? {};
+      const isNews = Number.isSafeInteger(build) && build > Math.max(accepted, announcing);
+      if (disposed || !isNews || clock.now() < pausedUntil) return;
+      announcing = build;
+      announce(build, {
+        title: 'Tivora: Update verfügbar',
+        body: `Version ${versionLabel(version, build)} ist bereit. Klicke hier, um das Update zu öffnen.`,
+      });
+    },
+    dispose() {
+      disposed = true;
+      drop();
+    },
+  };
+}

@@ -1,0 +1,159 @@
+// New versions of the app: found, loaded, announced and installed, all from one record of what is known.
+import type { Clock } from '../../../platform/time/clock.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
+import type { AppState } from '../../shared/app-state.ts';
+import { releaseInfo, versionLabel } from '../../shared/updates/release-info.ts';
+import type { AppSettings } from '../settings/app-settings.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
+import { type HandlersOf, nothing } from '../windows/handlers.ts';
+import { createAutomaticUpdate } from './automatic-update.ts';
+import { scheduleUpdateChecks } from './check-schedule.ts';
+import type { DownloadStatus } from './download.ts';
+import { PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
+import { createFindUpdate } from './find-update.ts';
+import { createInstallation, type InstallParts } from './install-update.ts';
+import type { LogEvent } from './lifecycle-log.ts';
+import type { UpdateItem } from './release-feed.ts';
+import { createStaging } from './stage-update.ts';
+import { newRun } from './update-run.ts';
+
+const SECOND = 1000;
+/** So long without a tick of the clock, and the machine slept. */
+const ASLEEP = 10_000;
+
+export interface UpdatesParts
+  extends Pick<InstallParts, 'check' | 'prepareWindows' | 'launchInstaller' | 'restartExecutable' | 'close'> {
+  readonly config: Pick<AppSettings, 'updateFailure'>;
+  readonly preview: boolean;
+  /** Looks for updates by itself. */
+  readonly installed: boolean;
+  /** Can also replace itself, so there is something to load and to install. */
+  readonly updatesItself: boolean;
+  /** The worker of the last update gave up, and opened this app again. */
+  readonly updateFailed: boolean;
+  /** Loads the installer, or proves the one that is there. Gives its path. */
+  download(item: UpdateItem, onStatus?: (status: DownloadStatus) => void): Promise<string>;
+  /** The system tells of it. */
+  notify(item: UpdateItem): void;
+  onResume(listener: () => void): () => void;
+  readonly clock: Timers & Pick<Clock, 'now'>;
+  readonly log: LogEvent;
+  readonly t: Translator;
+  isQuitting(): boolean;
+  save(): void;
+  push(): void;
+}
+
+export interface UpdatesArea {
+  readonly requests: HandlersOf<'find-update' | 'defer-restart' | 'install-update'>;
+  state(): Pick<AppState, 'update'>;
+  newVersion(): string | undefined;
+  /** From now on it looks for updates by itself. Gives the end of that. */
+  start(): () => void;
+  onConnected(): void;
+}
+
+export function createUpdates(parts: UpdatesParts): UpdatesArea {
+  const { clock, config, log, t, push } = parts;
+  const run = newRun();
+  const { busy } = run;
+
+  function keepFailure(failure: AppSettings['updateFailure']): void {
+    if (failure) config.updateFailure = failure;
+    else delete config.updateFailure;
+    parts.save();
+  }
+  // The version that would not install is there now, or a newer one.
+  if (Number(config.updateFailure?.build) <= releaseInfo.build) delete config.updateFailure;
+
+  const automatic = createAutomaticUpdate({
+    now: clock.now,
+    // It tells in its own words why it was opened again.
+    initialFailure: parts.updateFailed ? undefined : config.updateFailure,
+    t,
+    changed(value) {
+      run.state = value;
+      if (value.phase === 'handoff-failed' && run.known) {
+        run.putOff = undefined;
+        const { code = PREPARATION_FAILED, failedPhase = PREPARE_RESTART } = value;
+        try {
+          keepFailure({ build: run.known.build, code, failedPhase });
+        } catch {
+          log('update-failure-storage-failed');
+        }
+      }
+      push();
+    },
+    install: () => installLatestPreparedUpdate(),
+  });
+  const staging = createStaging(run, { ...parts, automatic });
+  const findUpdate = createFindUpdate(run, { ...parts, automatic, staging });
+  const installLatestPreparedUpdate = createInstallation(run, {
+    ...parts,
+    automatic,
+    staging,
+    prove: (item) => parts.download(item),
+    expect: (build) =>
+      keepFailure(build ? { build, code: 'UPDATE_INSTALLATION_FAILED', failedPhase: 'start-installer' } : undefined),
+  });
+
+  let last = clock.now();
+  function tick(): void {
+    const now = clock.now();
+    if (now - last > ASLEEP) automatic.announceAnew();
+    last = now;
+    void automatic.tick();
+  }
+
+  const newVersion = () => run.known && versionLabel(run.known.version, run.known.build);
+  let checkSoon = () => {};
+  return {
+    newVersion,
+    onConnected: () => checkSoon(),
+    state() {
+      const { known, staged, state } = run;
+      const availableVersion = newVersion();
+      const message =
+        state.status === 'idle' ? t('Updates behalten Einstellungen und Browser-Kopplungen.') : state.message;
+      return {
+        update: {
+          ...state,
+          message,
+          ...(availableVersion !== undefined && { availableVersion }),
+          canInstall: known !== undefined && parts.updatesItself && !busy.installing && !busy.selecting,
+          downloaded: known !== undefined && staged?.build === known.build,
+        },
+      };
+    },
+    start() {
+      if (!parts.installed || parts.preview) return () => {};
+      const stop = scheduleUpdateChecks(() => findUpdate(false), parts.onResume, clock);
+      ({ checkSoon } = stop);
+      const stopTicking = clock.every(SECOND, tick);
+      return () => {
+        stop();
+        stopTicking();
+      };
+    },
+    requests: {
+      'find-update': { check: nothing, run: () => findUpdate(true) },
+      'defer-restart': {
+        check: nothing,
+        run() {
+          if (run.state.phase === 'handoff-failed') run.putOff = run.known?.build;
+          automatic.defer();
+          return { ok: true };
+        },
+      },
+      'install-update': {
+        check: nothing,
+        run() {
+          if (Object.values(busy).includes(true) || !run.known || !parts.updatesItself) {
+            return { ok: false, error: 'Bitte die laufende Prüfung oder den Download abwarten.' };
+          }
+          return installLatestPreparedUpdate();
+        },
+      },
+    },
+  };
+}
