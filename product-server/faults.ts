@@ -1,6 +1,8 @@
 // Bad days on purpose: tests tell the server how to fail, and see how the app bears it.
 import type { ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { Reply } from './endpoint.ts';
 
 export type Fault =
   | { readonly kind: 'slow'; readonly milliseconds: number }
@@ -10,7 +12,14 @@ export type Fault =
   /** The answer breaks off in its middle. */
   | { readonly kind: 'cut' }
   /** All is done as asked, and nobody hears of it. */
-  | { readonly kind: 'lost' };
+  | { readonly kind: 'lost' }
+  /** Of a file: it breaks off after so many bytes. */
+  | { readonly kind: 'broken'; readonly after: number }
+  /** It comes whole, whatever part was asked for. */
+  | { readonly kind: 'whole' }
+  | { readonly kind: 'compressed' }
+  /** One byte more is announced than comes. */
+  | { readonly kind: 'too-long' };
 
 /** True when the fault was the whole answer. */
 export async function misbehave(fault: Fault, response: ServerResponse): Promise<boolean> {
@@ -19,6 +28,10 @@ export async function misbehave(fault: Fault, response: ServerResponse): Promise
       await new Promise((done) => setTimeout(done, fault.milliseconds));
       return false;
     case 'lost':
+    case 'broken':
+    case 'whole':
+    case 'compressed':
+    case 'too-long':
       return false;
     case 'status':
       response.writeHead(fault.status, { 'Content-Type': 'text/html' }).end(fault.body ?? '<h1>Error</h1>');
@@ -35,6 +48,31 @@ export async function misbehave(fault: Fault, response: ServerResponse): Promise
       response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': '1000' }).write('{"ok":');
       setTimeout(() => response.destroy(), 20);
       return true;
+  }
+}
+
+/** For what goes wrong with an answer that is right in itself. */
+export function spoil(fault: Fault | undefined, reply: Reply): Reply {
+  const { headers = {}, body } = reply;
+  if (!(body instanceof Readable)) return reply;
+  switch (fault?.kind) {
+    case 'broken':
+      return { ...reply, body: Readable.from(beginningOf(body, fault.after)) };
+    case 'compressed':
+      return { ...reply, headers: { ...headers, 'Content-Encoding': 'gzip' } };
+    case 'too-long':
+      return { ...reply, headers: { ...headers, 'Content-Length': String(Number(headers['Content-Length']) + 1) } };
+    default:
+      return reply;
+  }
+}
+
+async function* beginningOf(body: Readable, length: number): AsyncGenerator<Buffer> {
+  let left = length;
+  for await (const part of body as AsyncIterable<Buffer>) {
+    if (left > 0) yield part.subarray(0, left);
+    left -= part.length;
+    if (left <= 0) throw Object.assign(new Error('Broken off on purpose'), { code: 'ECONNRESET' });
   }
 }
 

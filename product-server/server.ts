@@ -20,7 +20,7 @@ import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
-import { type Fault, misbehave } from './faults.ts';
+import { type Fault, misbehave, spoil } from './faults.ts';
 import { openLayers } from './layers/actions.ts';
 import { type LayerStore, openLayerStore } from './layers/store.ts';
 import { type LevelStore, openLevelStore } from './levels/store.ts';
@@ -32,6 +32,7 @@ import { openRestrictions } from './moderation/restrictions.ts';
 import { createRoles } from './moderation/roles.ts';
 import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
+import { createReleases, type Release } from './releases.ts';
 import { isFull, openStorage } from './storage.ts';
 import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
@@ -56,6 +57,8 @@ export interface ProductServer {
   readonly mapping: HostMapping;
   /** How the path fails from now on; nothing ends it. */
   fail(path: string, fault?: Fault): void;
+  /** The app's newest version, from now on. */
+  publish(release: Release): void;
   readonly accounts: Accounts;
   readonly layers: LayerStore;
   readonly levels: LevelStore;
@@ -122,6 +125,7 @@ export async function startProductServer(options: {
   const endpoints = ENDPOINTS.map((open) => open(ground));
   storage.ready();
   const faults = new Map<string, Fault>();
+  const releases = createReleases();
 
   async function react(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const host = (incoming.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
@@ -137,14 +141,21 @@ export async function startProductServer(options: {
       method: incoming.method ?? 'GET',
       host,
       url,
-      headers: incoming.headers as Readonly<Record<string, string | undefined>>,
+      headers: {
+        ...(incoming.headers as Readonly<Record<string, string | undefined>>),
+        ...(fault?.kind === 'whole' && { range: undefined }),
+      },
       body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
     };
     const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];
     const reply =
-      site?.(request) ?? (await endpoint?.answer(request)) ?? (feed ? { body: feed } : webPage(request)) ?? NOT_FOUND;
+      site?.(request) ??
+      (await endpoint?.answer(request)) ??
+      releases.answer(request) ??
+      (feed ? { body: feed } : webPage(request)) ??
+      NOT_FOUND;
     if (fault?.kind === 'lost') response.destroy();
-    else await send(incoming, response, reply);
+    else await send(incoming, response, spoil(fault, reply));
   }
 
   // Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have.
@@ -181,6 +192,7 @@ export async function startProductServer(options: {
     levels: ground.levels,
     membership,
     mailbox,
+    publish: releases.publish,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async close() {
       for (const endpoint of endpoints) endpoint.close?.();

@@ -10,6 +10,7 @@ import { MAKER_HOST } from '../app/shared/build-settings.ts';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
 import { ensureFolder } from '../platform/files/folders.ts';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
+import type { Release } from '../product-server/releases.ts';
 
 /** Not in the checkout: whoever copies or packs that must not hand out the key. */
 const KEYS = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'tivora-feeds');
@@ -33,8 +34,17 @@ function seal(document: object, key: KeyObject): SignedEnvelope {
   return { payload: payload.toString('base64'), signature: sign(null, payload, key).toString('base64') };
 }
 
+interface Named {
+  readonly version: string;
+  readonly build: number;
+}
+
 /** Names the running build as the newest. */
-export const releaseFeed = (key: KeyObject, { version, build } = releaseInfo): SignedEnvelope =>
+export const releaseFeed = (
+  key: KeyObject,
+  { version, build }: Named = releaseInfo,
+  { size, sha256: digest } = { size: 100_000_000, sha256: '0'.repeat(64) },
+): SignedEnvelope =>
   seal(
     {
       schema: 1,
@@ -42,12 +52,21 @@ export const releaseFeed = (key: KeyObject, { version, build } = releaseInfo): S
       arch: 'x64',
       version,
       build,
-      size: 100_000_000,
-      sha256: '0'.repeat(64),
+      size,
+      sha256: digest,
       url: `https://${MAKER_HOST}/Tivora-Setup-${version}.exe`,
     },
     key,
   );
+
+/** An installer and the signed word of it, as the product server publishes them. */
+export function releaseOf(installer: string, key: KeyObject, named: Named): Release {
+  const bytes = readFileSync(installer);
+  return {
+    feed: releaseFeed(key, named, { size: bytes.length, sha256: sha256(bytes) }),
+    installers: { [`/Tivora-Setup-${named.version}.exe`]: installer },
+  };
+}
 
 export function interfaceFeed(pages: string, revision: number, key: KeyObject): SignedEnvelope {
   const names = readdirSync(pages, { recursive: true, withFileTypes: true })

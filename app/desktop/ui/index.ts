@@ -13,6 +13,7 @@ import { showChatTarget } from './chat/linked-message.ts';
 import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
+import { holdInput } from './drafts/hold-input.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { letPicturesTravel } from './layers/drop-media.ts';
 import { createFrameHost } from './layers/frame-host.ts';
@@ -144,6 +145,7 @@ async function boot(): Promise<void> {
 // Before the page is ready: what waited for that comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+listen('hold-input', holdInput);
 listen('layer-target', sayShareError);
 listen('layer-target', showProfileTarget);
 listen('layer-target', showChatTarget);

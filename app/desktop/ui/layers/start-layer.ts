@@ -9,6 +9,7 @@ import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { capture, drafts, keepDraftsSafe, saveEverywhere } from '../drafts/drafts.ts';
+import { holdInput } from '../drafts/hold-input.ts';
 import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
 import { mediaLinks } from '../media-links.ts';
 import { openModeration } from '../moderation/moderation.ts';
@@ -68,6 +69,7 @@ export function startLayer(ownWindow: boolean): void {
     },
   });
   listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+  listen('hold-input', holdInput);
   keepDraftsSafe();
   measureScrollbar();
   closeByBackdrop();

@@ -1,0 +1,19 @@
+import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+
+/** Where the cursor was, in this page or in one of its frames. */
+let left: HTMLElement | null = null;
+
+function focused(): HTMLElement | null {
+  const frame = reachableFrames().find(({ frameElement }) => frameElement === document.activeElement);
+  return (frame ?? window).document.activeElement as HTMLElement | null;
+}
+
+/**
+ * While an update is handed over, nothing can be typed that nobody would save. When it fails, everything is as before,
+ * and whoever was writing goes on.
+ */
+export function holdInput(on: boolean): void {
+  if (on) left = focused();
+  for (const { document } of [window, ...reachableFrames()]) document.documentElement.inert = on;
+  if (!on) left?.focus({ preventScroll: true });
+}

@@ -1,0 +1,48 @@
+// The maker's newest release: the signed word of it, and its installer, whole or from anywhere in it.
+import { createReadStream, statSync } from 'node:fs';
+import type { Reply, Request } from './endpoint.ts';
+import { partOf } from './layers/send-file.ts';
+
+export interface Release {
+  /** What `/release.json` says. */
+  readonly feed: object;
+  /** Files by their paths on the server. */
+  readonly installers: Readonly<Record<string, string>>;
+}
+
+export interface Releases {
+  /** From now on, in place of the one before. */
+  publish(release: Release): void;
+  answer(request: Request): Reply | undefined;
+}
+
+export function createReleases(): Releases {
+  let current: Release | undefined;
+  return {
+    publish(release) {
+      current = release;
+    },
+    answer({ url, headers }) {
+      if (url.pathname === '/release.json') return current && { body: current.feed };
+      const file = current?.installers[url.pathname];
+      return file === undefined ? undefined : sendInstaller(file, headers.range);
+    },
+  };
+}
+
+function sendInstaller(file: string, range: string | undefined): Reply {
+  const { size } = statSync(file);
+  const part = partOf(range, size);
+  if (part === 'outside') return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: { ok: false } };
+  const { start = 0, end = size - 1 } = part ?? {};
+  return {
+    status: part ? 206 : 200,
+    headers: {
+      'Content-Type': 'application/octet-stream',
+      'Accept-Ranges': 'bytes',
+      'Content-Length': String(end - start + 1),
+      ...(part && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+    },
+    body: createReadStream(file, { start, end }),
+  };
+}
