@@ -148,8 +148,14 @@ test('one thing at a time; who wants to leave doesn’t finish coming in', async
   ] as const) {
     assert.equal((await call(name, value)).error, 'Bitte den laufenden Vorgang abwarten.', name);
   }
+  // Whoever types an address waits for nobody.
+  const proposed = call('sign-in', { action: 'address-suggest', query: 'Ufer' });
   reply({ ok: true, requestId: 'r' });
+  reply({ ok: true, suggestions: [] });
   assert.deepEqual(await first, { ok: true, requestId: 'r' });
+  assert.deepEqual(await proposed, { ok: true, suggestions: [] });
+  const long = await call('sign-in', { action: 'address-suggest', query: 'x'.repeat(2048) });
+  assert.equal(long.error, 'Bitte die Kontofelder prüfen.');
   assert.match((await call('sign-in', code)).error ?? '', /starte die Anmeldung neu/);
 
   await ask(login, signedIn('a'));

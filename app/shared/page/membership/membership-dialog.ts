@@ -52,7 +52,9 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
         'Eine Weiterleitung bestätigt keine Mitgliedschaft. Bitte den tatsächlichen Kontostand aktualisieren.',
       );
     }
-    await openAtProvider(safeCheckout(url));
+    const address = safeCheckout(url);
+    if (dialog.signal.aborted) return;
+    await openAtProvider(address);
     dialog.say(
       'Der Anbieter wurde geöffnet. Nach der Rückkehr bitte den Zahlungs- und Identitätsstand aktualisieren. Eine Weiterleitung allein aktiviert keine Mitgliedschaft.',
     );

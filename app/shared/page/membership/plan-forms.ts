@@ -31,13 +31,15 @@ export function order(given: {
     body: () => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
       ${readable ? html`<p><a href=${terms.href} target="_blank" rel="noopener noreferrer">Vertragsbedingungen lesen</a></p>` : nothing}
       <label class="check"><input type="checkbox" name="accepted"><span>Ich akzeptiere die Vertragsbedingungen und bestelle die Mitgliedschaft für ${price} monatlich.</span></label>`,
-    foot: ({ act, close, element }) => {
+    foot: ({ act, close, element, signal }) => {
       const go = act(async () => {
         if (!element.querySelector<HTMLInputElement>('[name="accepted"]')?.checked) {
           throw UserError.of('Bitte bestätige zunächst die monatliche kostenpflichtige Mitgliedschaft.');
         }
         const agreed = { returnPath: '/app/', acceptTerms: true, acceptRecurring: true } as const;
         const reply = await ask('membership-checkout', { ...wanted, ...agreed });
+        // Who has closed it meanwhile doesn't want to pay.
+        if (signal.aborted) return;
         close();
         ordered(reply);
       });
