@@ -101,3 +101,14 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
   await accessible(page, '#personal-chats');
 });
+
+test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {
+  const { page, asked } = alone;
+  const { workspace, account } = state(conversation, { id: 'a'.repeat(32) });
+  const away = { ...workspace, slots: ['websites', null] as const, detached: { inbox: true } };
+  await alone.push(someState({ account, workspace: away as never }));
+  await page.locator('#private-message').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Unterhaltungen', exact: true }).click();
+  await page.locator('#conversation-list .talk', { hasText: 'Jonas' }).click();
+  await until(() => asked.some(([name, value]) => name === 'open-inbox' && value === conversation));
+});
