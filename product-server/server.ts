@@ -51,6 +51,8 @@ const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
 
+type Site = (request: Request) => Reply | undefined | Promise<Reply | undefined>;
+
 export interface ProductServer {
   readonly port: number;
   /** How clients on this machine find its hosts. */
@@ -70,8 +72,11 @@ export interface ProductServer {
 export async function startProductServer(options: {
   readonly dataDir: string;
   readonly port?: number;
-  /** For tests: a made-up web site that answers beside the server's own hosts. */
-  readonly sites?: Readonly<Record<string, (request: Request) => Reply>>;
+  /**
+   * For tests: a made-up web site that answers beside the server's own hosts. At one of those, it comes first, and
+   * leaves to the server what it gives no answer to.
+   */
+  readonly sites?: Readonly<Record<string, Site>>;
   /** Documents, by their path: in place of the server's own, or beside them. */
   readonly feeds?: Readonly<Record<string, object>>;
   /** The folder with the pages for people's own browsers. */
@@ -87,7 +92,7 @@ export async function startProductServer(options: {
   const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], blocked = [], addresses, onMail } = options;
   const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  const hosts = [...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)];
+  const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
   const accounts = openAccounts({ ...storage, clock: systemClock });
@@ -149,7 +154,7 @@ export async function startProductServer(options: {
     };
     const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];
     const reply =
-      site?.(request) ??
+      (await site?.(request)) ??
       (await endpoint?.answer(request)) ??
       releases.answer(request) ??
       (feed ? { body: feed } : webPage(request)) ??

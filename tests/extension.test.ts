@@ -1,76 +1,22 @@
 // The extension's Chromium build in a real browser, with the whole app or a scripted one on the other side.
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type TestContext, test } from 'node:test';
-import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core';
+import { test } from 'node:test';
 import { classifyURL } from '../app/extensions/site-keys.ts';
 import { ADDRESS_CASES } from '../app/shared/addresses/address-cases.ts';
 import stores from '../app/shared/browsers/browser-stores.json' with { type: 'json' };
-import { findBrowser } from '../platform/shell/find-browser.ts';
-import { buildExtension } from '../tools/build-extension.ts';
+import {
+  ALLOWED,
+  asDeveloper,
+  browseChromium,
+  type Developer,
+  openAll,
+  popupPictures,
+  store,
+} from './chromium-extension.ts';
 import { LEAVE_ACCOUNT, listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
 import { accessible } from './pictures.ts';
 import { until } from './waiting.ts';
-
-async function browse(t: TestContext, port: number) {
-  const folder = mkdtempSync(join(tmpdir(), 'extension-'));
-  const path = join(await buildExtension(join(folder, 'built'), port), 'chromium');
-  // As in the oldest browser that the manifest admits.
-  for (const script of ['background.js', 'popup.js']) {
-    const file = join(path, script);
-    writeFileSync(file, `delete URL.parse;\n${readFileSync(file, 'utf8')}`);
-  }
-  const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
-    executablePath: findBrowser(),
-    args: [
-      '--no-sandbox',
-      `--disable-extensions-except=${path}`,
-      `--load-extension=${path}`,
-      // Pages of any name, and nothing outside this machine.
-      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
-    ],
-  });
-  t.after(async () => {
-    await context.close();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  });
-  await context.route(/^https?:/, (route) => route.fulfill({ contentType: 'text/html', body: '<title>Seite</title>' }));
-  const worker = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'));
-  // A fresh installation opens its guide.
-  const guide = await until(() => context.pages().find((page) => page.url() !== 'about:blank'));
-  await guide.close();
-  return { context, worker, home: new URL('/', worker.url()).href };
-}
-
-const store = (worker: Worker, values: object) =>
-  worker.evaluate(
-    (values) =>
-      (
-        globalThis as unknown as { chrome: { storage: { local: { set(values: object): Promise<void> } } } }
-      ).chrome.storage.local.set(values),
-    values,
-  );
-
-interface Developer {
-  updateProfileConfiguration(change: object): Promise<void>;
-  updateExtensionConfiguration(change: object): Promise<void>;
-  reload(id: string, how: object): Promise<void>;
-  getExtensionsInfo(): Promise<{ id: string; manifestErrors: unknown[]; runtimeErrors: unknown[] }[]>;
-}
-
-const ALLOWED = { grantSetupComplete: true, pairingToken: 'ab12'.repeat(8) };
-
-async function openAll(context: BrowserContext, addresses: readonly string[]): Promise<void> {
-  await Promise.all(
-    addresses.map(async (address) => {
-      const page = await context.newPage();
-      await page.goto(address).catch(() => undefined);
-    }),
-  );
-}
 
 /** As people have them open. */
 const PERSONAL = [
@@ -82,7 +28,7 @@ const PERSONAL = [
 
 test('nothing private leaves the browser, and nothing at all before the first choice', async (t) => {
   const app = await listen(t);
-  const { context, worker } = await browse(t, app.port);
+  const { context, worker } = await browseChromium(t, app);
   const shoes = 'https://shop.example/schuhe';
   const secrets = [...PERSONAL, ...ADDRESS_CASES.map(({ raw }) => URL.parse(raw)?.href ?? '')].filter(
     (address) => /^https?:/.test(address) && !classifyURL(address).allowed,
@@ -124,35 +70,22 @@ test('nothing private leaves the browser, and nothing at all before the first ch
 
 test('a tab that opens in the browser becomes a room, and what somebody writes there is read', (t) =>
   meet(t, async (port, pairingToken) => {
-    const { context, worker } = await browse(t, port);
+    const { context, worker } = await browseChromium(t, { port });
     await store(worker, { ...ALLOWED, pairingToken });
     return { open: (address) => openAll(context, [address]) };
   }));
 
-async function pictures(popup: Page, name: string): Promise<void> {
-  // The popup is behind another tab here, where Playwright's own pictures take a second each.
-  const devtools = await popup.context().newCDPSession(popup);
-  mkdirSync('build/screens', { recursive: true });
-  for (const language of ['en', 'es', 'fr', 'de']) {
-    await popup.locator('#language').selectOption(language);
-    await popup.locator(`html[lang=${language}]`).waitFor();
-    const { data } = await devtools.send('Page.captureScreenshot');
-    writeFileSync(`build/screens/popup-${name}-${language}.png`, data, 'base64');
-  }
-  await devtools.detach();
-}
-
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {
   const app = await listen(t);
-  const { context, worker, home } = await browse(t, app.port);
+  const { context, worker, home } = await browseChromium(t, app);
   const popup = await context.newPage();
-  await popup.setViewportSize({ width: 360, height: 1180 });
+  await popup.setViewportSize({ width: 360, height: 1900 });
   await popup.goto(`${home}popup.html`);
   await popup.locator('#language').selectOption('de');
   const status = popup.locator('#status');
   await until(async () => (await status.textContent()) === 'Aus · Dieser Browser überträgt keine Tabs.');
 
-  await pictures(popup, 'first-use');
+  await popupPictures(popup, 'first-use');
   await accessible(popup);
 
   await popup.getByText('Ausgewählte Funktionen aktivieren').click();
@@ -165,12 +98,12 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await page.goto('https://shop.example/schuhe');
   await popup.getByText('Verbunden · 1 Web-Tabs').waitFor();
   await popup.getByText('Deine öffentlichen Webseiten sind jetzt in Tivora verfügbar.').waitFor();
-  await pictures(popup, 'connected');
+  await popupPictures(popup, 'connected');
   await popup.locator('#eye').click();
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
   const hidden = await until(() => app.frames().findLast(({ allTabs }) => allTabs?.some(({ visible }) => !visible)));
   assert.deepEqual(hidden.tabs, []);
-  await pictures(popup, 'hidden');
+  await popupPictures(popup, 'hidden');
 
   // With the system's high contrast no shadow is drawn, and what one can press still has an edge.
   await popup.emulateMedia({ forcedColors: 'active' });
@@ -178,12 +111,12 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
     parts.filter((part) => getComputedStyle(part).borderTopWidth === '0px').map(({ outerHTML }) => outerHTML),
   );
   assert.deepEqual(bare, []);
-  await pictures(popup, 'high-contrast');
+  await popupPictures(popup, 'high-contrast');
   await popup.emulateMedia({ forcedColors: 'none' });
 
   app.refuse(true);
   await popup.getByText('Bitte die Tivora-App auf diesem Rechner öffnen.').waitFor();
-  await pictures(popup, 'offline');
+  await popupPictures(popup, 'offline');
   app.refuse(false);
   await worker.evaluate(() => dispatchEvent(new Event('online')));
   await popup.getByText('Verbunden · 0 Web-Tabs').waitFor();
@@ -203,13 +136,11 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   assert.deepEqual(JSON.parse(back).tabs, []);
 
   // Neither the manifest nor anything that ran gave the browser a reason to complain.
-  const extensions = await context.newPage();
-  await extensions.goto('chrome://extensions');
+  const extensions = await asDeveloper(context);
   const before = app.raw.length;
   // Only developers get to see complaints, and only those that come from then on.
   await extensions.evaluate(async (id) => {
     const { developerPrivate: browser } = (globalThis as unknown as { chrome: { developerPrivate: Developer } }).chrome;
-    await browser.updateProfileConfiguration({ inDeveloperMode: true });
     await browser.updateExtensionConfiguration({ extensionId: id, errorCollection: true });
     await browser.reload(id, { failQuietly: true });
   }, stores.chromeExtensionId);

@@ -53,6 +53,8 @@ export interface MemoryOptions {
   readonly args?: readonly string[];
   /** Another installation's pages. */
   readonly pages?: string;
+  /** The builds of the browser extension that the app brings along. */
+  readonly extensions?: string;
 }
 
 /** For what the network waits for: between two questions to the server, only a moment passes. */
@@ -84,7 +86,7 @@ export async function openServer(t: TestContext, ...sites: readonly string[]): P
 const desktop = openSystem();
 
 export async function openApp(t: TestContext, options: MemoryOptions): Promise<MemoryApp> {
-  const { server, name, args = [], dataDir = temporary(), pages = '' } = options;
+  const { server, name, args = [], dataDir = temporary(), pages = '', extensions = '' } = options;
   const told: string[] = [];
   const opened: string[] = [];
   const restarts: (readonly string[])[] = [];
@@ -109,7 +111,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   } as const;
   await start(given, {
     ...realWorld,
-    program: { ...realWorld.program, pages },
+    program: { ...realWorld.program, pages, ...(extensions ? { extensions } : {}) },
     clock: hurried,
     // Its thread takes longer to come up than all the rest.
     openRelay: createRelay,
