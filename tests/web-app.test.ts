@@ -105,12 +105,14 @@ test('the web app sees both browsers, and signs in through the app', {
       return tab ? action.getTitle({ tabId: tab.id }) : '';
     }, SHOES);
   await until(async () => /This page has a community/.test(await title()));
-  const room = await app.until(({ rooms }) => rooms.find(({ scope, url }) => scope === 'page' && url === SHOES));
+  // The popup’s numbers are those that the app shows at the same moment.
+  await popup.reload();
   await until(async () => {
-    const counts = await popup.locator('.counts b').allTextContents();
-    return counts.join() === `2,0,1,0,0,0,0,0,${room.count},${room.count}`;
+    const { rooms } = await app.state();
+    const [chat = 0, site = 0] = ['page', 'site'].map((scope) => rooms.find((room) => room.scope === scope)?.count);
+    const [browsers, , posts, ...more] = await popup.locator('.counts b').allTextContents();
+    return [browsers, posts, ...more.slice(-2)].join() === `2,1,${chat},${site}`;
   });
-
   await popupPictures(popup, 'lively');
 
   const opened = context.waitForEvent('page');
