@@ -2,6 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { locale, t } from '../desktop/ui/i18n/runtime.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
+import { openContentScale } from '../shared/page/display/content-scale.ts';
+import { openDesignTheme } from '../shared/page/display/design-theme.ts';
 import { icon } from '../shared/page/kit/icon.ts';
 import { chooseLanguage, LANGUAGE_NAMES } from './language.ts';
 
@@ -15,11 +17,19 @@ const languages = () =>
       ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
     )}</select>${icon('open', 's')}</label>`;
 
+/** As its reader likes it. */
+let display: readonly (HTMLElement | undefined)[] = [];
+
+/** Before the first drawing, and once the language is known. */
+export function startDisplay(): void {
+  display = [openContentScale('site'), openDesignTheme('site')];
+}
+
 /** At its right, what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
     <a class="home" href=${site('')}>${icon('tivora')}<b>Tivora</b></a>
-    <nav aria-label="Tivora"><a href=${site('ANLEITUNG.html')}>${t('Anleitung')}</a>${languages()}</nav>${right}
+    <nav aria-label="Tivora"><a href=${site('ANLEITUNG.html')}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
 /** Before the links that every page has, those of this one. */

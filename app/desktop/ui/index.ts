@@ -2,6 +2,7 @@
 
 import { festive } from '../../shared/page/celebration/festive.ts';
 import { celebrate } from '../../shared/page/celebration/level-celebration.ts';
+import { openContentScale } from '../../shared/page/display/content-scale.ts';
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
@@ -53,6 +54,7 @@ async function boot(): Promise<void> {
   TivoraAppI18n.start(preferences);
   TivoraAppI18n.apply();
   document.body.dataset.windowSurface = surface;
+  const scale = openContentScale('app', { keys: first.capabilities.platform !== 'web' });
   measureScrollbar();
   closeByBackdrop();
   letPicturesTravel();
@@ -82,6 +84,7 @@ async function boot(): Promise<void> {
       });
       publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: kept.published });
     }
+    if (scale) document.querySelector('.workspace-tools')?.append(scale);
     const host = createFrameHost(() => dock.restore('layer'));
     const bar = addressBar();
     bar?.readLayer(host.currentTarget);

@@ -13,18 +13,15 @@ import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { startLanguage } from '../language.ts';
-import { siteFoot, siteHead } from '../site-frame.ts';
+import { siteFoot, siteHead, startDisplay } from '../site-frame.ts';
 import { type Ask, ask, isSignInChanged } from './ask.ts';
 import { handOffIn } from './hand-off.ts';
 import { SECTIONS } from './sections.ts';
 import { openSignedIn } from './signed-in.ts';
 import { openSignedOut, type SignedOut } from './signed-out.ts';
 
-const dark = matchMedia('(prefers-color-scheme: dark)');
-const showTheme = () => (document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light');
-dark.addEventListener('change', showTheme);
-showTheme();
 startLanguage();
+startDisplay();
 closeByBackdrop();
 // The app asks for it before it shows the page.
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });

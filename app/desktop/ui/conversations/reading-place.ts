@@ -1,4 +1,5 @@
 // Who reads on where another page joins what they read: their line stays where it is.
+import { boxOf } from '../../../shared/page/kit/lengths.ts';
 
 export interface ReadingPlace {
   /** Before the list is drawn anew. */
@@ -12,9 +13,9 @@ export function createReadingPlace(listId: string): ReadingPlace {
   return {
     note() {
       const list = document.getElementById(listId);
-      const edge = list?.getBoundingClientRect().top ?? 0;
+      const edge = list ? boxOf(list).top : 0;
       for (const row of list?.querySelectorAll<HTMLElement>('[data-share-id]') ?? []) {
-        const { top } = row.getBoundingClientRect();
+        const { top } = boxOf(row);
         if (top < edge) continue;
         line = { id: row.dataset.shareId ?? '', top };
         return;
@@ -23,7 +24,7 @@ export function createReadingPlace(listId: string): ReadingPlace {
     keep() {
       const list = document.getElementById(listId);
       const row = line && list?.querySelector(`[data-share-id="${line.id}"]`);
-      if (line && list && row) list.scrollTop += row.getBoundingClientRect().top - line.top;
+      if (line && list && row) list.scrollTop += boxOf(row).top - line.top;
       line = undefined;
     },
   };

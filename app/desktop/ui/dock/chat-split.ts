@@ -1,5 +1,6 @@
 // How much of the middle the first of two panes gets: a share that the user drags, kept with the profile.
 import { html, type TemplateResult } from 'lit-html';
+import { boxOf, pointerAt, windowSize } from '../../../shared/page/kit/lengths.ts';
 import { t } from '../i18n/runtime.ts';
 import type { Preferences } from '../preferences.ts';
 
@@ -36,11 +37,11 @@ export function createChatSplit(preferences: Preferences): ChatSplit {
   let share = chosen;
 
   const dock = () => document.getElementById('chat-workspace');
-  const isStacked = () => innerWidth < NARROW && !dock()?.classList.contains('beside-site');
+  const isStacked = () => windowSize().width < NARROW && !dock()?.classList.contains('beside-site');
 
   function apply(value: number, store: boolean): void {
     const element = dock();
-    const box = element?.getBoundingClientRect();
+    const box = element && boxOf(element);
     // A dock that isn't shown has no size to fit into.
     if (!element || !box?.width) return;
     const stacked = isStacked();
@@ -74,14 +75,11 @@ export function createChatSplit(preferences: Preferences): ChatSplit {
   };
   const move = (event: PointerEvent) => {
     const handle = event.currentTarget as HTMLElement;
-    const box = dock()?.getBoundingClientRect();
-    if (!box || !handle.hasPointerCapture(event.pointerId)) return;
-    apply(
-      isStacked()
-        ? (event.clientY - box.top) / (box.height - DIVIDER)
-        : (event.clientX - box.left) / (box.width - DIVIDER),
-      false,
-    );
+    const element = dock();
+    if (!element || !handle.hasPointerCapture(event.pointerId)) return;
+    const box = boxOf(element);
+    const { x, y } = pointerAt(event);
+    apply(isStacked() ? (y - box.top) / (box.height - DIVIDER) : (x - box.left) / (box.width - DIVIDER), false);
   };
   const end = (event: PointerEvent) => {
     const handle = event.currentTarget as HTMLElement;

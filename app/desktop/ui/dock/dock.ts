@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { windowSize } from '../../../shared/page/kit/lengths.ts';
 import { placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
@@ -31,7 +32,10 @@ import { kindName } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';
 
 /** Two panes would leave their words no room, as in a low window, or at 200 %. */
-const LOW = '(max-height: 640px), (max-width: 899px) and (max-height: 760px)';
+function isLow(): boolean {
+  const { width, height } = windowSize();
+  return height <= 640 || (width < 900 && height <= 760);
+}
 
 export interface Dock {
   readonly chat: ChatView;
@@ -65,9 +69,13 @@ export function createDock(
   redraw: () => void,
   conversation: OpenTalk,
 ): Dock {
-  const low = matchMedia(LOW);
-  low.addEventListener('change', redraw);
-  const panes = createDockState(surface, () => surface === 'main' && low.matches);
+  let low = isLow();
+  window.addEventListener('resize', () => {
+    if (low === isLow()) return;
+    low = !low;
+    redraw();
+  });
+  const panes = createDockState(surface, () => surface === 'main' && low);
   const split = createChatSplit(preferences);
   const site = surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(redraw, split.ratio) : undefined;
   const web = surface === 'main' && !site ? createWebPreview(redraw) : undefined;

@@ -1,6 +1,7 @@
 // The window's outer panes on the page: their handles, their hide buttons, and the drawers of a narrow window.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { pointerAt, windowSize } from '../../../shared/page/kit/lengths.ts';
 import {
   createFrameLayout,
   type FrameLayout,
@@ -36,7 +37,7 @@ export interface Frame {
 
 /** Without a view menu nothing may be hidden: it could never be brought back. */
 export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
-  const layout = createFrameLayout(preferences, () => ({ width: innerWidth, height: innerHeight }));
+  const layout = createFrameLayout(preferences, windowSize);
 
   function apply(): void {
     const { style } = document.documentElement;
@@ -89,7 +90,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     const name = t('{pane} vergrößern oder verkleinern', { pane: paneName(pane) });
     /** Towards the middle is always larger. */
     const sign = pane === 'left' || pane === 'top' ? 1 : -1;
-    const position = (event: PointerEvent) => (isSide(pane) ? event.clientX : event.clientY);
+    const position = (event: PointerEvent) => pointerAt(event)[isSide(pane) ? 'x' : 'y'];
     let drag: { readonly start: number; readonly size: number } | undefined;
 
     const change = (size: number | 'default') => {

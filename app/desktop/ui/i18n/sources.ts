@@ -35,6 +35,7 @@ import shell from './messages-shell.json' with { type: 'json' };
 import siteView from './messages-site-view.json' with { type: 'json' };
 import surfaces from './messages-surfaces.json' with { type: 'json' };
 import tabControls from './messages-tab-controls.json' with { type: 'json' };
+import tours from './messages-tours.json' with { type: 'json' };
 import updates from './messages-updates.json' with { type: 'json' };
 import usageStatistics from './messages-usage-statistics.json' with { type: 'json' };
 import writing from './messages-writing.json' with { type: 'json' };
@@ -73,6 +74,7 @@ export const sources = {
   siteView,
   surfaces,
   tabControls,
+  tours,
   updates,
   usageStatistics,
   writing,

@@ -1,4 +1,6 @@
 // A page's Second Layer and chat slide in from their sides: both together, or not at all.
+import { boxOf } from '../../../shared/page/kit/lengths.ts';
+
 const PATIENCE = 900;
 const calm = matchMedia('(prefers-reduced-motion: reduce)');
 let frame = 0;
@@ -25,7 +27,7 @@ function play({ ready = () => true }: { readonly ready?: () => boolean } = {}): 
       if (performance.now() < until) frame = requestAnimationFrame(look);
       return;
     }
-    const { width, height } = dock.getBoundingClientRect();
+    const { width, height } = boxOf(dock);
     const stacked = layer.offsetLeft === chat.offsetLeft;
     const way = stacked ? between(20, height * 0.065, 38) : between(42, width * 0.105, 96);
     running = [layer, chat].map((pane) => {

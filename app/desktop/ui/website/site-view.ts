@@ -1,4 +1,5 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
+import { pageZoom } from '../../../shared/page/kit/lengths.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Slots } from '../dock/dock-state.ts';
@@ -95,7 +96,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       bounds: { x: Math.max(0, x), y: Math.max(0, y), width, height },
       cover: share.cover,
       splitRatio: ratio(),
-      splitGap: share.split ? GAP : 0,
+      splitGap: share.split ? GAP * pageZoom() : 0,
       occluded: isOccluded(),
     };
     const key = JSON.stringify(wanted);

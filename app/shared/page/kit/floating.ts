@@ -5,20 +5,12 @@
 // Never over what it belongs to, always inside the window: in a low one, or at 200 %, it scrolls. It stays placed
 // when it grows, and closes when what it belongs to is scrolled away.
 
+import { type Box, boxOf, pageZoom, type Size, windowSize } from './lengths.ts';
+
 /** To the window's edges, and to what it belongs to. */
 const MARGIN = 8;
 const GAP = 4;
 
-export interface Box {
-  readonly left: number;
-  readonly top: number;
-  readonly right: number;
-  readonly bottom: number;
-}
-interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 interface Place {
   readonly left: number;
   readonly top: number;
@@ -84,7 +76,7 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
 
   const { style } = element;
   const closed = new AbortController();
-  let placed = anchor.getBoundingClientRect();
+  let placed = boxOf(anchor);
   const observer = new ResizeObserver(put);
   observer.observe(element);
   window.addEventListener('resize', put, { signal: closed.signal });
@@ -98,13 +90,13 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
       return;
     }
     // A redraw may have taken the anchor away: its place was here.
-    if (anchor.isConnected) placed = anchor.getBoundingClientRect();
+    if (anchor.isConnected) placed = boxOf(anchor);
     const { top, bottom } = placed;
-    const { left, right } = beside?.getBoundingClientRect() ?? placed;
+    const { left, right } = beside ? boxOf(beside) : placed;
     const { scrollTop } = element;
     style.maxHeight = style.maxWidth = '';
     const { offsetWidth: width, offsetHeight: height } = element;
-    const window = { width: document.documentElement.clientWidth, height: innerHeight };
+    const window = { ...windowSize(), width: document.documentElement.clientWidth / pageZoom() };
     const place = placeAt({ left, top, right, bottom }, { width, height }, window, beside ? 'beside' : 'under', end);
     style.left = `${place.left}px`;
     style.top = `${place.top}px`;
@@ -114,7 +106,7 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
   }
   function scrolled({ target }: Event): void {
     if (element.contains(target as Node) || !anchor.isConnected) return;
-    const { left, top } = anchor.getBoundingClientRect();
+    const { left, top } = boxOf(anchor);
     if (Math.abs(left - placed.left) + Math.abs(top - placed.top) > 1) element.hidePopover();
   }
 }

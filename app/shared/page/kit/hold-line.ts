@@ -2,18 +2,20 @@
 //   holdLine(board.querySelectorAll('.inside'), () => redraw())
 // Rows that a link can point to are the lines; the last argument names others.
 
+import { boxOf } from './lengths.ts';
+
 interface Line {
   readonly row: Element;
   readonly top: number;
 }
 
 function linesIn(scroller: Element, rows: string): Line[] {
-  const { top, bottom } = scroller.getBoundingClientRect();
+  const { top, bottom } = boxOf(scroller);
   const lines: Line[] = [];
   for (const row of scroller.querySelectorAll(rows)) {
     // A conversation inside keeps its own.
     if (row.closest('[role="log"]')) continue;
-    const place = row.getBoundingClientRect();
+    const place = boxOf(row);
     if (place.height && place.bottom > top && place.top < bottom) lines.push({ row, top: place.top });
   }
   return lines;
@@ -25,6 +27,6 @@ export function holdLine(scrollers: Iterable<Element>, draw: () => void, rows = 
   for (const { scroller, lines } of held) {
     // The first one may just have been deleted.
     const line = lines.find(({ row }) => row.isConnected);
-    if (line) scroller.scrollTop += line.row.getBoundingClientRect().top - line.top;
+    if (line) scroller.scrollTop += boxOf(line.row).top - line.top;
   }
 }

@@ -1,5 +1,7 @@
 // Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
+
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { boxOf, pointerAt } from './lengths.ts';
 import { toast } from './toast.ts';
 
 export interface TileSize {
@@ -92,14 +94,15 @@ export function attachTile(
     if (event.button !== 0 || saving) return;
     event.preventDefault();
     grip.focus();
-    const { width, height } = tile.getBoundingClientRect();
-    const grid = tile.parentElement?.getBoundingClientRect().width ?? width;
-    drag = { x: event.clientX, y: event.clientY, width, height, grid };
+    const { width, height } = boxOf(tile);
+    const grid = tile.parentElement ? boxOf(tile.parentElement).width : width;
+    drag = { ...pointerAt(event), width, height, grid };
     grip.setPointerCapture(event.pointerId);
   });
   grip.addEventListener('pointermove', (event) => {
     if (!drag) return;
-    const [right, down] = [event.clientX - drag.x, event.clientY - drag.y];
+    const { x, y } = pointerAt(event);
+    const [right, down] = [x - drag.x, y - drag.y];
     if (!drag.next && Math.abs(right) + Math.abs(down) < DRAG) return;
     drag.next = fitTile({ span: ((drag.width + right) / drag.grid) * COLUMNS, height: drag.height + down });
     show(tile, drag.next);
@@ -113,7 +116,7 @@ export function attachTile(
   grip.addEventListener('lostpointercapture', cancel);
   grip.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') return cancel();
-    const current = { span: DEFAULT_SPAN, height: tile.getBoundingClientRect().height };
+    const current = { span: DEFAULT_SPAN, height: boxOf(tile).height };
     const next = stepTile(start ?? fitTile(current), event.key);
     if (!next) return;
     event.preventDefault();

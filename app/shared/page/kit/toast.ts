@@ -6,6 +6,7 @@
 //   toast(text, { action: { label: t('Rückgängig'), run } })
 import { html, nothing, render } from 'lit-html';
 import { icon } from './icon.ts';
+import { boxOf, windowSize } from './lengths.ts';
 
 export interface ToastOptions {
   readonly tone?: 'bad';
@@ -61,12 +62,12 @@ const home = () => [...document.querySelectorAll('dialog:modal')].at(-1) ?? docu
 /** At the lower edge; where somebody writes there, above their words. */
 function place(element: HTMLElement): void {
   element.style.bottom = `${MARGIN}px`;
-  const { left, right, top } = element.getBoundingClientRect();
+  const { left, right, top } = boxOf(element);
   const covered = [...document.querySelectorAll('.composer')]
-    .map((composer) => composer.getBoundingClientRect())
+    .map(boxOf)
     .filter((box) => box.width && box.left < right && box.right > left && box.bottom > top);
   const free = Math.min(...covered.map((box) => box.top));
-  if (covered.length) element.style.bottom = `${innerHeight - free + GAP}px`;
+  if (covered.length) element.style.bottom = `${windowSize().height - free + GAP}px`;
 }
 
 /** What lies behind an open dialogue is silent for screen readers: the message stands in it, and outlives it. */

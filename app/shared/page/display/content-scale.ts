@@ -1,0 +1,93 @@
+// How large the page is: 70 to 150 %, remembered for each kind of page. The page says where the control stands, and
+// whether it also listens to Ctrl and "+", "−" or "0": a browser has these keys for itself.
+//   const scale = openContentScale('app', { keys: true });      html`… ${scale}`
+// What is placed by a rectangle must ask kit/lengths.ts.
+import { html, render } from 'lit-html';
+import { placeAt } from '../kit/floating.ts';
+import { boxOf, windowSize } from '../kit/lengths.ts';
+
+export type PageKind = 'app' | 'site' | 'admin';
+
+const [LEAST, STEP, MOST] = [0.7, 0.1, 1.5];
+
+/** Nothing, zero and what is no number mean the usual size. */
+export const scaleIn = (value: unknown): number =>
+  Math.min(MOST, Math.max(LEAST, Math.round((Number(value) || 1) * 10) / 10));
+
+function stored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** In a frame the window around it decides: then there is no control. */
+export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLElement | undefined {
+  if (window.top !== window) return undefined;
+  const key = `tivora-scale-${kind}`;
+  const control = document.createElement('details');
+  control.className = 'content-scale';
+  let scale = scaleIn(stored(key));
+
+  function apply(wanted: number): void {
+    scale = scaleIn(wanted);
+    const { style } = document.documentElement;
+    style.zoom = String(scale);
+    style.setProperty('--view-width', `calc(100vw / ${scale})`);
+    style.setProperty('--view-height', `calc(100vh / ${scale})`);
+    draw();
+    try {
+      localStorage.setItem(key, String(scale));
+    } catch {
+      // It holds as long as this page.
+    }
+    window.dispatchEvent(new Event('resize'));
+  }
+
+  const button = (label: string, title: string, next: () => number) =>
+    html`<button type="button" class="btn" title=${title} @click=${() => apply(next())}>${label}</button>`;
+
+  // In German on every page, as the chart of response times is.
+  function draw(): void {
+    const percent = `${Math.round(scale * 100)} %`;
+    render(
+      html`<summary class="btn" title="Inhalte größer oder kleiner anzeigen" aria-label=${`Darstellung ${percent}`}>${percent}</summary>
+        <div role="group" aria-label="Inhalte skalieren">
+          ${button('−', 'Verkleinern', () => scale - STEP)}${button('100 %', 'Standardgröße', () => 1)}${button('+', 'Vergrößern', () => scale + STEP)}
+        </div>`,
+      control,
+    );
+  }
+
+  /** Below its button, and free of a tool bar that scrolls. */
+  function place(): void {
+    const [summary, panel] = control.children as unknown as [HTMLElement, HTMLElement];
+    if (!control.open) return;
+    const size = { width: panel.offsetWidth, height: panel.offsetHeight };
+    const { left, top } = placeAt(boxOf(summary), size, windowSize(), 'under', true);
+    panel.style.left = `${left}px`;
+    panel.style.top = `${top}px`;
+  }
+
+  control.addEventListener('toggle', place);
+  window.addEventListener('resize', place);
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (!control.contains(target as Node)) control.open = false;
+    },
+    true,
+  );
+  if (keys) {
+    document.addEventListener('keydown', (event) => {
+      if (!event.ctrlKey && !event.metaKey) return;
+      const next = { '0': 1, '-': scale - STEP, '+': scale + STEP, '=': scale + STEP }[event.key];
+      if (next === undefined) return;
+      event.preventDefault();
+      apply(next);
+    });
+  }
+  apply(scale);
+  return control;
+}
