@@ -62,8 +62,8 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
 
   /** Below its button, and free of a tool bar that scrolls. */
   function place(): void {
-    const [summary, panel] = control.children as unknown as [HTMLElement, HTMLElement];
     if (!control.open) return;
+    const [summary, panel] = control.children as unknown as [HTMLElement, HTMLElement];
     const size = { width: panel.offsetWidth, height: panel.offsetHeight };
     const { left, top } = placeAt(boxOf(summary), size, windowSize(), 'under', true);
     panel.style.left = `${left}px`;
@@ -72,6 +72,7 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
 
   control.addEventListener('toggle', place);
   window.addEventListener('resize', place);
+  window.addEventListener('scroll', place, { passive: true });
   document.addEventListener(
     'pointerdown',
     ({ target }) => {
