@@ -75,9 +75,11 @@ test('a rating’s rule is translated part by part, all others as a whole', () =
 });
 
 test('nobody who writes or decides is interrupted, and the highest level alone is celebrated', async () => {
-  xp = stateAt(2000, { pending: [4, 5] });
+  // Pending only while it matters: the page also looks by itself.
+  const [none, pending] = [stateAt(2000), stateAt(2000, { pending: [4, 5] })];
+  xp = none;
   server['xp-seen'] = () => {
-    xp = stateAt(2000);
+    xp = none;
     return {};
   };
   const celebration = dialog('Stufe 5 · Impulsgeber');
@@ -104,18 +106,19 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
     ],
     ['a dialogue is open', () => page.click('#settings'), () => page.keyboard.press('Escape')],
     ['the page is hidden', () => hide(true), () => hide(false)],
-    ['nobody is signed in', () => alone.push(someState()), () => alone.push(member)],
   ] as const) {
     await begin();
+    xp = pending;
     await look();
     await page.waitForTimeout(50);
     assert.equal(await celebration.count(), 0, why);
+    xp = none;
     await end();
   }
   // Somebody begins to write while the server is asked.
   server['xp-state'] = () => {
     server['xp-state'] = () => xp;
-    return new Promise((done) => void page.focus('#message').then(() => done(xp)));
+    return new Promise((done) => void page.focus('#message').then(() => done(pending)));
   };
   await look();
   await until(() => server['xp-state']?.({ action: '' }) === xp);
@@ -123,17 +126,25 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   assert.equal(await celebration.count(), 0);
   await rest();
 
+  await alone.push(someState());
+  xp = pending;
   await look();
+  assert.equal(await celebration.count(), 0, 'a guest');
+  // Soon after somebody signs in.
+  await alone.push(member);
   await celebration.waitFor();
   await accessible(page, '.level-up');
   await picture(page, 'level-up', ['wide', 'narrow']);
   // Confirmed on another device meanwhile.
-  const pending = xp;
-  xp = stateAt(2000);
-  await look();
-  await celebration.waitFor({ state: 'detached' });
+  xp = none;
+  const shows = (wanted: number) =>
+    until(async () => {
+      await look();
+      return (await celebration.count()) === wanted;
+    });
+  await shows(0);
   xp = pending;
-  await look();
+  await shows(1);
   await celebration.getByRole('button', { name: 'OK · Aufstieg bestätigen' }).click();
   await celebration.getByText('Dein Aufstieg ist bestätigt.').waitFor();
   assert.deepEqual(sent('xp-seen'), [{ action: 'xp-seen', level: 5 }]);
@@ -221,6 +232,29 @@ test('the way up is the reader’s own, whoever’s card led there', async () =>
   assert.match(await asks(others, MIRA), /^Stufe 5 · Impulsgeber/);
   assert.match(await asks({ ...others, guide: guideAt(0) }, null), /^Stufe 0 · Neugierfunke.*Gäste sammeln keine XP/s);
   assert.match(await asks(others, null), /^Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar/);
+});
+
+test('the news of a new level lead to who reached it', async () => {
+  const item = {
+    type: 'level',
+    id: id(500),
+    url: '',
+    title: 'Aylin Demir',
+    layerTitle: '',
+    created: Date.UTC(2026, 7, 22, 11, 51) / 1000,
+    user: id(1),
+    achievement: { groupChanged: true, achievements: [{ label: 'Ideenbringer' }], newFeatures: [] },
+  };
+  server = { ...server, dashboard: () => ({ at: item.created, recent: [item], pageStats: {} }) };
+  await page.evaluate(() =>
+    (globalThis as unknown as { TivoraCommunity: { invalidate(): void } }).TivoraCommunity.invalidate(),
+  );
+  const news = page.locator('#recent-activity button', { hasText: 'Aufstieg · Aylin Demir' });
+  await page.getByLabel('Art der Inhalte').selectOption('Stufenaufstiege');
+  assert.match((await news.getAttribute('title')) ?? '', /^Aufstieg · Ideenbringer · /);
+  await news.click();
+  await until(() => sent('profile-get').some(({ user }) => user === item.user));
+  await page.keyboard.press('Escape');
 });
 
 test('a collection lists its own favourites alone', async () => {
