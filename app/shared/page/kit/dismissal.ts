@@ -1,5 +1,6 @@
-// A click beside a dialogue closes it. Both the press and the click must be out there:
-// who marks text and lets go too far out loses nothing.
+// A click beside a dialogue closes it, and does nothing else. Both the press and the click must be out there: who marks
+// text and lets go too far out loses nothing. Once closed, a dialogue keeps no password.
+import { hideAndClear } from './password-field.ts';
 
 interface Point {
   readonly target: EventTarget | null;
@@ -10,30 +11,59 @@ interface Point {
 /** Explicitly closed or busy dialogues stay. */
 const mayClose = (dialog: HTMLDialogElement) => !dialog.dataset.explicitClose && dialog.ariaBusy !== 'true';
 
-function backdropOf({ target, clientX: x, clientY: y }: Point): HTMLDialogElement | undefined {
-  if (!(target instanceof HTMLDialogElement) || !target.matches(':modal')) return undefined;
-  const { left, right, top, bottom } = target.getBoundingClientRect();
-  return x < left || x > right || y < top || y > bottom ? target : undefined;
+/** A docked Second Layer is a dialogue as well, but no card. */
+const CARD = 'dialog[open]:not(:modal, #second-layer-dialog)';
+
+/** The dialogue beside which something happens: a modal one has its own backdrop, a card has the whole page. */
+function dialogBeside({ target, clientX: x, clientY: y }: Point): HTMLDialogElement | undefined {
+  if (target instanceof HTMLDialogElement && target.matches(':modal')) {
+    const { left, right, top, bottom } = target.getBoundingClientRect();
+    return x < left || x > right || y < top || y > bottom ? target : undefined;
+  }
+  // What covers the card has nothing to do with it.
+  if (target instanceof Element && target.closest('dialog:modal')) return undefined;
+  const card = [...document.querySelectorAll<HTMLDialogElement>(CARD)].at(-1);
+  return card?.contains(target as Node) ? undefined : card;
 }
 
 /** Closes as the Escape key does: whoever owns the dialogue may refuse. */
 function dismiss(dialog: HTMLDialogElement): void {
-  if (mayClose(dialog) && dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) dialog.close();
+  if (!mayClose(dialog) || !dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) return;
+  if (dialog.open) dialog.close('cancel');
 }
 
+/** Once for each page: scripts from outside may bring their own. */
 export function closeByBackdrop(): void {
+  const page = globalThis as { TivoraDialogs?: boolean };
+  if (page.TivoraDialogs) return;
+  page.TivoraDialogs = true;
   let pressed: HTMLDialogElement | undefined;
-  document.addEventListener('pointerdown', (event) => (pressed = backdropOf(event)), true);
+  document.addEventListener('pointerdown', (event) => (pressed = dialogBeside(event)), true);
   document.addEventListener(
     'click',
     (event) => {
-      const clicked = backdropOf(event);
-      if (clicked && clicked === pressed) dismiss(clicked);
+      // Keys and scripts click without a press: they mean what they click.
+      if (event.detail === 0) return;
+      const before = pressed;
       pressed = undefined;
+      const clicked = dialogBeside(event);
+      // The press alone may have closed it.
+      if (!clicked && before?.open !== false) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (clicked && clicked === before) dismiss(clicked);
     },
     true,
   );
+  // It comes late: the dialogue may be open again by now.
+  document.addEventListener('close', ({ target }) => target instanceof HTMLDialogElement && forget(target), true);
   closeFromHost();
+}
+
+function forget(dialog: HTMLDialogElement): void {
+  if (dialog.open) return;
+  hideAndClear(dialog);
+  for (const input of dialog.querySelectorAll<HTMLInputElement>('input[type=password]')) input.value = '';
 }
 
 /** In a frame, a press anywhere in the window around it counts as one beside the dialogue. */
