@@ -1,4 +1,5 @@
 // What the pages may keep with a settings profile: ten keys, each with a text.
+import { FIRST_STEPS } from '../../shared/tours/first-steps.ts';
 import { LANGUAGE_PREFERENCE, LANGUAGES } from '../ui/i18n/language.ts';
 
 const LONGEST = 65_536;
@@ -13,7 +14,7 @@ const KEYS: Readonly<Record<string, readonly string[] | undefined>> = {
   'color-theme': ['light', 'dark'],
   'usage-consent': undefined,
   'admin-inline-controls': undefined,
-  'tivora-walkthrough-v2': undefined,
+  [FIRST_STEPS]: undefined,
   [LANGUAGE_PREFERENCE]: LANGUAGES,
 };
 

@@ -4,6 +4,7 @@ import { home } from '../../shared/addresses/home.ts';
 import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/addresses/starter-sites.ts';
 import { canonicalize } from '../../shared/addresses/urls.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { FIRST_STEPS, firstStepsIn, withGuestSteps } from '../../shared/tours/first-steps.ts';
 import { restore as restoreLayerTabs } from '../../shared/workspace/layer-tabs.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
@@ -16,9 +17,10 @@ import { usableProfile } from './usable-profile.ts';
 /** Node's own is several times as fast as ours for pages, and every tab's key may be asked for at once. */
 const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 
-export function profileKey(config: GlobalSettings): string {
-  return digest(`${config.serverUrl}|${(isSignedIn(config) && config.account?.id) || 'guest'}`);
-}
+const keyOf = (server: string, account = 'guest') => digest(`${server}|${account}`);
+
+export const profileKey = (config: GlobalSettings): string =>
+  keyOf(config.serverUrl, (isSignedIn(config) && config.account?.id) || undefined);
 
 /** Empty for an address that names no page. */
 export function tabRuleKey(browser: string, url: string): string {
@@ -98,6 +100,15 @@ export function createProfiles(
     record.profiles = map as Record<string, SettingsProfile>;
   }
 
+  /** The page of the guest is about to go, and can't hand them over itself. */
+  function takeGuestSteps(guest: SettingsProfile['rendererPrefs'] = {}): void {
+    const steps = guest[FIRST_STEPS];
+    if (!steps) return;
+    const own = firstStepsIn(record.rendererPrefs[FIRST_STEPS]);
+    const joined = JSON.stringify(withGuestSteps(own, firstStepsIn(steps)));
+    record.rendererPrefs = { ...record.rendererPrefs, [FIRST_STEPS]: joined };
+  }
+
   return {
     config: record,
     profiles: {
@@ -105,9 +116,11 @@ export function createProfiles(
       snapshot,
       switch() {
         snapshot();
+        const before = current;
         current = profileKey(record);
         prepared = '';
         restore();
+        if (before === keyOf(record.serverUrl) && current !== before) takeGuestSteps(map[before]?.rendererPrefs);
       },
       write(value) {
         if (!isRecord(value) || value.profile !== current) return false;

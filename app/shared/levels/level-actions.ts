@@ -1,11 +1,12 @@
 // What can be asked about levels, and about the first steps that lead to them.
 import type { Traits } from '../server-actions.ts';
+import { AREAS, FEATURES, WELCOME_STEPS } from '../tours/first-steps.ts';
 import type { LevelSettings, XpState } from './level-state.ts';
 
 /** The steps of the tours, by program. Finished, they earn points. */
 export const LEARNING_PROGRAMS = {
-  onboarding: ['welcome-guest', 'welcome-community', 'welcome-account', 'welcome-privacy'],
-  workspace: ['left', 'right', 'top', 'bottom'].flatMap((area) => [0, 1, 2, 3, 4].map((step) => `${area}:${step}`)),
+  onboarding: WELCOME_STEPS,
+  workspace: AREAS.flatMap((area) => [...Array(FEATURES).keys()].map((feature) => `${area}:${feature}`)),
 } as const;
 export type LearningProgram = keyof typeof LEARNING_PROGRAMS;
 

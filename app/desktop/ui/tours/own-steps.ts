@@ -1,0 +1,109 @@
+// The first steps of whoever is here: written one after the other, and told to the server until it has them all.
+import type { AppState } from '../../../shared/app-state.ts';
+import type { LevelActions } from '../../../shared/levels/level-actions.ts';
+import {
+  arrived,
+  FIRST_STEPS,
+  type FirstSteps,
+  firstStepsIn,
+  nextToSend,
+  settled,
+} from '../../../shared/tours/first-steps.ts';
+
+/** In one go; the rest waits for the next occasion. */
+const MOST = 100;
+
+export interface StepsParts {
+  save(write: {
+    readonly profile: string;
+    readonly key: string;
+    readonly value: string;
+  }): Promise<{ readonly ok: boolean }>;
+  ask<Name extends 'learning-status' | 'learning-complete'>(
+    action: Name,
+    fields: LevelActions[Name]['in'],
+  ): Promise<LevelActions[Name]['out']>;
+  /** After each write. */
+  wrote?(ok: boolean): void;
+}
+
+export interface OwnSteps {
+  /** The settings profile that they belong to. */
+  readonly owner: string;
+  take(state: AppState): void;
+  read(): FirstSteps;
+  /** False when it could not be stored, or belongs to somebody who has left. */
+  write(change: FirstSteps | ((now: FirstSteps) => FirstSteps)): Promise<boolean>;
+  deliver(): Promise<void>;
+}
+
+export function createOwnSteps({ save, ask, wrote = () => {} }: StepsParts): OwnSteps {
+  let owner = '';
+  let account: string | undefined;
+  /** As last stored, which may be ahead of the last push. */
+  let steps: FirstSteps = {};
+  let text: string | undefined;
+  let writing = 0;
+  let last: Promise<unknown> = Promise.resolve();
+  let delivering = false;
+  /** The profile for which the server has answered. */
+  let greeted = '';
+
+  async function store(by: string, change: FirstSteps | ((now: FirstSteps) => FirstSteps)): Promise<boolean> {
+    if (by !== owner) return false;
+    const next = settled({ ...steps, ...(typeof change === 'function' ? change(steps) : change) });
+    const value = JSON.stringify(next);
+    const { ok } = await save({ profile: by, key: FIRST_STEPS, value }).catch(() => ({ ok: false }));
+    if (by !== owner) return ok;
+    if (ok) [steps, text] = [next, value];
+    wrote(ok);
+    return ok;
+  }
+
+  const own: OwnSteps = {
+    get owner() {
+      return owner;
+    },
+    take(state) {
+      const changed = state.profileKey !== owner;
+      owner = state.profileKey;
+      account = state.account?.id;
+      const stored = state.rendererPrefs[FIRST_STEPS];
+      // What is being written is newer than any push.
+      if (changed || (!writing && stored !== text)) [steps, text] = [firstStepsIn(stored), stored];
+      void own.deliver();
+    },
+    read: () => steps,
+    write(change) {
+      const by = owner;
+      writing++;
+      const turn = last.then(() => store(by, change)).finally(() => writing--);
+      last = turn;
+      return turn;
+    },
+    async deliver() {
+      const [by, member] = [owner, account];
+      if (!member || delivering) return;
+      const left = () => by !== owner || member !== account;
+      delivering = true;
+      try {
+        if (greeted !== by) {
+          const { learning } = await ask('learning-status', {});
+          if (!learning || left()) return;
+          greeted = by;
+        }
+        for (let sent = 0; sent < MOST; sent++) {
+          const step = nextToSend(steps);
+          if (!step) return;
+          const { saved } = await ask('learning-complete', step);
+          if (!saved || left() || !(await own.write((now) => arrived(now, step)))) return;
+        }
+      } catch {
+        // It stays on its way.
+      } finally {
+        delivering = false;
+      }
+    },
+  };
+  return own;
+}
