@@ -65,6 +65,7 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     capabilities: { platform: 'linux', autoStart: true },
     version: '1.2.3',
     displayVersion: '',
+    update: { status: 'idle', message: '' },
     browsers: [],
     browserView: { order: [], collapsed: {} },
     browserFollowTarget: null,

@@ -21,6 +21,7 @@ import { friendsButton } from '../people/online-friends.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
 import { themeButton } from '../settings/theme.ts';
 import { inviteFriends } from '../sharing/invite-friends.ts';
+import { updateButton } from '../updates/update-button.ts';
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;
@@ -30,7 +31,7 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
   return html`<header class="app-top">
     ${rows}
     <div class="readout">
-      <div>${surface === 'main' ? pluginButton(state) : nothing}<button type="button" id="updates" class="btn small quiet" hidden></button></div>
+      <div>${surface === 'main' ? pluginButton(state) : nothing}${surface === 'main' ? updateButton(state) : nothing}</div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
         @click=${() => request('toggle-pause')}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
       ${frame.hideButton('top')}

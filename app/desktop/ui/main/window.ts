@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
+import { listen } from '../bridge.ts';
 import { takeInstallerChoice } from '../browsers/setup-dialog.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';
 import { type Conversations, createConversations } from '../conversations/conversations.ts';
@@ -21,6 +22,8 @@ import { followFriends } from '../people/online-friends.ts';
 import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
+import { showRestartBanner } from '../updates/restart-banner.ts';
+import { openUpdates } from '../updates/updates-dialog.ts';
 import { createAddressBar } from '../website/address-bar.ts';
 import { addressForm, reachByKeyboard } from '../website/address-view.ts';
 import { useAddressBar } from '../website/current-bar.ts';
@@ -51,8 +54,6 @@ function unfoldNumbers({ currentTarget }: Event): void {
   const shown = document.body.classList.toggle('with-numbers');
   (currentTarget as HTMLButtonElement).ariaExpanded = String(shown);
 }
-
-const LATER_DIALOGS = ['updates-dialog'];
 
 export function openWindow(preferences: Preferences, surface: Surface, saved?: OpenedPages): MainWindow {
   const frame = createFrame(preferences, surface === 'main');
@@ -131,7 +132,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
       <dialog id="browser-setup-dialog" class="dialog browser-setup" aria-label=${t('Browser einrichten')}></dialog>
       <dialog id="add-dialog" class="dialog" aria-label=${t('Welche Webseite?')}></dialog>
       <dialog id="account-dialog" class="dialog" aria-label=${t('Dein Konto')}></dialog>
-      ${LATER_DIALOGS.map((id) => html`<dialog id=${id}></dialog>`)}`;
+      <dialog id="updates-dialog" class="dialog" aria-label=${t('Tivora aktualisieren')}></dialog>`;
   }
 
   let before: AppState | undefined;
@@ -156,6 +157,8 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   showTooltips();
   leadByArrows();
   onState(take);
+  showRestartBanner();
+  listen('open-updates', openUpdates);
   if (surface === 'main') {
     followBrowser();
     followFriends(draw);

@@ -13,7 +13,8 @@ import { accountSettings } from '../account/account-settings.ts';
 import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { appState } from '../state.ts';
+import { appState, onState } from '../state.ts';
+import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
 import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
 import { toneOptions } from './tones.ts';
@@ -35,7 +36,7 @@ export function openSettings(): void {
     hidden = hidden.filter((page) => page !== url);
     redraw();
   };
-  openForm({
+  const form = openForm({
     into: 'settings-dialog',
     className: 'settings',
     above: t('DEIN TIVORA'),
@@ -49,6 +50,8 @@ export function openSettings(): void {
       ),
     submit: (data) => save(opened, data),
   });
+  // An update goes on meanwhile.
+  onState(form.redraw, form.signal);
 }
 
 const DOMAIN = 'Ungültige ausgeschlossene Domain: ';
@@ -72,7 +75,7 @@ async function save({ config, capabilities }: AppState, form: FormData) {
     clearToken: form.has('clear-token'),
     excluded: text('exclude'),
     autoStart: form.has('autostart') || (!capabilities.autoStart && config.autoStart),
-    updateSound: config.updateSound,
+    updateSound: form.has('update-sound'),
     notificationSound: text('tone'),
   }).catch((error: Error) => ({ ok: false, error: error.message }) as const);
   if (!reply.ok) return refusal(reply.error ?? '');
@@ -150,10 +153,14 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     <p class="note">${t('Eine Domain pro Zeile, einschließlich aller Unterseiten und Subdomains.')}</p>
     <div id="hidden-pages">${fold(t('Dauerhaft unsichtbare Seiten'), hidden)}</div>
     ${check('autostart-input', 'autostart', t('Beim Windows-Start im Infobereich öffnen'), config.autoStart, !capabilities.autoStart)}
+    <h3>${t('Update-Hinweise & Windows')}</h3>
+    ${check('update-sound-input', 'update-sound', t('Sound bei verfügbaren Updates'), config.updateSound)}
     <div class="with">
       <label class="field grow"><span>${t('Klang für Hinweise')}</span>
         <span class="pick wide"><select id="notification-sound-input" name="tone">${toneOptions(config.notificationSound)}</select>${icon('open', 's')}</span></label>
       <button type="button" id="sound-preview" class="btn line" @click=${() => preview(form)}>${label(t('▶ Anhören'))}</button>
     </div>
-    <p id="app-version" class="note">${t('Installierte Version: {version}', { version: opened.displayVersion || opened.version })}</p>`;
+    <p class="note">${t('Die Lautstärke regelt dein Computer. Änderungen bitte speichern. Chat-Sounds und das automatische Öffnen findest du rechts unter Persönlich & Gruppen → ⚙.')}</p>
+    ${noticeButtons(opened)}
+    ${appUpdate(appState() ?? opened)}`;
 }

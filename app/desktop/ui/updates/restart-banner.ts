@@ -1,0 +1,59 @@
+// Announces the restart for an update, and tells when one failed. It lies over a line that nobody reads meanwhile.
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { appState, onState } from '../state.ts';
+import { install } from './update-requests.ts';
+
+async function press({ currentTarget }: Event): Promise<void> {
+  const button = currentTarget as HTMLButtonElement;
+  button.disabled = true;
+  await install();
+  button.disabled = false;
+}
+
+function banner({ update }: AppState): TemplateResult {
+  const failed = update.status === 'error';
+  const seconds = Math.max(0, Math.ceil(((update.restartAt ?? 0) - Date.now()) / 1000));
+  const message = failed
+    ? tAny(update.message)
+    : t('Neustart für das Update in {seconds} Sekunden. Entwürfe werden auf diesem Gerät gesichert.', { seconds });
+  return html`${icon(failed ? 'alert' : 'reload')}
+    <p title=${failed ? message : nothing}>${message}</p>
+    <button type="button" class="btn soft" @click=${press}>${failed ? t('Erneut versuchen') : t('Jetzt installieren')}</button>
+    <button type="button" class="btn quiet" @click=${() => request('defer-restart')}>${t('Später')}</button>`;
+}
+
+export function showRestartBanner(): void {
+  const element = document.createElement('aside');
+  element.className = 'restart-banner';
+  element.ariaLabel = t('App-Update');
+  element.hidden = true;
+  // It is heard once, and not every second.
+  const heard = document.createElement('p');
+  heard.className = 'sr';
+  heard.setAttribute('role', 'status');
+  document.body.append(element, heard);
+
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const draw = () => {
+    const state = appState();
+    const { status, phase, message } = state?.update ?? {};
+    const counts = status === 'ready';
+    const shown =
+      state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
+    element.hidden = !shown;
+    element.classList.toggle('failed', !counts);
+    render(shown && state ? banner(state) : nothing, element);
+    const said = shown ? tAny(message ?? '') : '';
+    if (heard.textContent !== said) heard.textContent = said;
+    if (!counts || !shown) {
+      clearInterval(timer);
+      timer = undefined;
+    } else timer ??= setInterval(draw, 1000);
+  };
+  onState(draw);
+  draw();
+}

@@ -1,0 +1,21 @@
+// The button at the top of the window that tells how the app's version stands.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { check, install } from './update-requests.ts';
+import { installedLabel, isAvailable, updateLabel, updateTitle } from './update-view.ts';
+import { openUpdates } from './updates-dialog.ts';
+
+function act({ capabilities, update }: AppState): void {
+  if (capabilities.platform === 'web' || update.status === 'current') void check();
+  else if (update.downloaded && update.canInstall) void install();
+  else openUpdates();
+}
+
+export function updateButton(state: AppState): TemplateResult {
+  const { update } = state;
+  const [installed, status] = [installedLabel(state), updateLabel(update)];
+  return html`<button type="button" id="updates" class="btn small quiet app-version-control ${isAvailable(update) ? 'new' : ''}"
+    title=${updateTitle(update)} aria-label=${`${installed} · ${status}`} @click=${() => act(state)}>
+    <span class="slim">${icon('check', 's')}</span><span class="t"><span class="cut">${installed}</span><span> · ${status}</span></span></button>`;
+}

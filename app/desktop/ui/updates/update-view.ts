@@ -1,0 +1,49 @@
+// How the state of updates reads, wherever it shows.
+import type { AppState, UpdateState } from '../../../shared/app-state.ts';
+import { locale, t } from '../i18n/runtime.ts';
+
+const MIB = 1_048_576;
+/** So many seconds without new bytes, and it is told. */
+const SILENCE = 8;
+
+export const installedLabel = ({ displayVersion, version }: AppState): string => displayVersion || version;
+export const isTransferring = ({ status }: UpdateState): boolean => status === 'downloading' || status === 'installing';
+export const isBusy = (update: UpdateState): boolean => update.status === 'checking' || isTransferring(update);
+export const isAvailable = ({ availableVersion, status }: UpdateState): boolean =>
+  availableVersion !== undefined || status === 'available';
+
+/** For the button at the top. */
+export function updateLabel(update: UpdateState): string {
+  if (isAvailable(update) && !isTransferring(update)) return t('✦ Aktualisieren');
+  if (isBusy(update)) return t('↻ Prüfung / Update läuft …');
+  return update.status === 'current' ? t('✓ Aktuell') : t('↻ Version prüfen');
+}
+
+export function updateTitle(update: UpdateState): string {
+  const { availableVersion: version } = update;
+  if (version !== undefined) return t('Version {version} verfügbar – Update öffnen', { version });
+  return isAvailable(update) ? t('Neue Version verfügbar – Update öffnen') : t('Nach Updates suchen');
+}
+
+/** Below the bar. */
+export function progressDetail(update: UpdateState): string {
+  const { status, percent = 0, bytesDone = 0, bytesTotal, elapsedSeconds = 0, waitingSeconds = 0 } = update;
+  if (status === 'installing') {
+    return t(
+      'Windows-Installation wird vorbereitet. Die App schließt nach der bestätigten Übergabe; der Installationsassistent zeigt seinen eigenen Fortschritt.',
+    );
+  }
+  if (status !== 'downloading') return '';
+  const { format } = new Intl.NumberFormat(locale(), { maximumFractionDigits: 1 });
+  return [
+    `${format(percent)} %`,
+    bytesTotal && t('{done} von {total} MiB', { done: format(bytesDone / MIB), total: format(bytesTotal / MIB) }),
+    t('{seconds} Sek.', { seconds: format(elapsedSeconds) }),
+    waitingSeconds >= SILENCE &&
+      t('Seit {seconds} Sekunden keine neuen Daten. Der Download wartet auf die Verbindung.', {
+        seconds: format(waitingSeconds),
+      }),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,262 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { settled } from '../../../tests/waiting.ts';
+import { releaseInfo } from '../../shared/updates/release-info.ts';
+import { nativeTranslator } from '../startup/native-ui-language.ts';
+import type { DownloadStatus } from './download.ts';
+import { HandoffError } from './handoff.ts';
+import type { UpdateItem } from './release-feed.ts';
+import { createUpdates, type UpdatesParts } from './updates-area.ts';
+
+const release = (number: number): UpdateItem => ({
+  schema: 1,
+  platform: 'win32',
+  arch: 'x64',
+  version: `1.9.${number}`,
+  build: releaseInfo.build + number,
+  size: 1_000_000,
+  sha256: 'ab'.repeat(32),
+  url: `https://www.ostrilo.example/Tivora-Setup-1.9.${number}.exe`,
+});
+
+/** Time passes second by second, and everything due has run before the next. */
+function createClock() {
+  let time = 1_800_000_000_000;
+  const waiting = new Set<{ at: number; every?: number; run: () => void }>();
+  const add = (entry: { at: number; every?: number; run: () => void }) => {
+    waiting.add(entry);
+    return () => void waiting.delete(entry);
+  };
+  return {
+    now: () => time,
+    after: (milliseconds: number, run: () => void) => add({ at: time + milliseconds, run }),
+    every: (milliseconds: number, run: () => void) => add({ at: time + milliseconds, every: milliseconds, run }),
+    async pass(seconds: number) {
+      for (let second = 0; second < seconds; second++) {
+        time += 1000;
+        for (const entry of [...waiting].filter(({ at }) => at <= time)) {
+          if (entry.every) entry.at = time + entry.every;
+          else waiting.delete(entry);
+          entry.run();
+        }
+        for (let turn = 0; turn < 8; turn++) await settled();
+      }
+    },
+    /** The lid is shut for so long. */
+    sleep(seconds: number) {
+      time += seconds * 1000;
+    },
+  };
+}
+
+function openUpdates(change: Partial<UpdatesParts> = {}) {
+  const clock = createClock();
+  const done: string[] = [];
+  const world = {
+    /** What the feed names, one after another; the last one stays. */
+    feed: [release(1)] as (UpdateItem | undefined)[],
+    online: true,
+    failsWith: undefined as Error | undefined,
+    pushes: 0,
+  };
+  const { config = {} } = change;
+  const updates = createUpdates({
+    preview: false,
+    installed: true,
+    updatesItself: true,
+    updateFailed: false,
+    async check() {
+      if (!world.online) throw new Error('offline');
+      return world.feed.length > 1 ? world.feed.shift() : world.feed[0];
+    },
+    async download({ version }, onStatus) {
+      if (onStatus) done.push(`load ${version}`);
+      return `/updates/${version}.exe`;
+    },
+    notify: () => {},
+    async prepareWindows() {
+      done.push('hold windows');
+      return () => done.push('free windows');
+    },
+    async launchInstaller(installer, { restartExecutable, onStatus }) {
+      onStatus({ phase: 'start-native-worker' });
+      if (world.failsWith) throw world.failsWith;
+      done.push(`hand over ${installer} for ${restartExecutable}`);
+      return { receipt: '', worker: 'native-v1' };
+    },
+    restartExecutable: 'Tivora.exe',
+    close: () => done.push(`end, expecting ${config.updateFailure?.build}`),
+    onResume: () => () => {},
+    clock,
+    log: () => {},
+    t: nativeTranslator(() => 'de'),
+    isQuitting: () => done.some((what) => what.startsWith('end')),
+    save: () => {},
+    push: () => void world.pushes++,
+    ...change,
+    config,
+  });
+  updates.start();
+  return {
+    ...clock,
+    world,
+    config,
+    /** Since somebody last asked. */
+    done: () => done.splice(0),
+    state: () => updates.state().update,
+    ask: (name: keyof typeof updates.requests) => updates.requests[name].run(undefined, 'main'),
+  };
+}
+const installs = (number: number) => [
+  'hold windows',
+  `hand over /updates/1.9.${number}.exe for Tivora.exe`,
+  `end, expecting ${release(number).build}`,
+];
+
+test('a new version loads by itself, and installs after two minutes’ notice', async () => {
+  const app = openUpdates();
+  await app.pass(6);
+  assert.deepEqual(app.done(), ['load 1.9.1']);
+  const { status, restartAt = 0, availableVersion, canInstall, downloaded } = app.state();
+  assert.deepEqual([status, availableVersion, canInstall, downloaded], ['ready', 'WIN.1.26.9.1', true, true]);
+  await app.pass((restartAt - app.now()) / 1000 - 1);
+  assert.deepEqual(app.done(), []);
+  await app.pass(1);
+  assert.deepEqual(app.done(), installs(1));
+});
+
+test('after a sleep the two minutes begin anew', async () => {
+  const app = openUpdates();
+  await app.pass(6);
+  app.sleep(8 * 3600);
+  await app.pass(119);
+  assert.deepEqual([app.state().status, app.done()], ['ready', ['load 1.9.1']]);
+  await app.pass(3);
+  assert.deepEqual(app.done(), installs(1));
+});
+
+test('"Später" holds for this run, and what is asked for later still installs', async () => {
+  const app = openUpdates();
+  await app.pass(6);
+  app.ask('defer-restart');
+  await app.pass(100);
+  const { status, message } = app.state();
+  const { pushes } = app.world;
+  const seen = new Set<string>();
+  for (let minute = 0; minute < 10; minute++) {
+    await app.pass(60);
+    seen.add(app.state().message);
+  }
+  assert.deepEqual([status, [...seen], app.done()], ['deferred', [message], ['load 1.9.1']]);
+  assert.ok(app.world.pushes - pushes <= 11, 'one for each check');
+  assert.deepEqual(await app.ask('install-update'), { ok: true });
+  assert.deepEqual(app.done(), installs(1));
+});
+
+test('a hand-over that fails frees all windows, says why, and comes again only when asked for', async () => {
+  const app = openUpdates();
+  app.world.failsWith = new HandoffError('', { code: 'UPDATE_NATIVE_TIMEOUT', phase: 'wait-worker' });
+  await app.pass(130);
+  assert.deepEqual(app.done(), ['load 1.9.1', 'hold windows', 'free windows']);
+  const failure = app.state();
+  assert.match(failure.message, /„Windows-Bestätigung abwarten“ .* \(UPDATE_NATIVE_TIMEOUT\)$/);
+  const stored = { build: release(1).build, code: 'UPDATE_NATIVE_TIMEOUT', failedPhase: 'wait-worker' };
+  assert.deepEqual([failure.phase, failure.canInstall, app.config.updateFailure], ['handoff-failed', true, stored]);
+  await app.pass(600);
+  assert.deepEqual([app.state(), app.done()], [failure, []]);
+
+  // Put off, it stays away until somebody wants to know.
+  app.ask('defer-restart');
+  await app.pass(100);
+  assert.equal(app.state().status, 'deferred');
+  await app.ask('find-update');
+  assert.equal(app.state().message, failure.message);
+  // The next start knows it too.
+  const next = openUpdates({ config: { updateFailure: stored } });
+  await next.pass(300);
+  assert.deepEqual([next.state().phase, next.state().code, next.done()], ['handoff-failed', stored.code, []]);
+  assert.deepEqual(await next.ask('install-update'), { ok: true });
+  assert.deepEqual(next.done(), ['load 1.9.1', ...installs(1)]);
+  // Any other failure has the general name.
+  app.world.failsWith = Object.assign(new Error(), { code: 'ENOSPC', phase: 'Step 7' });
+  await app.ask('install-update');
+  assert.deepEqual([app.state().code, app.state().failedPhase], ['UPDATE_PREPARATION_FAILED', 'prepare-restart']);
+});
+
+test('an installer that failed unseen is not started again by the old version', async () => {
+  const before = openUpdates();
+  await before.pass(130);
+  const { updateFailure } = before.config;
+  const again = openUpdates({ config: { ...(updateFailure && { updateFailure }) } });
+  await again.pass(600);
+  assert.deepEqual([again.state().phase, again.done()], ['handoff-failed', []]);
+  // Whom the worker opened again tells it in its own words.
+  const reopened = openUpdates({ config: { ...(updateFailure && { updateFailure }) }, updateFailed: true });
+  await reopened.pass(600);
+  assert.match(reopened.state().message, /^Die vorherige Update-Übergabe wurde sicher abgebrochen/);
+  assert.deepEqual([reopened.state().status, reopened.done()], ['available', []]);
+  // In the new version it is over.
+  const config = { updateFailure: { build: releaseInfo.build, code: '', failedPhase: '' } };
+  openUpdates({ config });
+  assert.deepEqual(config, {});
+});
+
+test('only what two checks in a row name is installed', async () => {
+  const [b, c, d, e] = [release(1), release(2), release(3), release(4)];
+  const cases: [feed: (UpdateItem | undefined)[], done: string[], reply: object][] = [
+    [[b, c, c], ['load 1.9.2', ...installs(2)], { ok: true }],
+    [[b, c, d, e, b, c], ['load 1.9.3', 'load 1.9.1'], { ok: false }],
+    [[undefined], [], { ok: true, current: true }],
+  ];
+  for (const [feed, done, reply] of cases) {
+    const app = openUpdates();
+    await app.pass(6);
+    app.done();
+    app.world.feed = [...feed];
+    assert.partialDeepStrictEqual(await app.ask('install-update'), reply);
+    assert.deepEqual(app.done(), done);
+  }
+});
+
+test('whoever is busy is left alone', async () => {
+  let go = (_: string) => {};
+  let report = (_: DownloadStatus) => {};
+  const app = openUpdates({
+    download: (_, onStatus) =>
+      new Promise((done) => {
+        go = done;
+        report = onStatus ?? report;
+      }),
+  });
+  assert.equal((await app.ask('install-update')).ok, false, 'nothing is known');
+  await app.pass(6);
+  assert.equal(app.state().status, 'downloading');
+  const wait = { ok: false, error: 'Bitte die laufende Prüfung oder den Download abwarten.' };
+  assert.deepEqual([await app.ask('find-update'), await app.ask('install-update')], [{ ok: true }, wait]);
+  const { pushes } = app.world;
+  for (let done = 0; done < 1000; done++) {
+    report({ phase: 'downloading', bytesDone: done, bytesTotal: 1000, percent: Math.floor(done / 10) });
+  }
+  assert.equal(app.world.pushes - pushes, 1, 'a thousand parts in a moment');
+  await app.pass(9);
+  const { waitingSeconds, percent } = app.state();
+  assert.deepEqual([waitingSeconds, percent], [9, 99]);
+  go('/updates/1.9.1.exe');
+  await app.pass(1);
+  assert.equal(app.state().status, 'ready');
+});
+
+test('a failed check keeps what is known; a checkout has nothing to install', async () => {
+  const checkout = openUpdates({ updatesItself: false, installed: false });
+  await checkout.ask('find-update');
+  await checkout.pass(300);
+  const { status, canInstall } = checkout.state();
+  assert.deepEqual([status, canInstall, checkout.done()], ['available', false, []]);
+  checkout.world.online = false;
+  assert.equal((await checkout.ask('find-update')).ok, false);
+  assert.deepEqual([checkout.state().status, checkout.state().availableVersion], ['error', 'WIN.1.26.9.1']);
+  checkout.world.online = true;
+  checkout.world.feed = [undefined];
+  await checkout.ask('find-update');
+  assert.deepEqual([checkout.state().status, checkout.state().availableVersion], ['current', undefined]);
+});
