@@ -26,6 +26,7 @@ function progress(update: UpdateState): TemplateResult {
   </div>`;
 }
 
+/** The focus is on the way out: it may open under somebody who is typing. */
 function body({ update }: AppState, close: () => void): TemplateResult {
   const busy = isBusy(update);
   return html`${updateStatus('updates-status', update)}
@@ -36,7 +37,7 @@ function body({ update }: AppState, close: () => void): TemplateResult {
           : nothing
       }
       <button type="button" id="updates-check" class="btn line big" ?disabled=${busy} @click=${check}>${t('Nach Update suchen')}</button>
-      <button type="button" class="btn quiet big out" @click=${close}>${t('Schließen')}</button>
+      <button type="button" class="btn quiet big out" autofocus @click=${close}>${t('Schließen')}</button>
     </div>
     ${progress(update)}
     <p class="note">${t('Deine Einstellungen, dein Zugangscode und deine Browser-Kopplungen bleiben erhalten. Das Installationsfenster zeigt den Fortschritt. Tivora startet danach automatisch. Neue Versionen werden bei laufender App auch minimiert per Windows-Benachrichtigung angekündigt.')}</p>`;
