@@ -146,7 +146,7 @@ const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
   END;
   ${EARNINGS.map(trigger).join('\n')}`;
 
-/** What was done before there were levels. */
+/** What was done before there were levels. An earning that joins later needs a step of its own for what was done until then. */
 const EARLIER = `${EARNINGS.map(
   (earning) => `${booked(earning)} FROM ${earning.table} AS new WHERE ${earning.when ?? 'true'};`,
 ).join('\n')}
