@@ -52,8 +52,9 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     owner: () => own()?.id,
     load: async () => (own() ? ((await askLayers('conversations', {})).items ?? []) : []),
     draw(next) {
+      const isSame = owner === own()?.id && JSON.stringify(next) === JSON.stringify(items);
       owner = own()?.id;
-      if (JSON.stringify(next) === JSON.stringify(items)) return;
+      if (isSame) return;
       items = next;
       loaded(items);
       redraw();

@@ -89,7 +89,8 @@ export function createConversations(parts: {
       parts.tabs().sync(
         items.map((item) => {
           const [other] = item.type === 'dm' ? othersIn(item.members, own()?.username) : [];
-          return { ...item, title: conversationName(item, own()?.username), person: other?.user ?? '' };
+          const title = conversationName(item, own()?.username);
+          return { ...item, unread: Number(item.unread), title, person: other?.user ?? '' };
         }),
       ),
   });
@@ -117,8 +118,10 @@ export function createConversations(parts: {
     parts.reveal();
     if (!message) composer.write(id);
     if (id === talk.id) goToTarget();
-    const privateMode = workspace?.privateMode === 'only' ? 'only' : 'split';
-    void requestOrTell('workspace', { conversation: id, privateMode }).then(() => request('main-view', 'messages'));
+    // What stands somewhere stays there, also in a window of its own.
+    const stands = surface === 'inbox' || workspace?.slots?.includes('inbox');
+    const place = stands ? {} : { privateMode: 'split' };
+    void requestOrTell('workspace', { conversation: id, ...place }).then(() => request('main-view', 'messages'));
   }
   function showAll(): void {
     side.begin();

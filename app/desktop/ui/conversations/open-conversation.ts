@@ -85,7 +85,8 @@ export function createOpenConversation(
     draw({ items, headRevision: revision, conversation, members }) {
       const next = { conversation, members };
       const isNews = items !== undefined || problem !== '' || JSON.stringify(next) !== JSON.stringify(about);
-      headRevision = revision;
+      // Nothing has changed, and yet nothing is there: the next one is read in full.
+      headRevision = items || headRevision ? revision : '';
       if (items) [shown, goThere] = [withNewest(shown, items, goThere), false];
       if (!isNews) return;
       [about, problem] = [next, ''];

@@ -41,12 +41,17 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     note = (count: number) => t('Anhang {count} hinzugefügt.', { count }),
     full: Text = 'Höchstens 8 Anhänge.',
   ): Promise<void> {
-    const { files } = writing.draft(conversation);
-    if (files.length >= MOST_FILES) throw new UserError(full);
+    const checkRoom = () => {
+      const { length } = writing.draft(conversation).files;
+      if (length >= MOST_FILES) throw new UserError(full);
+      return length;
+    };
+    checkRoom();
     const profile = profileNow();
     const stored = await bring();
     if (!stored || profileNow() !== profile) return;
-    notes.set(stored.file, note(writing.draft(conversation).files.length + 1));
+    // Others may have come by another way meanwhile.
+    notes.set(stored.file, note(checkRoom() + 1));
     writing.attach(conversation, stored.file);
   }
   const addFile = (conversation: string) => add(conversation, () => openUpload({ conversation })).catch(tellFailure);
