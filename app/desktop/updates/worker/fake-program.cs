@@ -1,0 +1,12 @@
+// For tests: stands for the installer and for the app. Leaves its arguments beside itself, and ends as it is told there.
+using System.IO;
+
+static class FakeProgram
+{
+    static int Main(string[] arguments)
+    {
+        var own = typeof(FakeProgram).Assembly.Location;
+        File.AppendAllText(own + ".started", string.Join(" ", arguments) + "\n");
+        return File.Exists(own + ".exit") ? int.Parse(File.ReadAllText(own + ".exit")) : 0;
+    }
+}
