@@ -11,7 +11,7 @@ import { relaunch } from '../../../platform/system/relaunch.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { startRelayWorker } from '../../server/relay-worker.ts';
 import type { LaunchInstaller } from '../updates/handoff.ts';
-import { launchInstaller } from '../updates/launch-installer.ts';
+import { openLauncher } from '../updates/launch-installer.ts';
 import type { Failures } from './failures.ts';
 import { PROGRAM, type Program } from './program.ts';
 
@@ -43,7 +43,7 @@ export const realWorld: World = {
   usersBrowser: createUsersBrowser,
   mapping: readHostMapping,
   relaunch,
-  launchInstaller,
+  launchInstaller: openLauncher(PROGRAM),
   exit: (code) => process.exit(code),
   onSignal(end) {
     for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end);
