@@ -44,7 +44,11 @@ export function takeBackWaiting(folder: string): void {
   for (const name of listFolder(folder)) {
     const [, token] = /^handoff-([0-9a-f-]{36})\.json$/.exec(name) ?? [];
     const receipt = join(folder, name);
-    if (token && receiptAt(receipt)?.phase === WAITING) takeBack({ receipt, token });
+    try {
+      if (token && receiptAt(receipt)?.phase === WAITING) takeBack({ receipt, token });
+    } catch {
+      // No receipt that any worker goes by.
+    }
   }
 }
 

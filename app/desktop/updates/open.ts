@@ -7,6 +7,7 @@ import type { App } from '../startup/app.ts';
 import { laterHandlers } from '../windows/handlers.ts';
 import { downloadUpdate } from './download.ts';
 import { updatesItself } from './handoff.ts';
+import { takeBackWaiting } from './handoff-attempt.ts';
 import { checkUpdate } from './release-feed.ts';
 import { tidyUpdates } from './tidy-updates.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
@@ -91,6 +92,7 @@ export function openUpdates(app: App): Updates {
     onConnected,
     openView,
     start() {
+      takeBackWaiting(folder);
       const stop = updates.start();
       shutdown.add('updates', () => {
         stop();
