@@ -5,7 +5,7 @@ import type { ConversationMessage } from '../../../shared/conversations/conversa
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
@@ -165,6 +165,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
         </header>
         ${hasOlder(talk.shown) ? turn('older') : ''}
+        ${talk.shown.last ? '' : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
         ${messages.draw({ place: id, messages: rowsNow() })}
         ${hasNewer(talk.shown) ? turn('newer') : ''}
         ${composer.draw(html`<span class="to">${portrait('s')}</span>`)}
