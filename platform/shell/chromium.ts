@@ -11,9 +11,9 @@ import { type Born, createNewcomer } from './newcomer.ts';
 import { createPageLink, type PageLink } from './page-link.ts';
 import { createPopups } from './popups.ts';
 import { preloadText } from './preload.ts';
-import { BLANK, furnishPrivate, type PrivateOptions, type PrivateWindow } from './private-window.ts';
+import { openPrivateWindow } from './private-window.ts';
 import { servePages } from './serving.ts';
-import type { Caller, Screen, Shell, ShellOptions, ShellWindow, WindowOptions } from './shell.ts';
+import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
 import { clearSites } from './view-browser.ts';
 
 const ORIGIN = 'https://app.tivora.invalid';
@@ -179,16 +179,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     return born;
   }
 
-  async function bearPrivate(over: ShellWindow, wanted: PrivateOptions): Promise<PrivateWindow> {
-    const context = headless ? (await devtools.send('Target.createBrowserContext')).browserContextId : undefined;
-    const born = await openWindow(BLANK, true, context);
-    const known = Array.from(byTarget.values(), ({ window }) => window).find((window) => window === over);
-    return furnishPrivate({ devtools, born, context, over: headless ? undefined : known }, wanted).catch((error) => {
-      popups.refuse(born.target, born.session);
-      throw error;
-    });
-  }
-
   async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
     const url = new URL(wanted.path, ORIGIN).href;
     const { promise, resolve: prepared } = Promise.withResolvers<void>();
@@ -278,7 +268,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       return birth;
     },
     openPrivate(over, wanted) {
-      const birth = births.then(() => bearPrivate(over, wanted));
+      const known = Array.from(byTarget.values(), ({ window }) => window).find((window) => window === over);
+      const bear = (url: string, context: string | undefined) => openWindow(url, true, context);
+      const birth = births.then(() =>
+        openPrivateWindow({ devtools, bear, over: headless ? undefined : known }, wanted),
+      );
       births = birth.catch(() => {});
       return birth;
     },

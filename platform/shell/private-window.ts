@@ -21,6 +21,8 @@ export interface PrivateOptions {
   readonly language: string;
   /** All else is refused before it leaves the window. */
   allows(request: PageRequest): boolean;
+  /** A content security policy beside the page's own: for sockets and workers, of which nobody asks `allows`. */
+  readonly policy: string;
 }
 
 export interface PrivateWindow {
@@ -36,19 +38,20 @@ export interface PrivateWindow {
 }
 
 /** What a new one shows until it gets its page; the browser must know it from all others. */
-export const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=private>';
+const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=private>';
 
 export interface PrivateParts {
   readonly devtools: DevTools;
-  readonly born: Born;
+  /** With a storage of its own, where the browser doesn't see to that. */
+  bear(url: string, context: string | undefined): Promise<Born>;
   /** It opens in the middle of this one, and stays in front of it. Nothing without a screen. */
   readonly over: Pick<ChromiumWindow, 'bounds' | 'native'> | undefined;
-  /** Its storage, where that has to be thrown away by hand. */
-  readonly context: string | undefined;
 }
 
-export async function furnishPrivate(parts: PrivateParts, options: PrivateOptions): Promise<PrivateWindow> {
-  const { devtools, born, over, context } = parts;
+export async function openPrivateWindow(parts: PrivateParts, options: PrivateOptions): Promise<PrivateWindow> {
+  const { devtools, over } = parts;
+  const context = over ? undefined : (await devtools.send('Target.createBrowserContext')).browserContextId;
+  const born = await parts.bear(BLANK, context);
   const { target: targetId, session, native } = born;
   const { width, height, language } = options;
   const events = new Events<'closed' | 'crashed'>();
@@ -70,13 +73,24 @@ export async function furnishPrivate(parts: PrivateParts, options: PrivateOption
     devtools.on('Target.targetCrashed', (gone) => gone.targetId === targetId && events.emit('crashed')),
   );
   void devtools.closed.then(ended);
-  hear('Fetch.requestPaused', ({ requestId, request, resourceType }) => {
-    const may = options.allows({ url: request.url, method: request.method, kind: resourceType });
-    const answer = may
-      ? page('Fetch.continueRequest', { requestId })
-      : page('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
-    answer.catch(() => {});
-  });
+  async function decide({ requestId, request, resourceType, responseStatusCode, responseHeaders }: Message) {
+    if (responseStatusCode) {
+      // The browser reads a policy only from an answer that is given anew.
+      const { body, base64Encoded } = await page('Fetch.getResponseBody', { requestId });
+      return page('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: responseStatusCode,
+        responseHeaders: [...responseHeaders, { name: 'Content-Security-Policy', value: options.policy }],
+        body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+      });
+    }
+    const { url, method } = request;
+    // Any other reason would put an error in the page's place.
+    return options.allows({ url, method, kind: resourceType })
+      ? page('Fetch.continueRequest', { requestId, interceptResponse: resourceType === 'Document' })
+      : page('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  }
+  hear('Fetch.requestPaused', (paused) => void decide(paused).catch(() => {}));
   // No page holds its window open, or asks anything in the browser's name.
   hear('Page.javascriptDialogOpening', ({ type }) => {
     page('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
@@ -99,8 +113,6 @@ export async function furnishPrivate(parts: PrivateParts, options: PrivateOption
     page('Page.enable'),
     page('Page.setLifecycleEventsEnabled', { enabled: true }),
     page('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
-    // Fetch hears nothing of sockets.
-    page('Network.enable').then(() => page('Network.setBlockedURLs', { urls: ['ws://*', 'wss://*'] })),
     page('Emulation.setUserAgentOverride', { userAgent, acceptLanguage: language }),
   ]);
   void page('Runtime.runIfWaitingForDebugger').catch(() => {});

@@ -22,6 +22,8 @@ const SCRIPTS = names(
 );
 const ICON = '/icon.png';
 
+const POLICY = `connect-src ${ORIGIN}/auth.php; worker-src 'none'; frame-src 'none'; object-src 'none'`;
+
 export function allowedPasskeyRequest({ url, method, kind }: PageRequest, address: string): boolean {
   const asked = URL.parse(url);
   if (asked?.origin !== ORIGIN || asked.username || asked.password) return false;
@@ -77,9 +79,11 @@ export async function openPasskeyWindow(
 ): Promise<void> {
   if (!isPasskeyAddress(address)) throw failed();
   const allows = (request: PageRequest) => allowedPasskeyRequest(request, address);
-  const window = await shell.openPrivate(parent, { width: 540, height: 440, language, allows }).catch((error) => {
-    throw failed(error);
-  });
+  const window = await shell
+    .openPrivate(parent, { width: 540, height: 440, language, allows, policy: POLICY })
+    .catch((error) => {
+      throw failed(error);
+    });
   const { promise: broken, reject: giveUp } = Promise.withResolvers<never>();
   // Once it shows, nobody waits for this any more.
   broken.catch(() => {});
