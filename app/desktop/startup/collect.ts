@@ -22,6 +22,7 @@ export function openCall(app: App): CallHandler {
     ...app.browsers.requests,
     ...app.chat.requests,
     ...app.layers.requests,
+    ...app.support.requests,
     ...app.updates.requests,
     ...app.usage.requests,
     ...app.website.requests,

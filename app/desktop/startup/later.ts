@@ -7,9 +7,7 @@ export const laterRequests = laterHandlers([
   'feedback-diagnostics',
   'feedback-screenshot',
   'send-feedback',
-  'help',
   'operator-notice',
-  'user-guide',
   // The Control Room
   'control-room',
 ]);

@@ -13,6 +13,8 @@ export const PROGRAM = {
   pages: process.env.TIVORA_PAGES || join(desktop, '../../build/pages'),
   /** The browser extension's builds, one folder for each kind of browser. */
   extensions: process.env.TIVORA_EXTENSIONS || join(desktop, '../../build/extensions'),
+  /** The user guide, a page for each language. */
+  guide: process.env.TIVORA_GUIDE || join(desktop, '../../build/web'),
   connection: join(desktop, 'connection.json'),
   /** Only an installation may change what the desktop starts and opens. */
   installed: process.env.TIVORA_INSTALLED === '1',

@@ -7,6 +7,7 @@ import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { openGuide } from '../support/open-guide.ts';
 import { testInstallation } from './test-installation.ts';
 
 interface View {
@@ -84,7 +85,7 @@ export async function openBrowserSetup(pairing: () => unknown, now = false): Pro
       <ul id="browser-setup-list">${setup.choices.map((choice) => row(choice, setup))}</ul>
       <p id="browser-setup-status" class="status" role="status">${view.said}</p>
       <button type="button" id="start-browser-setup" class="btn main" ?disabled=${view.busy} @click=${() => start(view, own)}>${t('Store öffnen')}</button>
-      <button type="button" id="setup-open-guide" hidden></button>
+      <button type="button" id="setup-open-guide" class="btn line" @click=${openGuide}>${label(t('Anleitung öffnen ↗'))}</button>
       <p class="note">${t('Store-Installationen erhalten freigegebene Updates automatisch. Bei neuen Berechtigungen kann der Browser eine Bestätigung verlangen. Eine entpackte Testkopie bleibt separat; sie wird weder gelöscht noch automatisch durch die ältere Store-Version ersetzt.')}</p>
       ${testInstallation('setup-open-folder')}
       <button type="button" id="setup-pairing" class="link" @click=${() => {

@@ -17,6 +17,7 @@ import extraXp from './messages-extra-xp.json' with { type: 'json' };
 import files from './messages-files.json' with { type: 'json' };
 import friends from './messages-friends.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
+import guide from './messages-guide.json' with { type: 'json' };
 import interfaceReview from './messages-interface-review.json' with { type: 'json' };
 import invitations from './messages-invitations.json' with { type: 'json' };
 import membership from './messages-membership.json' with { type: 'json' };
@@ -56,6 +57,7 @@ export const sources = {
   files,
   friends,
   guestPluginEntry,
+  guide,
   interfaceReview,
   invitations,
   membership,

@@ -13,6 +13,7 @@ import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../drafts/drafts.ts';
+import { openFeature } from '../feature-button.ts';
 import type { Frame } from '../frame/frame.ts';
 import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
@@ -84,6 +85,10 @@ function ownProfileButton(): TemplateResult {
     aria-label=${wordsOf(text)} @click=${openOwnProfile}>${icon('person', 's')}<span class="t">${wordsOf(text)}</span></button>`;
 }
 
+const helpButton = (): TemplateResult =>
+  html`<button type="button" id="tivora-help-open" class="btn tivora-help-open" title="TVR-KI" aria-haspopup="dialog"
+    @click=${openFeature('assistant')}>${icon('spark', 's')}<span class="t">TVR-KI</span></button>`;
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -99,7 +104,7 @@ export function toolBar(
     await workspaceCall({ detach: surface, enabled: false });
   };
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}><span id="workspace-primary-actions" class="contents workspace-primary-actions">${helpButton()}</span>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

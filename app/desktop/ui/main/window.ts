@@ -1,6 +1,7 @@
 // The whole window, drawn from the latest snapshot.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { label } from '../../../shared/page/kit/label.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import { listen } from '../bridge.ts';
@@ -22,6 +23,7 @@ import { followFriends } from '../people/online-friends.ts';
 import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
+import { openGuide } from '../support/open-guide.ts';
 import { showRestartBanner } from '../updates/restart-banner.ts';
 import { openUpdates } from '../updates/updates-dialog.ts';
 import { createAddressBar } from '../website/address-bar.ts';
@@ -123,6 +125,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
           <button type="button" id="recovered-drafts" title=${t('Gesicherte Entwürfe anzeigen')}
             @click=${showSavedDrafts}>${t('Entwürfe')}</button>
           ${legalLinks()}
+          <button type="button" id="open-guide" @click=${openGuide}>${label(t('So funktioniert’s ↗'))}</button>
         </footer>
       </section>
       ${trouble(state)}
