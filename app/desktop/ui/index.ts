@@ -33,6 +33,7 @@ import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
 import { appState, followState, onState, takeState } from './state.ts';
+import { startTours } from './tours/tours.ts';
 import { followUsage } from './usage/active-minutes.ts';
 import { openUsage } from './usage/usage-dialog.ts';
 import { addressBar } from './website/current-bar.ts';
@@ -90,6 +91,7 @@ async function boot(): Promise<void> {
     bar?.readLayer(host.currentTarget);
     checkLevels(dock.chat.hasDrafts);
     followUsage(surface === 'main');
+    if (surface === 'main') publish({ TivoraOnboarding: startTours(frame.published.preview) });
     publish({
       ...people,
       TivoraFestive: festive,

@@ -131,6 +131,7 @@ export function createDock(
     const docked = position >= 0;
     const slot = !view.split ? 'full' : position === 1 ? 'right' : 'left';
     return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot} aria-label=${kindName(kind)}
+      id=${kind === 'layer' ? 'embedded-layer' : nothing}
       ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, view.behind, actions)} ${content()}` : ''}</section>`;
   }
 

@@ -164,9 +164,14 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
       show: (pane) => show(pane, true),
       preview(pane) {
         const undo = layout.preview(pane);
+        const { classList } = document.body;
+        // In a low window its numbers are folded.
+        const unfolds = pane === 'bottom' && !classList.contains('with-numbers');
+        classList.toggle('with-numbers', unfolds || classList.contains('with-numbers'));
         apply();
         return () => {
           undo();
+          if (unfolds) classList.remove('with-numbers');
           apply();
         };
       },

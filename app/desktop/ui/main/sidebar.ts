@@ -85,7 +85,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
         title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
       <button class="btn icon" title=${t('Öffentliche Second Layer durchsuchen')} aria-label=${t('Öffentliche Second Layer durchsuchen')}>${icon('search', 's')}</button>
     </form>
-    <div class="caption">
+    <div id="list-caption" class="caption">
       <span id="room-total">${openTabs(sum(browsers))} · ${activePages(pages)}</span>
       <span class="eyebrow">${t('ALLE TABS')}</span>
       <div class="legend" aria-hidden="true"><span>${icon('layer', 'xs')}${t('Second Layer')}</span><span>${icon('chat', 'xs')}${t('Chat')}</span></div>

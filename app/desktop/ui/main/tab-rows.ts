@@ -129,7 +129,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
 
   const { layerWindows } = state;
   const layerNames = tabNames(layerWindows.map(({ url, title }) => format(url, title)));
-  return html`<nav class="tab-rows" aria-label=${t('Drei Bereiche')}>
+  return html`<nav id="app-chat-nav" class="tab-rows" aria-label=${t('Drei Bereiche')}>
     ${row({
       kind: 'layer',
       id: 'layer-tabs',

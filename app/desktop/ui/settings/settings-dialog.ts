@@ -14,6 +14,7 @@ import { request } from '../bridge.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
+import { openTours } from '../tours/tours.ts';
 import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
 import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
@@ -133,6 +134,10 @@ function hiddenPages(pages: readonly string[], release: (url: string) => unknown
 
 function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): TemplateResult {
   const { config, capabilities, account } = opened;
+  const toTours = () => {
+    form.close();
+    openTours();
+  };
   const languages = LANGUAGES.map(
     ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
   );
@@ -162,5 +167,8 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     </div>
     <p class="note">${t('Die Lautstärke regelt dein Computer. Änderungen bitte speichern. Chat-Sounds und das automatische Öffnen findest du rechts unter Persönlich & Gruppen → ⚙.')}</p>
     ${noticeButtons(opened)}
+    <section class="tours-again"><h3>${t('Einführungen & Hilfe')}</h3>
+      <p class="note">${t('Die vier Bereiche oder einzelne Rundgänge jederzeit erneut ansehen.')}</p>
+      <button type="button" id="walkthrough-replay" class="btn line" @click=${toTours}>${t('Rundgänge erneut ansehen')}</button></section>
     ${appUpdate(appState() ?? opened)}`;
 }

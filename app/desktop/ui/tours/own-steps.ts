@@ -23,13 +23,13 @@ export interface StepsParts {
     action: Name,
     fields: LevelActions[Name]['in'],
   ): Promise<LevelActions[Name]['out']>;
-  /** After each write. */
-  wrote?(ok: boolean): void;
 }
 
 export interface OwnSteps {
   /** The settings profile that they belong to. */
   readonly owner: string;
+  /** Told after each write. */
+  wrote: (ok: boolean) => void;
   take(state: AppState): void;
   read(): FirstSteps;
   /** False when it could not be stored, or belongs to somebody who has left. */
@@ -37,7 +37,7 @@ export interface OwnSteps {
   deliver(): Promise<void>;
 }
 
-export function createOwnSteps({ save, ask, wrote = () => {} }: StepsParts): OwnSteps {
+export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
   let owner = '';
   let account: string | undefined;
   /** As last stored, which may be ahead of the last push. */
@@ -56,7 +56,7 @@ export function createOwnSteps({ save, ask, wrote = () => {} }: StepsParts): Own
     const { ok } = await save({ profile: by, key: FIRST_STEPS, value }).catch(() => ({ ok: false }));
     if (by !== owner) return ok;
     if (ok) [steps, text] = [next, value];
-    wrote(ok);
+    own.wrote(ok);
     return ok;
   }
 
@@ -64,6 +64,7 @@ export function createOwnSteps({ save, ask, wrote = () => {} }: StepsParts): Own
     get owner() {
       return owner;
     },
+    wrote: () => {},
     take(state) {
       const changed = state.profileKey !== owner;
       owner = state.profileKey;

@@ -1,0 +1,6 @@
+// The first steps of whoever is at this window.
+import { request } from '../bridge.ts';
+import { askLevels } from '../levels/ask-levels.ts';
+import { createOwnSteps } from './own-steps.ts';
+
+export const ownSteps = createOwnSteps({ save: (write) => request('set-preference', write), ask: askLevels });

@@ -1,0 +1,47 @@
+// All tours, and how far one has come in them.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { ALL_FEATURES, confirmedFeatures, countOf, FEATURES } from '../../../shared/tours/first-steps.ts';
+import { t } from '../i18n/runtime.ts';
+import { GUEST, TOUR_AREAS } from './areas.ts';
+import { ownSteps } from './steps.ts';
+import { isTourOpen, openTour, type Tour } from './tour-dialog.ts';
+
+export interface TourChoices {
+  welcome(): void;
+  walkthrough(which: string): void;
+}
+
+export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
+  if (isTourOpen()) return;
+  const confirmed = confirmedFeatures(ownSteps.read());
+  const done = countOf(confirmed);
+
+  function body({ close, trouble }: Tour): TemplateResult {
+    const row = (name: string, open: () => void, complete = false) => {
+      const choose = () => {
+        close();
+        open();
+      };
+      return html`<li><button type="button" @click=${choose}>${name}${complete ? icon('check', 's') : ''}${icon('shut', 's')}</button></li>`;
+    };
+    return html`<ul>
+        ${row(t('Erste Schritte · Onboarding'), welcome)}
+        ${row(done > 0 && done < ALL_FEATURES ? t('Rundgang fortsetzen') : t('Alle vier Bereiche'), () => walkthrough('all'))}
+        ${row(t(GUEST.title), () => walkthrough('guest'))}
+        ${TOUR_AREAS.map(({ id, title }) => row(t(title), () => walkthrough(id), confirmed[id].length === FEATURES))}
+      </ul>${trouble}`;
+  }
+  openTour({
+    id: 'tour-replay-menu',
+    className: 'tour-menu',
+    heading: () => t('Dein Tivora-Rundgang'),
+    intro: () => html`<p class="note">${t('{done} von {total} Funktionen bestätigt', { done, total: ALL_FEATURES })}.
+      ${
+        done === ALL_FEATURES
+          ? t('Alles geschafft! Du kannst jeden Bereich erneut ansehen.')
+          : t('Du entscheidest, welchen Bereich du fortsetzen oder erneut ansehen möchtest.')
+      }</p>`,
+    body,
+  });
+}
