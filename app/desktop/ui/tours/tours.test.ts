@@ -108,7 +108,7 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
   await next();
   await until(async () => (await heading()) === 'Persönlichen Chat beginnen');
   assert.equal(await page.locator(`${CARD} [role=alert]`).count(), 0);
-  await next();
+  for (let feature = 1; feature < 5; feature++) await next();
   await page.waitForSelector(CARD, { state: 'detached' });
   assert.deepEqual([stored.completedAreas, stored.complete], [['right'], false]);
   const sent = () =>
