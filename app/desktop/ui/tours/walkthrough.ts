@@ -59,12 +59,15 @@ export function openWalkthrough(which: string, preview: Preview): void {
   const position = () => ({ area: page().id, feature: feature() ? place.feature : null });
   const isLast = () => place.page === pages.length - 1 && place.feature >= page().features.length - 1;
 
-  function turnTo(next: Place): void {
-    place = next;
+  function revealPane(): void {
     hidePane();
     const shown = feature();
     hidePane = shown ? preview(shown.pane ?? page().id) : () => {};
-    found = spotlight?.turnTo(shown?.targets ?? []) ?? true;
+  }
+  function turnTo(next: Place): void {
+    place = next;
+    revealPane();
+    found = spotlight?.turnTo(feature()?.targets ?? []) ?? true;
     tour.redraw();
   }
 
@@ -154,9 +157,9 @@ export function openWalkthrough(which: string, preview: Preview): void {
   const foot = ({ dismiss }: Tour): TemplateResult => html`
     <button type="button" class="btn line" ?disabled=${busy || (!place.page && !place.feature)} @click=${back}>${t('← Zurück')}</button>
     <button type="button" class="btn main" ?disabled=${busy} @click=${confirm}>${busy ? t('Wird gespeichert …') : isLast() ? t('Verstanden ✓') : t('Weiter →')}</button>
-    <button type="button" class="btn quiet later" title=${t('Fortschritt behalten und später über dein Profil fortsetzen')}
+    <span class="later"><button type="button" class="btn quiet" title=${t('Fortschritt behalten und später über dein Profil fortsetzen')}
       ?disabled=${busy} @click=${() => dismiss(true)}>${t('Später fortsetzen')}</button>
-    <button type="button" class="btn quiet" title=${t('Einführung beenden')} ?disabled=${busy} @click=${() => dismiss()}>${t('Beenden')}</button>`;
+    <button type="button" class="btn quiet" title=${t('Einführung beenden')} ?disabled=${busy} @click=${() => dismiss()}>${t('Beenden')}</button></span>`;
 
   const tour = openTour({
     id: 'workspace-walkthrough',
@@ -171,6 +174,8 @@ export function openWalkthrough(which: string, preview: Preview): void {
   const { element, signal } = tour;
   const look = (now: boolean) => {
     found = now;
+    // A window that has become narrow has its panes elsewhere.
+    if (!found) revealPane();
     tour.redraw();
   };
   spotlight = openSpotlight(element, look, signal);

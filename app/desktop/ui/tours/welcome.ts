@@ -95,8 +95,8 @@ export function openWelcome(): void {
             <button type="button" class="btn quiet" ?disabled=${busy} @click=${signIn}>${t('Ich habe bereits ein Konto')}</button></span>`
         : nothing
     }
-    <button type="button" class="btn quiet later" ?disabled=${busy} @click=${() => dismiss(true)}>${t('Später fortsetzen')}</button>
-    <button type="button" class="btn quiet" ?disabled=${busy} @click=${() => dismiss()}>${t('Beenden')}</button>`;
+    <span class="later"><button type="button" class="btn quiet" ?disabled=${busy} @click=${() => dismiss(true)}>${t('Später fortsetzen')}</button>
+    <button type="button" class="btn quiet" ?disabled=${busy} @click=${() => dismiss()}>${t('Beenden')}</button></span>`;
 
   const tour = openTour({
     id: 'registration-tour',
