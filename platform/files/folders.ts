@@ -3,6 +3,8 @@ import fs from 'node:fs';
 
 export interface Entry {
   readonly kind: 'file' | 'folder' | 'other';
+  /** One of the others. */
+  readonly link: boolean;
   readonly size: number;
   /** Milliseconds since 1970. */
   readonly changedAt: number;
@@ -13,7 +15,7 @@ export function entryAt(path: string): Entry | undefined {
   const stats = fs.lstatSync(path, { throwIfNoEntry: false });
   if (!stats) return undefined;
   const kind = stats.isFile() ? 'file' : stats.isDirectory() ? 'folder' : 'other';
-  return { kind, size: stats.size, changedAt: stats.mtimeMs };
+  return { kind, link: stats.isSymbolicLink(), size: stats.size, changedAt: stats.mtimeMs };
 }
 
 export const listFolder = (path: string): string[] => fs.readdirSync(path);
@@ -27,3 +29,9 @@ export function removeFolder(path: string): void {
 }
 
 export const makeTemporaryFolder = (prefix: string): string => fs.mkdtempSync(prefix);
+
+/** What its user may still write there, in bytes. */
+export function freeSpace(path: string): number {
+  const { bavail, bsize } = fs.statfsSync(path);
+  return bavail * bsize;
+}

@@ -1,36 +1,51 @@
 // For tests: the calls of a writer that is killed in the middle. Whoever is killed does nothing more, not even tidy up.
 import { type Writing, writing } from './safe-write.ts';
 
-const STEPS = ['openSync', 'writeSync', 'fsyncSync', 'closeSync', 'renameSync', 'rmSync', 'readdirSync'] as const;
+const STEPS = [
+  'openSync',
+  'writeSync',
+  'fsyncSync',
+  'closeSync',
+  'renameSync',
+  'rmSync',
+  'mkdirSync',
+  'readdirSync',
+] as const;
 
 /** Lets `write` be killed at its first step, at its second and so on, until it lives to its end. */
 export function killAtEachStep(write: (io: Writing) => void, check: (step: number) => void): number {
-  for (let last = 1; ; last++) {
-    let steps = 0;
-    const open = new Set<unknown>();
-    const io: Writing = { ...writing };
-    for (const name of STEPS) {
-      const real = writing[name] as (...values: unknown[]) => unknown;
-      Object.assign(io, {
-        [name](...values: unknown[]) {
-          if (++steps < last) {
-            const result = real(...values);
-            if (name === 'openSync') open.add(result);
-            if (name === 'closeSync') open.delete(values[0]);
-            return result;
-          }
-          // Half of the bytes may have arrived.
-          if (steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
-          throw new Error('killed');
-        },
-      });
-    }
-    try {
-      write(io);
-    } catch {}
-    // The system does that for whoever is gone. On Windows nobody could replace the file before.
-    for (const file of open) writing.closeSync(file as number);
-    check(last);
-    if (steps < last) return last - 1;
+  for (let step = 1; ; step++) {
+    const lived = killAt(step, write);
+    check(step);
+    if (lived) return step - 1;
   }
+}
+
+/** True when it ended before that step. */
+export function killAt(last: number, write: (io: Writing) => void): boolean {
+  let steps = 0;
+  const open = new Set<unknown>();
+  const io: Writing = { ...writing };
+  for (const name of STEPS) {
+    const real = writing[name] as (...values: unknown[]) => unknown;
+    Object.assign(io, {
+      [name](...values: unknown[]) {
+        if (++steps < last) {
+          const result = real(...values);
+          if (name === 'openSync') open.add(result);
+          if (name === 'closeSync') open.delete(values[0]);
+          return result;
+        }
+        // Half of the bytes may have arrived.
+        if (steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
+        throw new Error('killed');
+      },
+    });
+  }
+  try {
+    write(io);
+  } catch {}
+  // The system does that for whoever is gone. On Windows nobody could replace the file before.
+  for (const file of open) writing.closeSync(file as number);
+  return steps < last;
 }

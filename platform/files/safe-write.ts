@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 
 export type Writing = Pick<
   typeof fs,
-  'openSync' | 'writeSync' | 'fsyncSync' | 'closeSync' | 'renameSync' | 'rmSync' | 'readdirSync'
+  'openSync' | 'writeSync' | 'fsyncSync' | 'closeSync' | 'renameSync' | 'rmSync' | 'mkdirSync' | 'readdirSync'
 > & { pause(milliseconds: number): void };
 
 export const writing: Writing = {
@@ -70,21 +70,28 @@ function quietly(tidy: () => void): void {
   } catch {}
 }
 
-export function renamePatiently(from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void {
+function patiently(act: () => void, io: Pick<Writing, 'pause'>): void {
   for (const wait of PATIENCE) {
     try {
-      io.renameSync(from, to);
+      act();
       return;
     } catch (error) {
       if (process.platform !== 'win32' || !HELD.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
       io.pause(wait);
     }
   }
-  io.renameSync(from, to);
+  act();
 }
 
+/** Of a file or a folder. */
+export const renamePatiently = (from: string, to: string, io: Pick<Writing, 'renameSync' | 'pause'> = writing): void =>
+  patiently(() => io.renameSync(from, to), io);
+
+export const removePatiently = (path: string, io: Pick<Writing, 'rmSync' | 'pause'> = writing): void =>
+  patiently(() => io.rmSync(path, { force: true }), io);
+
 /** Makes the new name last through a power cut. Windows knows no such call and does it by itself. */
-function flushFolder(folder: string, io: Pick<Writing, 'openSync' | 'fsyncSync' | 'closeSync'>): void {
+export function flushFolder(folder: string, io: Pick<Writing, 'openSync' | 'fsyncSync' | 'closeSync'> = writing): void {
   if (process.platform === 'win32') return;
   try {
     const file = io.openSync(folder, 'r');

@@ -7,6 +7,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 export const BASE = 'Tivora-Profile-Recovery';
+export const LOCK = 'active.json';
 const LOCK_LIMIT = 2048;
 
 export interface RecoveryLock {
@@ -17,7 +18,7 @@ export interface RecoveryLock {
   readonly phase: 'copying' | 'switching';
 }
 
-function isIdentity(value: unknown): value is RecoveryLock['identity'] {
+export function isIdentity(value: unknown): value is RecoveryLock['identity'] {
   if (!isRecord(value)) return false;
   const { image, startedAtUtc } = value;
   return (
@@ -29,7 +30,8 @@ function isIdentity(value: unknown): value is RecoveryLock['identity'] {
   );
 }
 
-function readLock(appData: string): RecoveryLock | undefined {
+/** 'unclear' when something stands there, but nothing to rely on. */
+export function readLock(appData: string): RecoveryLock | 'unclear' | undefined {
   const folder = join(appData, BASE);
   for (const path of [resolve(appData), folder]) {
     const place = entryAt(path);
@@ -38,15 +40,14 @@ function readLock(appData: string): RecoveryLock | undefined {
       throw new UserError('Eine Verknüpfung oder ein ungewöhnlicher Dateityp verhindert die sichere Reparatur.');
     }
   }
-  const file = join(folder, 'active.json');
+  const file = join(folder, LOCK);
   if (!entryAt(file)) return undefined;
   try {
     const lock: unknown = JSON.parse(readRegularFile(file, LOCK_LIMIT).toString('utf8'));
-    if (isLock(lock)) return lock;
+    return isLock(lock) ? lock : 'unclear';
   } catch {
-    // Told below, like any other lock that says nothing clear.
+    return 'unclear';
   }
-  throw new UserError('Der Reparaturstatus ist unklar. Bitte die Profilreparatur öffnen.');
 }
 
 function isLock(value: unknown): value is RecoveryLock {
@@ -77,6 +78,7 @@ export function ownerRunning(lock: RecoveryLock, inspect: InspectProcess): boole
 
 export function assertNoActiveRecovery(appData: string, inspect: InspectProcess): void {
   const lock = readLock(appData);
+  if (lock === 'unclear') throw new UserError('Der Reparaturstatus ist unklar. Bitte die Profilreparatur öffnen.');
   if (lock && (lock.phase === 'switching' || ownerRunning(lock, inspect))) {
     throw new UserError('Eine Profilreparatur läuft oder wurde unterbrochen. Bitte Tivora-Profil reparieren öffnen.');
   }

@@ -29,6 +29,7 @@ import productServer from './messages-product-server.json' with { type: 'json' }
 import profileFeedback from './messages-profile-feedback.json' with { type: 'json' };
 import profiles from './messages-profiles.json' with { type: 'json' };
 import ratings from './messages-ratings.json' with { type: 'json' };
+import recovery from './messages-recovery.json' with { type: 'json' };
 import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
 import sharedDialogues from './messages-shared-dialogues.json' with { type: 'json' };
@@ -69,6 +70,7 @@ export const sources = {
   profileFeedback,
   profiles,
   ratings,
+  recovery,
   savedPages,
   secondLayer,
   sharedDialogues,

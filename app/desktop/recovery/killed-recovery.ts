@@ -1,0 +1,20 @@
+// For tests: a recovery whose process is killed at its step of that number, of those that change a name.
+// Its arguments: the folder with the profiles, the choice, the number.
+import { type Writing, writing } from '../../../platform/files/safe-write.ts';
+import { loadInspectProcess } from '../../../platform/system/processes.ts';
+import { recover } from './recover.ts';
+
+const [appData = '', choice = '', last = ''] = process.argv.slice(2);
+let steps = 0;
+const io: Writing = { ...writing };
+for (const name of ['mkdirSync', 'renameSync', 'rmSync'] as const) {
+  const real = writing[name] as (...values: unknown[]) => unknown;
+  Object.assign(io, {
+    [name](...values: unknown[]) {
+      if (++steps === Number(last)) process.kill(process.pid, 'SIGKILL');
+      return real(...values);
+    },
+  });
+}
+const inspect = await loadInspectProcess();
+recover({ appData, choice, inspect, canMigrate: () => true, secure() {}, context() {} }, io);

@@ -1,0 +1,39 @@
+// How far a recovery is, for whoever watches it.
+
+export interface RecoveryProgress {
+  /** What is being done, in German. */
+  readonly stage: string;
+  readonly files: number;
+  readonly totalFiles: number;
+  readonly bytes: number;
+  readonly totalBytes: number;
+}
+
+export type OnProgress = (progress: RecoveryProgress) => void;
+
+/** Within a long file, in milliseconds. */
+const CALM = 150;
+
+/** Counts one pass over a tree. */
+export function stageProgress(
+  report: OnProgress,
+  stage: string,
+  { files: { length: totalFiles }, bytes: totalBytes }: { readonly files: readonly unknown[]; readonly bytes: number },
+) {
+  let files = 0;
+  let bytes = 0;
+  let last = Date.now();
+  const tell = () => report({ stage, files, totalFiles, bytes, totalBytes });
+  return {
+    read(length: number) {
+      bytes += length;
+      if (Date.now() - last <= CALM) return;
+      last = Date.now();
+      tell();
+    },
+    fileDone() {
+      files++;
+      tell();
+    },
+  };
+}

@@ -1,0 +1,36 @@
+// Files of any length, in pieces. Each call waits for the disk: for threads that nobody else needs.
+import fs from 'node:fs';
+import { type Writing, writing } from './safe-write.ts';
+
+const CHUNK = 1_048_576;
+/** One thread reads one file at a time. */
+let buffer: Buffer | undefined;
+
+/** Never through a link. The piece is only good until the next one comes. */
+export function readChunks(path: string, use: (chunk: Buffer) => void): void {
+  buffer ??= Buffer.allocUnsafe(CHUNK);
+  const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
+  try {
+    for (;;) {
+      const length = fs.readSync(file, buffer, 0, CHUNK, null);
+      if (length === 0) return;
+      use(buffer.subarray(0, length));
+    }
+  } finally {
+    fs.closeSync(file);
+  }
+}
+
+/** Into a new file, which is on the disk afterwards. */
+export function copyChunks(from: string, to: string, copied: (bytes: number) => void, io: Writing = writing): void {
+  const file = io.openSync(to, 'wx', 0o600);
+  try {
+    readChunks(from, (chunk) => {
+      for (let written = 0; written < chunk.length; ) written += io.writeSync(file, chunk, written);
+      copied(chunk.length);
+    });
+    io.fsyncSync(file);
+  } finally {
+    io.closeSync(file);
+  }
+}
