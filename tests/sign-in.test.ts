@@ -84,9 +84,9 @@ test('after a switch the app stands as a fresh start with this profile would', a
   const server = await openServer(t, 'shop.example');
   const { email, password } = await layAccount(server, 'Mira');
   let app = await openApp(t, { server });
-  /** Once the server has told everything. Its own counting is nobody's profile. */
+  /** Once the server has told everything. What it counts and publishes itself is nobody's profile. */
   const settledState = async (of: MemoryApp) => {
-    const { selfId, dashboardRevision, ...state } = await of.until(
+    const { selfId, dashboardRevision, pluginVersionCatalog, expectedPluginVersion, ...state } = await of.until(
       (state) => state.globalChat.messages.length > 0 && state.rooms.every(({ count }) => count === 1) && state,
     );
     return state;
