@@ -8,6 +8,7 @@ import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
 import { startOptions } from '../app/desktop/startup/start-options.ts';
 import { realWorld } from '../app/desktop/startup/world.ts';
+import type { LaunchInstaller } from '../app/desktop/updates/handoff.ts';
 import { createRelay } from '../app/server/relay.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName, Requests } from '../app/shared/requests.ts';
@@ -46,6 +47,8 @@ export interface MemoryApp {
 }
 
 export interface MemoryOptions {
+  /** Makes it an installation that updates itself: this takes over. */
+  readonly launchInstaller?: LaunchInstaller;
   readonly server: ProductServer;
   /** A profile that is there already, such as that of an app that has ended. */
   readonly dataDir?: string;
@@ -56,6 +59,8 @@ export interface MemoryOptions {
   /** The builds of the browser extension that the app brings along. */
   readonly extensions?: string;
 }
+
+const INSTALLATION = { installed: true, starter: '/Tivora.exe', worker: '/worker', runner: 'mono' } as const;
 
 /** For what the network waits for: between two questions to the server, only a moment passes. */
 const hurried: Timers = {
@@ -86,7 +91,7 @@ export async function openServer(t: TestContext, ...sites: readonly string[]): P
 const desktop = openSystem();
 
 export async function openApp(t: TestContext, options: MemoryOptions): Promise<MemoryApp> {
-  const { server, name, args = [], dataDir = temporary(), pages = '', extensions = '' } = options;
+  const { server, name, args = [], dataDir = temporary(), pages = '', extensions = '', launchInstaller } = options;
   const told: string[] = [];
   const opened: string[] = [];
   const restarts: (readonly string[])[] = [];
@@ -97,7 +102,8 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
   const given = {
     options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
-    system: withoutDesktop(await desktop, dataDir),
+    // It is no part of anybody's desktop.
+    system: { ...withoutDesktop(await desktop, dataDir), async loginItem() {}, async handleLinks() {} },
     systemLanguage: 'de',
     dataDir,
     preview: undefined,
@@ -111,7 +117,13 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   } as const;
   await start(given, {
     ...realWorld,
-    program: { ...realWorld.program, pages, ...(extensions ? { extensions } : {}) },
+    ...(launchInstaller && { launchInstaller }),
+    program: {
+      ...realWorld.program,
+      ...(launchInstaller && INSTALLATION),
+      pages,
+      ...(extensions ? { extensions } : {}),
+    },
     clock: hurried,
     // Its thread takes longer to come up than all the rest.
     openRelay: createRelay,

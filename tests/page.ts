@@ -23,6 +23,8 @@ export interface AlonePage {
   push(state: AppState): Promise<void>;
   /** News of the website view. */
   site(state: SiteViewState): Promise<void>;
+  /** As while an update is handed over. */
+  holdInput(on: boolean): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -140,6 +142,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     },
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
     site: (state) => page.evaluate((value) => (globalThis as unknown as Fake).site(value), state),
+    holdInput: (on) => page.evaluate((value) => (globalThis as unknown as Fake).hold(value), on),
     async close() {
       await browser.close();
       rmSync(folder, { recursive: true, force: true });
@@ -164,6 +167,10 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           fake.site = listener;
           return () => {};
         },
+        onHoldInput(listener: (on: boolean) => void) {
+          fake.hold = listener;
+          return () => {};
+        },
       } as Record<string, unknown>,
       { get: (known, name) => (isWeb && name === 'onSiteBrowserState' ? undefined : (known[String(name)] ?? none)) },
     );
@@ -183,4 +190,5 @@ interface Fake {
   ask(name: string, value: unknown): Promise<unknown>;
   fire(state: unknown): void;
   site(state: unknown): void;
+  hold(on: boolean): void;
 }

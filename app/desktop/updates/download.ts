@@ -2,6 +2,7 @@
 // went through the hash count, and only a file whose hash is the signed one gets the installer's name.
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
+import { freesParts } from '../../../platform/files/free-parts.ts';
 import { type LongFile, makeFolder, moveFile, removeFile } from '../../../platform/files/long-file.ts';
 import { HttpError, type HttpStream, type Transfer } from '../../../platform/network/client.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -86,6 +87,7 @@ async function pass(item: Item, partial: string, parts: DownloadParts, report: R
     if (offset > 0) await hashDownload(file, offset, hash);
     else if (known) await file.truncate(0);
     let position = offset;
+    const free = freesParts();
     try {
       for await (const chunk of answer?.parts ?? []) {
         if (position + chunk.length > size) {
@@ -95,6 +97,7 @@ async function pass(item: Item, partial: string, parts: DownloadParts, report: R
         await writeAll(file, chunk, position);
         hash.update(chunk);
         position += chunk.length;
+        free(chunk.length);
         report('downloading', position);
       }
     } catch (error) {

@@ -199,3 +199,28 @@ test('all windows are asked for what was typed in them; one that hangs is waited
   assert.equal(await answer(2, 'inbox'), 2, 'that was for the round before');
   assert.equal(await answer(3, 'inbox'), 3);
 });
+
+test('before a restart nothing more can be typed, and what was saved just before is saved again', async () => {
+  const shell = createRecordingShell();
+  const windows = new Map([['main', await shell.open({ path: '/' })]]);
+  const patience: number[] = [];
+  const after = (milliseconds: number) => {
+    patience.push(milliseconds);
+    return () => {};
+  };
+  const save = createSaveDrafts(() => windows, { after, every: after });
+  const call = createCalls(save.requests as never);
+  void save();
+  const prepared = save.beforeRestart();
+  for (const round of [1, 2]) {
+    await settled();
+    call('drafts-saved', round, 'main');
+  }
+  const goOn = await prepared;
+  goOn();
+  assert.deepEqual(
+    shell.windows[0]?.sent.map(({ channel, payload }) => `${channel} ${payload}`),
+    ['save-drafts 1', 'hold-input true', 'save-drafts 2', 'hold-input false'],
+  );
+  assert.deepEqual(patience, [2000, 8000]);
+});

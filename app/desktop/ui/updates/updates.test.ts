@@ -131,6 +131,17 @@ test('the banner counts down, moves nothing, and offers another try after a fail
   assert.equal(await words('.restart-banner'), undefined);
 });
 
+test('while an update is handed over nothing can be typed; when that fails, one goes on where one was', async () => {
+  const { page } = alone;
+  await page.click('#message');
+  await page.keyboard.type('Ich bin ');
+  await alone.holdInput(true);
+  await page.keyboard.type('nicht ');
+  await alone.holdInput(false);
+  await page.keyboard.type('da');
+  assert.equal(await page.inputValue('#message'), 'Ich bin da');
+});
+
 test('the settings try the notice, and what is typed there stays while an update goes on', async () => {
   const { page } = alone;
   await page.evaluate(() => document.querySelector<HTMLElement>('#settings')?.click());

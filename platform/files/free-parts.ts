@@ -1,0 +1,29 @@
+// Long files pass through memory in many small parts, which stay until the engine has time to clear up: that can be a
+// long while, and many megabytes.
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+
+const EVERY = 4_194_304;
+
+type Collect = (how: { readonly type: 'minor' }) => void;
+let collect: Collect | undefined;
+
+/** The engine offers it only to who asks by a flag, and to contexts that are made after that. */
+function collector(): Collect {
+  setFlagsFromString('--expose-gc');
+  const found = runInNewContext('gc') as Collect;
+  setFlagsFromString('--no-expose-gc');
+  return found;
+}
+
+/** Told how many bytes have passed, it clears up what is young now and then: a millisecond's work. */
+export function freesParts(): (passed: number) => void {
+  let since = 0;
+  return (passed) => {
+    since += passed;
+    if (since < EVERY) return;
+    since = 0;
+    collect ??= collector();
+    collect({ type: 'minor' });
+  };
+}
