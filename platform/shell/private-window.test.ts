@@ -9,6 +9,7 @@ import { createShell } from './chromium.ts';
 
 const OUT = 'https://outside.example/';
 const PAGE = `<!doctype html><title>Out</title><script>
+  const isDark = matchMedia('(prefers-color-scheme: dark)').matches;
   addEventListener('load', () => setTimeout(() => {
     for (const tag of ['img', 'iframe', 'script'])
       document.head.append(Object.assign(document.createElement(tag), { src: '${OUT}' + tag }));
@@ -50,6 +51,7 @@ test('a private page stays where it is, and nothing that it may not ask for leav
     width: 540,
     height: 440,
     language: 'fr',
+    dark: true,
     allows: (request) => request.url === url,
     policy: "connect-src 'none'; worker-src 'none'",
   });
@@ -57,5 +59,8 @@ test('a private page stays where it is, and nothing that it may not ask for leav
   await until(() => window.read('window.opened === null'));
   await sleep(500);
   assert.deepEqual(heard, []);
-  assert.equal(await window.read('[location.href, typeof shell, navigator.language].join()'), `${url},undefined,fr`);
+  assert.equal(
+    await window.read('[location.href, typeof shell, navigator.language, isDark].join()'),
+    `${url},undefined,fr,true`,
+  );
 });

@@ -19,6 +19,7 @@ export interface PrivateOptions {
   readonly height: number;
   /** The page's language, such as "fr". */
   readonly language: string;
+  readonly dark: boolean;
   /** All else is refused before it leaves the window. */
   allows(request: PageRequest): boolean;
   /** A content security policy beside the page's own: for sockets and workers, of which nobody asks `allows`. */
@@ -54,6 +55,7 @@ export async function openPrivateWindow(parts: PrivateParts, options: PrivateOpt
   const born = await parts.bear(BLANK, context);
   const { target: targetId, session, native } = born;
   const { width, height, language } = options;
+  const colours = { name: 'prefers-color-scheme', value: options.dark ? 'dark' : 'light' };
   const events = new Events<'closed' | 'crashed'>();
   const page = (method: string, params: Message = {}) => devtools.send(method, params, session);
   let closed = false;
@@ -114,6 +116,7 @@ export async function openPrivateWindow(parts: PrivateParts, options: PrivateOpt
     page('Page.setLifecycleEventsEnabled', { enabled: true }),
     page('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     page('Emulation.setUserAgentOverride', { userAgent, acceptLanguage: language }),
+    page('Emulation.setEmulatedMedia', { features: [colours] }),
   ]);
   void page('Runtime.runIfWaitingForDebugger').catch(() => {});
 

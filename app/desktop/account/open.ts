@@ -34,7 +34,8 @@ export function openAccount(app: App): Account {
     const { shell, main } = app.desk;
     if (!shell || !main) return attempt.onClose();
     const language = resolveLanguage(app.language.preferred(), app.systemLanguage);
-    await openPasskeyWindow({ shell, parent: main, language }, address, attempt);
+    const dark = config.rendererPrefs['color-theme'] === 'dark';
+    await openPasskeyWindow({ shell, parent: main, language, dark }, address, attempt);
   };
   const account = createAccount(
     {

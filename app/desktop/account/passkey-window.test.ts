@@ -45,6 +45,7 @@ test('a window that can’t do it never shows', async () => {
       {
         parent,
         language: 'fr',
+        dark: false,
         shell: {
           async openPrivate(over, options) {
             const window = await shell.openPrivate(over, options);

@@ -68,11 +68,12 @@ export interface PasskeyWindowParts {
   readonly shell: Pick<Shell, 'openPrivate'>;
   readonly parent: ShellWindow;
   readonly language: string;
+  readonly dark: boolean;
 }
 
 /** Comes back once the window shows. */
 export async function openPasskeyWindow(
-  { shell, parent, language }: PasskeyWindowParts,
+  { shell, parent, language, dark }: PasskeyWindowParts,
   address: string,
   attempt: AttemptWindow,
   clock: Timers = timers,
@@ -80,7 +81,7 @@ export async function openPasskeyWindow(
   if (!isPasskeyAddress(address)) throw failed();
   const allows = (request: PageRequest) => allowedPasskeyRequest(request, address);
   const window = await shell
-    .openPrivate(parent, { width: 540, height: 440, language, allows, policy: POLICY })
+    .openPrivate(parent, { width: 540, height: 440, language, dark, allows, policy: POLICY })
     .catch((error) => {
       throw failed(error);
     });
