@@ -9,7 +9,7 @@ import { markupWithDrawings, PAGE_SETTINGS } from './page-settings.ts';
 
 const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
-const PAGES = ['index', 'layer-window', 'layer-embed'];
+const PAGES = ['index', 'layer-window', 'layer-embed', 'repair-window'];
 /** Script and style sheet alone, for a page that wants them. */
 const PARTS = ['latency-chart'];
 

@@ -46,12 +46,16 @@ try {
 const profile = await chooseProfile(desktop, options);
 if (profile.kind === 'failed') await giveUp(t('Tivora · Profilübernahme'), t.any(profile.reason));
 else if (profile.kind === 'repair') {
-  await giveUp(
-    t('Tivora · Profil reparieren'),
-    t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
-    // Whoever asked for the repair knows why.
-    options.repairProfile ? '' : t.any(profile.reason),
-  );
+  const { repairProfile } = await import('./startup/repair-profile.ts');
+  await repairProfile({ system: desktop, options, systemLanguage, t, reason: profile.reason }).catch((error) => {
+    console.error(error);
+    return giveUp(
+      t('Tivora · Profil reparieren'),
+      t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
+      // Whoever asked for the repair knows why.
+      options.repairProfile ? '' : t.any(profile.reason),
+    );
+  });
 } else {
   const { dataDir, preview } = profile;
   const system = (options.headless ? withoutDesktop : withDesktop)(desktop, dataDir);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Box, boxPage, createBox } from './box.ts';
+import { createBox } from './box.ts';
+import { type Box, boxPage } from './questions.ts';
 import { createRecordingShell, type RecordingShell } from './recording.ts';
 
 const box: Box = { title: 'Titel', text: 'Mit <Zeichen> & "mehr"', buttons: ['Ja', 'Nein'] };

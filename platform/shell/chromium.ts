@@ -12,8 +12,9 @@ import { createPageLink, type PageLink } from './page-link.ts';
 import { createPopups } from './popups.ts';
 import { preloadText } from './preload.ts';
 import { openPrivateWindow } from './private-window.ts';
+import { createQuestions, type Questions } from './questions.ts';
 import { servePages } from './serving.ts';
-import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
+import type { Caller, Screen, Shell, ShellOptions, ShellWindow, WindowOptions } from './shell.ts';
 import { clearSites } from './view-browser.ts';
 
 const ORIGIN = 'https://app.tivora.invalid';
@@ -52,10 +53,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   let lastWindow = 0;
   /** Windows are born one after another: only so is it clear which new window belongs to which page. */
   let births: Promise<unknown> = Promise.resolve();
+  let questions: Questions | undefined;
 
   const takeFocus = (focused: ChromiumWindow) => {
     for (const { window } of byTarget.values()) window.setHeadlessFocus(window === focused);
   };
+  const ours = (window: ShellWindow | undefined) =>
+    Array.from(byTarget.values(), (page) => page.window).find((each) => each === window);
   const page = (method: string, react: (page: Page, params: Message) => void) =>
     devtools.on(method, (params, session) => {
       const known = bySession.get(session ?? '');
@@ -140,7 +144,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         return known && { window: known.window, opens: (url) => known.window.opens(url) };
       },
       prepared: (url) => preparing.get(url),
-      serve: options.serve,
+      serve: (request) => questions?.serve(request) ?? options.serve(request),
     }),
     devtools.send('Target.setDiscoverTargets', { discover: true }),
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
@@ -237,6 +241,12 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       onHello: () =>
         void devtools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {}),
     });
+    const over = ours(wanted.over)?.native;
+    if (over && nativeWindow) {
+      await nativeWindow.hide();
+      nativeWindow.belongTo(over);
+      await nativeWindow.show();
+    }
     byTarget.set(target, { window, link, target, session });
     bySession.set(session, { window, link, target, session });
     const prepared = Promise.all([
@@ -255,7 +265,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     return window;
   }
 
-  return {
+  const shell: Omit<Shell, 'ask'> = {
     origin: ORIGIN,
     mediaOrigin: MEDIA_ORIGIN,
     engineVersion: product,
@@ -268,10 +278,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       return birth;
     },
     openPrivate(over, wanted) {
-      const known = Array.from(byTarget.values(), ({ window }) => window).find((window) => window === over);
       const bear = (url: string, context: string | undefined) => openWindow(url, true, context);
       const birth = births.then(() =>
-        openPrivateWindow({ devtools, bear, over: headless ? undefined : known }, wanted),
+        openPrivateWindow({ devtools, bear, over: headless ? undefined : ours(over) }, wanted),
       );
       births = birth.catch(() => {});
       return birth;
@@ -295,4 +304,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       await endBrowser(launched);
     },
   };
+  questions = createQuestions(shell);
+  return { ...shell, ask: questions.ask };
 }

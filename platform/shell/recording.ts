@@ -1,6 +1,7 @@
 // Windows that exist only in memory: tests fire their events, make their pages' requests and read what was sent.
 import { writeFileSync } from 'node:fs';
 import { Events } from './events.ts';
+import { createQuestions } from './questions.ts';
 import { RecordedPrivateWindow } from './recorded-private.ts';
 import { RecordedView } from './recorded-view.ts';
 import type {
@@ -177,7 +178,7 @@ export function createRecordingShell(): RecordingShell {
   const events = new Events<'gone', 'crashed' | 'closed'>();
   let pointer: Point | undefined;
   const origin = 'https://app.tivora.invalid';
-  return {
+  const shell: Omit<RecordingShell, 'ask'> = {
     origin,
     mediaOrigin: 'https://media.tivora.invalid',
     engineVersion: 'recording',
@@ -217,4 +218,6 @@ export function createRecordingShell(): RecordingShell {
       for (const window of windows) void window.close();
     },
   };
+  // Tests press the buttons in the question's own window.
+  return { ...shell, ask: createQuestions(shell).ask };
 }

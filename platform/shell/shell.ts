@@ -4,6 +4,7 @@
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { Browser } from './launch.ts';
 import type { PrivateOptions, PrivateWindow } from './private-window.ts';
+import type { Box } from './questions.ts';
 import type { ViewOptions, WebView } from './view.ts';
 
 /** Ends a subscription. */
@@ -102,6 +103,8 @@ export interface WindowOptions {
   readonly place?: (screens: readonly Screen[]) => Partial<Rect>;
   readonly minSize?: { readonly width: number; readonly height: number };
   readonly show?: boolean;
+  /** Stays in front of this one, as its dialogue. */
+  readonly over?: ShellWindow;
 }
 
 /** What the user is asked a place for. */
@@ -201,6 +204,8 @@ export interface Shell {
   /** Answers the pages' `shell.invoke(channel, value)`. */
   handle(channel: string, answer: (from: Caller, value: unknown) => unknown): void;
   open(options: WindowOptions): Promise<ShellWindow>;
+  /** In front of one of ours, which takes no input meanwhile. The number of the button. */
+  ask(over: ShellWindow | undefined, question: Box): Promise<number>;
   /** Over one of ours; hidden at first. */
   openPrivate(over: ShellWindow, options: PrivateOptions): Promise<PrivateWindow>;
   /** Only while a window is open. */

@@ -1,32 +1,13 @@
 // What somebody may choose to go on with: the profiles that are there, and proven copies from earlier recoveries.
 import { isAbsolute, join, resolve } from 'node:path';
 import { entryAt, listFolder } from '../../../platform/files/folders.ts';
+import type { Catalogue, CatalogueItem } from '../../shared/recovery/repair-window.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BASE } from '../settings/recovery-lock.ts';
 import { ordinaryFolder, tree } from './profile-tree.ts';
 import { isRun, KEYS, NAMES, type ProfileKey, readRun } from './receipts.ts';
 
 const MOST_RUNS = 5;
-
-export interface CatalogueItem {
-  readonly id: string;
-  readonly label: string;
-  readonly directory: string;
-  /** ISO 8601. */
-  readonly lastModified: string;
-  readonly files: number;
-  readonly bytes: number;
-  readonly backup: boolean;
-  /** Whether a profile has settings. */
-  readonly settings?: boolean;
-  /** What a backup's digest was when it was proven. */
-  readonly sha256?: string;
-}
-
-export interface Catalogue {
-  readonly items: readonly CatalogueItem[];
-  readonly backupDirectory: string;
-}
 
 /** The folder that holds the profiles. */
 export function baseFolder(appData: unknown): string {

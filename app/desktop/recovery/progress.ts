@@ -1,13 +1,5 @@
 // How far a recovery is, for whoever watches it.
-
-export interface RecoveryProgress {
-  /** What is being done, in German. */
-  readonly stage: string;
-  readonly files: number;
-  readonly totalFiles: number;
-  readonly bytes: number;
-  readonly totalBytes: number;
-}
+import type { RecoveryProgress } from '../../shared/recovery/repair-window.ts';
 
 export type OnProgress = (progress: RecoveryProgress) => void;
 

@@ -9,9 +9,10 @@ import { fileURLToPath } from 'node:url';
 import { killAt, killAtEachStep } from '../../../platform/files/killed-writer.ts';
 import { type Writing, writing } from '../../../platform/files/safe-write.ts';
 import type { ProcessIdentity } from '../../../platform/system/processes.ts';
+import type { CatalogueItem } from '../../shared/recovery/repair-window.ts';
 import { runtimeDirectory } from '../settings/profile-folder.ts';
 import { readLock } from '../settings/recovery-lock.ts';
-import { type CatalogueItem, catalogue } from './catalogue.ts';
+import { catalogue } from './catalogue.ts';
 import { hashTree } from './profile-tree.ts';
 import { type RecoverOptions, recover } from './recover.ts';
 

@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { entryAt, freeSpace, listFolder } from '../../../platform/files/folders.ts';
 import { flushFolder, type Writing, writing } from '../../../platform/files/safe-write.ts';
 import type { InspectProcess } from '../../../platform/system/processes.ts';
+import type { CatalogueItem, Recovered } from '../../shared/recovery/repair-window.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BASE } from '../settings/recovery-lock.ts';
-import { baseFolder, type CatalogueItem, catalogue } from './catalogue.ts';
+import { baseFolder, catalogue } from './catalogue.ts';
 import { exchange } from './exchange.ts';
 import { takeLock } from './own-lock.ts';
 import { copyTree, type HashedTree, hashTree, ordinaryFolder } from './profile-tree.ts';
@@ -32,18 +33,6 @@ export interface RecoverOptions {
   readonly inspect: InspectProcess;
   readonly progress?: OnProgress;
   readonly freeBytes?: number;
-}
-
-export interface Recovered {
-  readonly ok: true;
-  readonly directory: string;
-  /** With the copies of this run, and the folders that were there before. */
-  readonly backupDirectory: string;
-  readonly files: number;
-  readonly bytes: number;
-  readonly sha256: string;
-  readonly merged: false;
-  readonly originalsRetained: true;
 }
 
 /** A profile that was there when the run began. */

@@ -1,0 +1,27 @@
+// The repair's work, in a thread of its own.
+import { workInThread } from '../../../platform/system/thread.ts';
+import type { RecoveryProgress } from '../../shared/recovery/repair-window.ts';
+import { catalogue } from './catalogue.ts';
+import { type GuardOptions, loadGuards } from './guards.ts';
+import { recover } from './recover.ts';
+
+export interface RepairJob extends GuardOptions {
+  /** Absent, the profiles are only listed. */
+  readonly choice?: string;
+}
+
+/** Between two reports of one stage, in milliseconds: thousands of small files would keep the window busy. */
+const CALM = 100;
+
+await workInThread<RepairJob, RecoveryProgress>(async ({ choice, ...options }, report) => {
+  const { appData } = options;
+  if (choice === undefined) return catalogue(appData);
+  let last = { stage: '', at: 0 };
+  const progress = (now: RecoveryProgress) => {
+    const at = Date.now();
+    if (now.stage === last.stage && now.files < now.totalFiles && at - last.at < CALM) return;
+    last = { stage: now.stage, at };
+    report(now);
+  };
+  return recover({ appData, choice, progress, ...(await loadGuards(options)) });
+});

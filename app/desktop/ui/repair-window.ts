@@ -1,0 +1,164 @@
+// The window that repairs profiles: what is the matter, what there is to choose, and one button.
+import { html, nothing, render } from 'lit-html';
+import type {
+  CatalogueItem,
+  RecoveryProgress,
+  RepairBridge,
+  RepairFailure,
+} from '../../shared/recovery/repair-window.ts';
+import { locale, t, tAny } from './i18n/runtime.ts';
+
+declare global {
+  interface Window {
+    readonly TivoraRepair: RepairBridge;
+  }
+}
+
+const MIB = 1_048_576;
+const GIB = 1_073_741_824;
+const MOST_ROWS = 6;
+
+const { TivoraRepair: bridge } = window;
+const number = (value: number, digits = 0) =>
+  value.toLocaleString(locale(), { minimumFractionDigits: digits, maximumFractionDigits: digits });
+const moment = new Intl.DateTimeFormat(locale(), {
+  day: '2-digit',
+  month: '2-digit',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+});
+
+let reason = '';
+let items: readonly CatalogueItem[] = [];
+let chosen = '';
+let status = t('Profile werden geprüft …');
+let failed = false;
+let busy = true;
+let complete = false;
+/** Per cent; without a value nobody knows how long it takes. */
+let progress: { readonly value?: number } | undefined;
+
+function factsOf({ backup, bytes, directory, files, settings }: CatalogueItem): string {
+  const size = `${number(bytes / GIB, 2)} GiB`;
+  const kind = backup
+    ? t('Vollständig SHA-geprüfte Sicherung')
+    : settings
+      ? t('App-Einstellungen vorhanden')
+      : t('Kein settings.json; bitte besonders sorgfältig prüfen');
+  return [directory, t('{count} Dateien', { count: number(files) }), size, kind].join(' · ');
+}
+
+function draw(): void {
+  const item = items.find(({ id }) => id === chosen);
+  const rows = items.map(
+    ({ id, label, lastModified }) =>
+      html`<option value=${id} ?selected=${id === chosen}>${tAny(label)} · ${moment.format(new Date(lastModified))}</option>`,
+  );
+  const choose = (event: Event) => {
+    chosen = (event.target as HTMLSelectElement).value;
+    say(chosen ? '' : t('Es wurde noch kein Profil ausgewählt.'));
+  };
+  const bar = progress && html`<progress max="100" value=${progress.value ?? nothing} aria-label=${status}></progress>`;
+  const page = html`<main>
+    <h1>${t('Tivora-Profil reparieren')}</h1>
+    ${reason && html`<p class="status">${tAny(reason)}</p>`}
+    <p>${t('Wähle ausdrücklich das Profil, das Tivora künftig verwenden soll. Es gibt keine automatische Auswahl nach Alter oder Größe. Vor der Übernahme werden beide Profile vollständig und getrennt gesichert und jede Datei geprüft.')}</p>
+    <p ?hidden=${complete}>${t('Schließe vorher alle anderen Tivora-Fenster und beende Tivora auch im Infobereich der Taskleiste. Dieses Reparaturfenster bleibt geöffnet.')}</p>
+    <label class="field"><span>${t('Profil auswählen')}</span>
+      <select size=${Math.min(Math.max(items.length + 1, 3), MOST_ROWS)} ?disabled=${busy} @change=${choose}>
+        <option value="" ?selected=${!chosen}>${t('Bitte ausdrücklich auswählen …')}</option>${rows}
+      </select></label>
+    <div class="under">
+      ${item && !complete ? html`<p class="note">${factsOf(item)}</p>` : ''}
+      <p role="status" class=${failed ? 'bad' : ''}>${status}</p>
+      ${bar}
+    </div>
+    <div class="acts">
+      <button id="restart" class="btn main big" ?hidden=${!complete} @click=${() => bridge.request({ action: 'restart' })}>
+        ${t('Tivora mit diesem Profil neu starten')}</button>
+      <button id="use" class="btn main big" ?hidden=${complete} ?disabled=${busy || !chosen} @click=${use}>
+        ${t('Ausgewähltes Profil verwenden')}</button>
+      <button id="check" class="btn line big" ?disabled=${busy} @click=${load}>${t('Profile neu prüfen')}</button>
+      <button id="backups" class="btn quiet big" ?disabled=${busy && !complete} @click=${openBackups}>
+        ${t('Sicherungen öffnen')}</button>
+    </div>
+    <p class="note">${t('Die Sicherungen enthalten persönliche App-Daten. Bewahre sie privat auf. Du kannst eine verifizierte Sicherung später erneut auswählen. Bestehende Nachrichten auf dem Server werden durch die lokale Reparatur nicht gelöscht.')}</p>
+  </main>`;
+  render(page, document.body);
+}
+
+function say(text: string, isFailure = false): void {
+  status = text;
+  failed = isFailure;
+  draw();
+}
+
+const failureOf = ({ error, cancelled }: RepairFailure) =>
+  cancelled ? t('Die Auswahl wurde abgebrochen.') : tAny(error ?? '');
+
+async function load(): Promise<void> {
+  busy = true;
+  chosen = '';
+  say(t('Profile werden geprüft …'));
+  const reply = await bridge.request({ action: 'list' });
+  busy = false;
+  if (!reply.ok) return say(failureOf(reply), true);
+  ({ items, reason } = reply);
+  say(
+    items.length > 0
+      ? t('Es wurde noch kein Profil ausgewählt.')
+      : t('Kein übernehmbares Profil gefunden. Bestehende Daten wurden nicht verändert.'),
+  );
+}
+
+async function use(): Promise<void> {
+  busy = true;
+  progress = {};
+  say(t('Auswahl bestätigen …'));
+  const reply = await bridge.request({ action: 'recover', id: chosen });
+  if (!reply.ok) {
+    busy = false;
+    progress = undefined;
+    return say(failureOf(reply), !reply.cancelled);
+  }
+  complete = true;
+  progress = { value: 100 };
+  const size = number(reply.bytes / GIB, 2);
+  say(
+    t(
+      'Profil vollständig geprüft und übernommen. {count} Dateien · {size} GiB. Originale und getrennte Sicherungen bleiben erhalten.',
+      { count: number(reply.files), size },
+    ),
+  );
+  document.querySelector<HTMLElement>('#restart')?.focus();
+}
+
+async function openBackups(): Promise<void> {
+  const reply = await bridge.request({ action: 'open-backups' });
+  if (!reply.ok) say(failureOf(reply), true);
+}
+
+function follow({ stage, files, totalFiles, bytes = 0, totalBytes = 0 }: Partial<RecoveryProgress>): void {
+  // The end may overtake the last step.
+  if (complete || !busy) return;
+  const mib = (value: number) => number(value / MIB, 1);
+  const counts = [
+    t('{count} Dateien', { count: `${number(files ?? 0)}/${number(totalFiles ?? 0)}` }),
+    `${mib(bytes)}/${mib(totalBytes)} MiB`,
+  ];
+  progress = totalBytes > 0 ? { value: Math.min(100, (bytes * 100) / totalBytes) } : {};
+  say([tAny(stage ?? ''), ...(totalFiles === undefined ? [] : counts)].join(' · '));
+}
+
+document.documentElement.lang = locale();
+document.title = t('Tivora · Profil reparieren');
+const dark = matchMedia('(prefers-color-scheme: dark)');
+const showTheme = () => {
+  document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light';
+};
+dark.addEventListener('change', showTheme);
+showTheme();
+bridge.progress(follow);
+void load();
