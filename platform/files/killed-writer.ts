@@ -12,17 +12,22 @@ const STEPS = [
   'readdirSync',
 ] as const;
 
+type Counts = (name: (typeof STEPS)[number], values: readonly unknown[]) => boolean;
+/** Only what leaves something else on the disk. */
+export const changes: Counts = (name, [, how]) =>
+  name === 'openSync' ? how !== 'r' : !['fsyncSync', 'closeSync', 'readdirSync'].includes(name);
+
 /** Lets `write` be killed at its first step, at its second and so on, until it lives to its end. */
-export function killAtEachStep(write: (io: Writing) => void, check: (step: number) => void): number {
+export function killAtEachStep(write: (io: Writing) => void, check: (step: number) => void, counts?: Counts): number {
   for (let step = 1; ; step++) {
-    const lived = killAt(step, write);
+    const lived = killAt(step, write, counts);
     check(step);
     if (lived) return step - 1;
   }
 }
 
 /** True when it ended before that step. */
-export function killAt(last: number, write: (io: Writing) => void): boolean {
+export function killAt(last: number, write: (io: Writing) => void, counts: Counts = () => true): boolean {
   let steps = 0;
   const open = new Set<unknown>();
   const io: Writing = { ...writing };
@@ -30,14 +35,16 @@ export function killAt(last: number, write: (io: Writing) => void): boolean {
     const real = writing[name] as (...values: unknown[]) => unknown;
     Object.assign(io, {
       [name](...values: unknown[]) {
-        if (++steps < last) {
+        const counted = counts(name, values);
+        if (counted) steps++;
+        if (steps < last) {
           const result = real(...values);
           if (name === 'openSync') open.add(result);
           if (name === 'closeSync') open.delete(values[0]);
           return result;
         }
         // Half of the bytes may have arrived.
-        if (steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
+        if (counted && steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
         throw new Error('killed');
       },
     });

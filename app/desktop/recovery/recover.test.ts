@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { killAt, killAtEachStep } from '../../../platform/files/killed-writer.ts';
+import { changes, killAt, killAtEachStep } from '../../../platform/files/killed-writer.ts';
 import { type Writing, writing } from '../../../platform/files/safe-write.ts';
 import type { ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { CatalogueItem } from '../../shared/recovery/repair-window.ts';
@@ -112,15 +112,16 @@ for (const [name, lay] of Object.entries(SCENES)) {
         fs.rmSync(scene.base, { recursive: true });
         scene = lay();
       },
+      changes,
     );
-    assert.ok(steps > 40, `${steps} steps`);
+    assert.ok(steps > 20, `${steps} steps`);
   });
 }
 
 test('a run that follows one that was cut off between two folders may be cut off as well', () => {
   const broken = (step: number) => {
     const scene = (SCENES['with two profiles'] as () => Scene)();
-    return { ...scene, lived: killAt(step, (io) => void run(scene.base, scene.choice, io)) };
+    return { ...scene, lived: killAt(step, (io) => void run(scene.base, scene.choice, io), changes) };
   };
   const seen = new Set<string>();
   for (let step = 1, scene = broken(step); !scene.lived; scene = broken(++step)) {
@@ -135,6 +136,7 @@ test('a run that follows one that was cut off between two folders may be cut off
         checkAndRepair(scene.base, scene.all, wanted);
         scene = broken(step);
       },
+      changes,
     );
   }
   assert.deepEqual([...seen], ['Brennquist,Tivora', 'Brennquist', '', 'Tivora']);
