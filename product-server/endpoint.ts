@@ -24,6 +24,8 @@ export interface Request {
   readonly host: string;
   readonly url: URL;
   readonly headers: Readonly<Record<string, string | undefined>>;
+  /** The network address that it comes from. */
+  readonly sender?: string | undefined;
   /** As it comes in; it fails once there is more than the endpoint takes. */
   readonly body: AsyncIterable<Buffer>;
 }

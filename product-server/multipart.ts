@@ -16,8 +16,18 @@ export const isForm = (contentType = ''): boolean => /^multipart\/form-data\b/i.
 
 const broken = () => new Refused('Ungültiger Upload.');
 
-/** The file has to come last. */
+/** A form that has to bring a file. */
 export async function readForm(body: AsyncIterable<Buffer>, contentType: string): Promise<Form> {
+  const form = await readFields(body, contentType);
+  if (!('file' in form)) throw broken();
+  return form;
+}
+
+/** The file has to come last, if there is one. */
+export async function readFields(
+  body: AsyncIterable<Buffer>,
+  contentType: string,
+): Promise<Form | Pick<Form, 'fields'>> {
   const boundary = /;\s*boundary="?([^";\s]{1,70})/i.exec(contentType)?.[1];
   if (!boundary) throw broken();
   const { before, text } = createCutter(body);
@@ -25,7 +35,9 @@ export async function readForm(body: AsyncIterable<Buffer>, contentType: string)
   const fields: [string, string][] = [];
   await text(mark.slice(2));
   while (fields.length < MOST_FIELDS) {
-    if (await text('\r\n')) break;
+    const end = await text('\r\n');
+    if (end === '--') return { fields: Object.fromEntries(fields) };
+    if (end) break;
     const head = await text('\r\n\r\n');
     const fileName = /;\s*filename="([^"]*)"/i.exec(head)?.[1];
     if (fileName !== undefined) return { fields: Object.fromEntries(fields), fileName, file: before(mark) };

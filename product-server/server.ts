@@ -34,6 +34,7 @@ import { isForm } from './multipart.ts';
 import { openPeopleStore } from './people/store.ts';
 import { createReleases, type Release } from './releases.ts';
 import { isFull, openStorage } from './storage.ts';
+import { openFeedback } from './support/feedback.ts';
 import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
@@ -46,6 +47,7 @@ const ENDPOINTS: readonly OpenEndpoint[] = [
   openLayers,
   openSiteActivity,
   openUsage,
+  openFeedback,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
@@ -150,6 +152,7 @@ export async function startProductServer(options: {
         ...(incoming.headers as Readonly<Record<string, string | undefined>>),
         ...(fault?.kind === 'whole' && { range: undefined }),
       },
+      sender: incoming.socket.remoteAddress,
       body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
     };
     const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];

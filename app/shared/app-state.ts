@@ -5,6 +5,7 @@ import type { Favourite } from './addresses/home.ts';
 import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
 import type { LayerViewState } from './layers/layer-state.ts';
+import type { ConfirmedMessage } from './support/confirmed-messages.ts';
 import type { LayerTarget, WorkspaceRecord } from './workspace/workspace.ts';
 
 /** A room of the catalogue, as the user's pages give it. */
@@ -232,6 +233,8 @@ export interface AppState {
   /** The open Second Layers: tabs of the main window, and windows of their own. */
   readonly layerWindows: readonly OpenLayer[];
   readonly anonymous: boolean;
+  /** Of the operators: what was confirmed in any window. */
+  readonly confirmedMessages: readonly ConfirmedMessage[];
   readonly chatTabs: readonly ListedChatTab[];
   readonly globalChat: {
     readonly open: boolean;

@@ -15,6 +15,9 @@ import type { AppState } from './app-state.ts';
 import type { BrowserSetup, SetupResults } from './browsers/browser-setup.ts';
 import type { UploadedFile } from './layers/board-actions.ts';
 import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from './layers/upload-requests.ts';
+import type { ConfirmedMessage } from './support/confirmed-messages.ts';
+import type { FeedbackReport } from './support/feedback.ts';
+import type { FeedbackDiagnostics } from './support/feedback-diagnostics.ts';
 import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
 import type { PaneKind } from './workspace/workspace.ts';
 
@@ -23,6 +26,13 @@ export type Reply<Data = unknown> =
   ({ readonly ok: true } & Data) | { readonly ok: false; readonly error?: string; readonly status?: number };
 
 type Done = Reply<object>;
+
+export type OperatorNoticeReply = Reply<{
+  readonly queued: boolean;
+  /** Why there is no notice. */
+  readonly rateLimited?: true;
+  readonly unavailable?: true;
+}>;
 
 export interface Requests {
   // Chat, state and settings
@@ -153,11 +163,18 @@ export interface Requests {
   'open-repair': { in: unknown; out: Reply };
 
   // Support
-  'feedback-diagnostics': { in: undefined; out: Reply };
-  'feedback-screenshot': { in: unknown; out: Reply };
-  'send-feedback': { in: unknown; out: Reply };
+  'feedback-diagnostics': { in: undefined; out: Reply<{ readonly diagnostics: FeedbackDiagnostics }> };
+  /** Chooses one, or drops the one that was chosen. */
+  'feedback-screenshot': {
+    in: { readonly clear: true } | undefined;
+    out: Reply<{ readonly preview?: string; readonly canceled?: true }>;
+  };
+  'send-feedback': { in: FeedbackReport; out: Reply<{ readonly ticket: string }> };
   help: { in: unknown; out: Reply };
-  'operator-notice': { in: unknown; out: Reply };
+  /** The system tells that something important waits. */
+  'operator-notice': { in: { readonly id: string; readonly severity: 'critical' }; out: OperatorNoticeReply };
+  /** Somebody has read it: it comes in no other window, and at no other start. */
+  'message-confirmed': { in: ConfirmedMessage; out: Done };
   'user-guide': { in: undefined; out: unknown };
 
   // Control Room
@@ -298,6 +315,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'send-feedback': 'main',
   help: 'main',
   'operator-notice': 'main',
+  'message-confirmed': 'both',
   'user-guide': 'main',
   'control-room': 'both',
 };

@@ -14,6 +14,7 @@ import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
 import { peopleAnswers } from '../people/people-answers.ts';
 import { shareAnswers } from '../sharing/share-answers.ts';
+import { messageAnswers } from '../support/message-answers.ts';
 import { createBoard } from './board.ts';
 import { boardAnswers } from './board-answers.ts';
 import { createDashboard } from './dashboard.ts';
@@ -34,6 +35,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
   const rights = createRights(ground, ground.people.consent);
+  const messages = messageAnswers(ground);
 
   const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
     ...boardAnswers(ground, board),
@@ -45,6 +47,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...shareAnswers(ground),
     ...moderationAnswers(ground),
     ...pagesAnswers(ground),
+    ...messages.answers,
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       async run({ url, title, layer = '' }, { member, anonymous }) {
@@ -127,7 +130,10 @@ export const openLayers: OpenEndpoint = (ground) => {
     // For the longest list of pages that somebody keeps. All else takes less.
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
-    close: () => clearInterval(tidying),
+    close() {
+      clearInterval(tidying);
+      messages.close();
+    },
     async answer(request) {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);

@@ -1,5 +1,6 @@
 // The one way to the server's Second Layer endpoint. It keeps nothing; who asks, and what for, its callers decide.
 import { type Fetch, HttpError, type HttpReply, jsonOf, succeeded } from '../../../platform/network/client.ts';
+import { serverEndpoint } from '../../shared/addresses/server-endpoint.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { isSignedIn } from '../settings/account-session.ts';
@@ -32,12 +33,10 @@ export type AskLayers = (asker: Asker, action: LayerAction) => Promise<LayerRepl
 
 /** In the folder of the chat's own address, and only where nobody reads along. */
 export function layerEndpoint(asker: Asker, needsAccount = true): string {
-  const url = URL.parse(asker.serverUrl);
-  if (url?.protocol !== 'https:' || url.username || url.password || url.search || url.hash) {
-    throw new UserError('Second Layer benötigt einen HTTPS-Chatserver.');
-  }
+  const endpoint = serverEndpoint(asker.serverUrl, 'layers.php');
+  if (!endpoint) throw new UserError('Second Layer benötigt einen HTTPS-Chatserver.');
   if (needsAccount && !isSignedIn(asker)) throw new UserError('Bitte mit deinem Tivora-Konto anmelden.');
-  return new URL('layers.php', url).href;
+  return endpoint;
 }
 
 /** The token goes to the server that gave it, and to no other. */

@@ -2,6 +2,7 @@
 
 import { STARTER_SITES_VERSION } from '../../shared/addresses/starter-sites.ts';
 import { type ChatSoundPreferences, preferences } from '../../shared/chat/chat-sounds.ts';
+import type { ConfirmedMessage } from '../../shared/support/confirmed-messages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 
 export interface PageRecord {
@@ -38,6 +39,8 @@ export interface SettingsProfile {
   workspaceFavorites: FavouriteRecord[];
   tabRules: Record<string, false>;
   workspace: WorkspaceRecord;
+  /** Messages of the operators, until they expire. */
+  confirmedMessages: ConfirmedMessage[];
 }
 
 export const defaults = (): SettingsProfile => ({
@@ -61,4 +64,5 @@ export const defaults = (): SettingsProfile => ({
   workspaceFavorites: [],
   tabRules: {},
   workspace: defaultWorkspace(),
+  confirmedMessages: [],
 });

@@ -52,7 +52,7 @@ const isFavourite = (value: unknown): value is FavouriteRecord =>
 export function usableProfile(stored: unknown): Partial<SettingsProfile> {
   const profile: Partial<SettingsProfile> = likeExamples(stored, defaults());
   const { chatIdentity, chatSounds, excluded, notificationSound, rendererPrefs } = profile;
-  const { manualPages, workspace, workspaceFavorites } = profile;
+  const { confirmedMessages, manualPages, workspace, workspaceFavorites } = profile;
   if (chatIdentity !== 'guest') delete profile.chatIdentity;
   if (chatSounds) profile.chatSounds = preferences(chatSounds);
   if (excluded) profile.excluded = excluded.filter(isText);
@@ -62,6 +62,7 @@ export function usableProfile(stored: unknown): Partial<SettingsProfile> {
   }
   if (manualPages) profile.manualPages = cleanManualPages(manualPages);
   if (workspaceFavorites) profile.workspaceFavorites = workspaceFavorites.filter(isFavourite);
+  if (confirmedMessages) profile.confirmedMessages = confirmedMessages.filter(isRecord);
   if (workspace) profile.workspace = usableWorkspace(workspace) as WorkspaceRecord;
   return profile;
 }

@@ -38,6 +38,7 @@ export const openStateSource = (app: App): StateSource => ({
     ...app.browsers.state(),
     ...app.chat.state(),
     ...app.layers.state(),
+    ...app.support.state(),
     ...app.updates.state(),
     ...app.workspace.state(),
   }),

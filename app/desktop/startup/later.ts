@@ -3,11 +3,6 @@
 import { laterHandlers } from '../windows/handlers.ts';
 
 export const laterRequests = laterHandlers([
-  // Support
-  'feedback-diagnostics',
-  'feedback-screenshot',
-  'send-feedback',
-  'operator-notice',
   // The Control Room
   'control-room',
 ]);

@@ -1,22 +1,56 @@
 // Help for who is stuck.
 import { join } from 'node:path';
+import { machine } from '../../../platform/system/machine.ts';
+import type { AppState } from '../../shared/app-state.ts';
 import { guideFile } from '../../shared/support/guide-file.ts';
+import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { App } from '../startup/app.ts';
 import { resolveLanguage } from '../ui/i18n/language.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import { installFeedback } from './feedback.ts';
 import { createHelpClient } from './help-client.ts';
+import { createMessages, type Messages } from './messages.ts';
 
 export interface Support {
-  readonly requests: HandlersOf<'help' | 'user-guide'>;
+  readonly requests: HandlersOf<'help' | 'user-guide'> & ReturnType<typeof installFeedback> & Messages['requests'];
+  state(): Pick<AppState, 'confirmedMessages'>;
 }
 
 export function openSupport(app: App): Support {
   const { config, program, system } = app;
   const ask = createHelpClient(app.fetch);
+  const feedback = installFeedback({
+    config,
+    fetch: app.fetch,
+    version: program.version,
+    designVersion: releaseInfo.designVersion ?? 'D1',
+    platform: system.platform,
+    ...machine(),
+    engine: () => app.desk.shell?.engineVersion ?? '',
+    windowOf: (key) => app.workspace.windowOf(key) ?? app.desk.main,
+  });
+  const messages = createMessages({
+    config,
+    now: Date.now,
+    isFocused: () => app.desk.main?.focused === true,
+    raise: (id) =>
+      app.notices.raise(
+        {
+          title: app.t('Tivora · Wichtige Betriebsmeldung'),
+          body: app.t('Eine wichtige Betriebsmeldung wartet in Tivora. Klicke hier, um sie zu öffnen.'),
+        },
+        { type: 'operator', id, item: '', owner: '' },
+      ),
+    save: () => app.save.quietly(),
+    push: () => app.push(),
+  });
   return {
+    state: messages.state,
     requests: {
+      ...feedback,
+      ...messages.requests,
       help: {
         check: unchecked,
         run: (input) => ask(input, { serverUrl: config.serverUrl, session: captureAccount(config) }),

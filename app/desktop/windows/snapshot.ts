@@ -33,6 +33,7 @@ const FIELDS: Readonly<Record<keyof AppState, true>> = {
   layers: true,
   layerWindows: true,
   anonymous: true,
+  confirmedMessages: true,
   chatTabs: true,
   globalChat: true,
   dashboardRevision: true,

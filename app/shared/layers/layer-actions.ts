@@ -7,6 +7,7 @@ import { MODERATION_ACTIONS, type ModerationActions } from '../moderation/modera
 import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
 import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
 import type { Traits } from '../server-actions.ts';
+import { MESSAGE_ACTIONS, type MessageActions } from '../support/service-messages.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';
@@ -114,7 +115,8 @@ export interface LayerActions
     PagesActions,
     PeopleActions,
     LevelActions,
-    ModerationActions {
+    ModerationActions,
+    MessageActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -151,6 +153,7 @@ export const LAYER_ACTIONS = {
   ...PEOPLE_ACTIONS,
   ...LEVEL_ACTIONS,
   ...MODERATION_ACTIONS,
+  ...MESSAGE_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

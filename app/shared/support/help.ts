@@ -5,7 +5,8 @@ export const HELP_ACTIONS = ['status', 'ask', 'transcribe'] as const;
 export type HelpAction = (typeof HELP_ACTIONS)[number];
 
 /** Where somebody asks from: the app, the web app, or the web site's pages. */
-export type Surface = 'pcapp' | 'webapp' | 'website';
+export const SURFACES = ['pcapp', 'webapp', 'website'] as const;
+export type Surface = (typeof SURFACES)[number];
 
 /** By it the server knows a conversation. */
 export const HELP_COOKIE = 'tivora_help';

@@ -14,6 +14,7 @@ import conversations from './messages-conversations.json' with { type: 'json' };
 import dialogues from './messages-dialogues.json' with { type: 'json' };
 import extraDialogs from './messages-extra-dialogs.json' with { type: 'json' };
 import extraXp from './messages-extra-xp.json' with { type: 'json' };
+import feedback from './messages-feedback.json' with { type: 'json' };
 import files from './messages-files.json' with { type: 'json' };
 import friends from './messages-friends.json' with { type: 'json' };
 import guestPluginEntry from './messages-guest-plugin-entry.json' with { type: 'json' };
@@ -32,6 +33,7 @@ import ratings from './messages-ratings.json' with { type: 'json' };
 import recovery from './messages-recovery.json' with { type: 'json' };
 import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
+import serviceMessages from './messages-service-messages.json' with { type: 'json' };
 import sharedDialogues from './messages-shared-dialogues.json' with { type: 'json' };
 import shell from './messages-shell.json' with { type: 'json' };
 import siteView from './messages-site-view.json' with { type: 'json' };
@@ -55,6 +57,7 @@ export const sources = {
   dialogues,
   extraDialogs,
   extraXp,
+  feedback,
   files,
   friends,
   guestPluginEntry,
@@ -73,6 +76,7 @@ export const sources = {
   recovery,
   savedPages,
   secondLayer,
+  serviceMessages,
   sharedDialogues,
   shell,
   siteView,

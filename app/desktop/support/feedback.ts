@@ -1,0 +1,157 @@
+// What people tell the makers: the facts about this device, a picture that they choose, and the way to the server.
+// Nothing of it is stored here.
+import { readRegularFile } from '../../../platform/files/read-regular.ts';
+import { type Fetch, HttpError, type HttpReply, jsonOf, succeeded } from '../../../platform/network/client.ts';
+import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { Machine } from '../../../platform/system/machine.ts';
+import { serverEndpoint } from '../../shared/addresses/server-endpoint.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import { HEAD_BYTES, mediaTypeOf } from '../../shared/layers/media-type.ts';
+import { type FeedbackReport, isSendable, SCREENSHOT_BYTES } from '../../shared/support/feedback.ts';
+import { diagnostics } from '../../shared/support/feedback-diagnostics.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+
+const PICTURES = ['png', 'jpg', 'jpeg', 'webp'];
+const PICTURE_BYTES = 10_485_760;
+const LONGEST_SIDE = 1920;
+/** Larger ones would fill the memory before they are made smaller. */
+const PIXELS = 50_000_000;
+const TIMEOUT = 30_000;
+const REPLY_LIMIT = 8192;
+
+export interface FeedbackParts extends Machine {
+  readonly config: { readonly serverUrl: string };
+  readonly fetch: Fetch;
+  readonly version: string;
+  readonly designVersion: string;
+  readonly platform: string;
+  /** Name and version of what draws the pages, such as "Chrome/140.0.1". */
+  engine(): string;
+  /** The window that asks, or the main one. */
+  windowOf(key: WindowKey): Pick<ShellWindow, 'chooseFile' | 'toPng'> | undefined;
+}
+
+type Names = 'feedback-diagnostics' | 'feedback-screenshot' | 'send-feedback';
+
+export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
+  const { architecture, config, designVersion, osVersion, platform, version, windowOf } = parts;
+  /** Each window sends the one that it shows. */
+  const screenshots = new Map<WindowKey, Uint8Array>();
+  let sending = false;
+
+  async function choose(key: WindowKey) {
+    const window = windowOf(key);
+    const path = await window?.chooseFile(PICTURES);
+    if (!window || path === undefined) return { ok: true as const, canceled: true as const };
+    const png = await screenshotFrom(path, window);
+    screenshots.set(key, png);
+    return { ok: true as const, preview: `data:image/png;base64,${Buffer.from(png).toString('base64')}` };
+  }
+
+  async function send(report: FeedbackReport, key: WindowKey) {
+    if (sending) throw new UserError('Dein Feedback wird gerade gesendet.');
+    if (!isRecord(report) || !isSendable(report)) {
+      throw new UserError('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');
+    }
+    const url = serverEndpoint(config.serverUrl, 'feedback.php');
+    if (!url) throw new UserError('Feedback benötigt eine HTTPS-Verbindung.');
+    const screenshot = screenshots.get(key);
+    sending = true;
+    try {
+      const form = new Response(formOf(report, version, screenshot));
+      const reply = await parts.fetch({
+        url,
+        method: 'POST',
+        headers: { 'Content-Type': form.headers.get('content-type') ?? '' },
+        body: await form.bytes(),
+        timeout: TIMEOUT,
+        limit: REPLY_LIMIT,
+      });
+      const ticket = ticketIn(reply);
+      screenshots.delete(key);
+      return { ok: true as const, ticket };
+    } catch (error) {
+      throw error instanceof HttpError ? inWords(error) : error;
+    } finally {
+      sending = false;
+    }
+  }
+
+  return {
+    'feedback-diagnostics': {
+      check: nothing,
+      run() {
+        const [browser, browserVersion] = parts.engine().split('/');
+        const app = { client: 'PC-App', appVersion: version, designVersion };
+        const facts = { ...app, os: platform, osVersion, architecture, browser, browserVersion };
+        return { ok: true, diagnostics: diagnostics(facts) };
+      },
+    },
+    'feedback-screenshot': {
+      check: unchecked,
+      run(value, key) {
+        if (!isRecord(value) || value.clear !== true) return answer(() => choose(key));
+        screenshots.delete(key);
+        return { ok: true };
+      },
+    },
+    'send-feedback': { check: unchecked, run: (report, key) => answer(() => send(report, key)) },
+  };
+}
+
+function pictureAt(path: string): Uint8Array {
+  try {
+    return readRegularFile(path, PICTURE_BYTES);
+  } catch (cause) {
+    throw new UserError('Bitte ein Bild bis 10 MB auswählen.', { cause });
+  }
+}
+
+/** Drawn anew: nothing of what a camera or a phone wrote into it goes along. */
+async function screenshotFrom(path: string, window: Pick<ShellWindow, 'toPng'>): Promise<Uint8Array> {
+  const picture = pictureAt(path);
+  const type = mediaTypeOf(picture.subarray(0, HEAD_BYTES));
+  const limits = { longest: LONGEST_SIDE, pixels: PIXELS };
+  const png = type?.startsWith('image/') ? await window.toPng(picture, { type, ...limits }) : undefined;
+  if (!png) throw new UserError('Dieses Bild konnte nicht geöffnet werden.');
+  if (png.length > SCREENSHOT_BYTES) {
+    throw new UserError('Das Bild ist zu groß. Bitte einen kleineren Ausschnitt auswählen.');
+  }
+  return png;
+}
+
+function formOf(report: FeedbackReport, version: string, screenshot: Uint8Array | undefined): FormData {
+  const sign = (value: unknown) => (value === true ? '1' : '0');
+  const form = new FormData();
+  form.set('category', report.category);
+  form.set('text', report.text.trim());
+  form.set('email', report.email.trim());
+  form.set('version', version);
+  form.set('requestId', report.requestId ?? '');
+  form.set('receipt', sign(report.receipt));
+  form.set('diagnostics', JSON.stringify(diagnostics(report.diagnostics)));
+  form.set('diagnosticsConsent', sign(report.diagnosticsConsent));
+  if (screenshot) form.set('screenshot', new File([Buffer.from(screenshot)], 'screenshot.png', { type: 'image/png' }));
+  return form;
+}
+
+function ticketIn(reply: HttpReply): string {
+  const said = jsonOf(reply);
+  if (!isRecord(said)) throw new UserError(UNREACHABLE);
+  if (!succeeded(reply) || said.ok !== true) {
+    const reason = typeof said.error === 'string' && said.error;
+    throw UserError.of(reason || 'Das Feedback konnte nicht gesendet werden.');
+  }
+  const { ticket } = said;
+  if (typeof ticket === 'string' && /^[0-9a-f]{24}$/.test(ticket)) return ticket;
+  throw new UserError('Die Bestätigung konnte nicht gelesen werden.');
+}
+
+const UNREACHABLE = 'Feedback ist gerade nicht erreichbar. Bitte später erneut senden.';
+
+const inWords = (cause: HttpError): UserError =>
+  cause.problem === 'too-big'
+    ? new UserError('Die Rückmeldung konnte nicht gelesen werden. Bitte später erneut versuchen.', { cause })
+    : new UserError(UNREACHABLE, { cause });

@@ -1,0 +1,40 @@
+// While nobody looks at the window, the system tells that an important message waits. What it says stays in the app.
+import { isRecord } from '../../shared/is-record.ts';
+import type { OperatorNoticeReply } from '../../shared/requests.ts';
+import { isMessageId } from '../../shared/support/service-messages.ts';
+
+const PAUSE = 30_000;
+const REMEMBERED = 64;
+
+export interface OperatorNotificationParts {
+  /** Says only that something waits. Nothing when the desktop didn't take it. */
+  raise(id: string): Promise<unknown>;
+  isFocused(): boolean;
+  now(): number;
+}
+
+export function createOperatorNotifications(parts: OperatorNotificationParts) {
+  /** The oldest first. */
+  const told: string[] = [];
+  let last = Number.NEGATIVE_INFINITY;
+
+  return async function notify(value: unknown): Promise<OperatorNoticeReply> {
+    const { id, severity, ...more } = isRecord(value) ? value : {};
+    if (!isMessageId(id) || severity !== 'critical' || Object.keys(more).length > 0) {
+      return { ok: false, error: 'Ungültige Betriebsmeldung.' };
+    }
+    if (told.includes(id) || parts.isFocused()) return { ok: true, queued: false };
+    const before = last;
+    if (parts.now() - before < PAUSE) return { ok: true, queued: false, rateLimited: true };
+    // Several windows ask at the same moment.
+    last = parts.now();
+    told.push(id);
+    if (await parts.raise(id)) {
+      told.splice(0, told.length - REMEMBERED);
+      return { ok: true, queued: true };
+    }
+    last = before;
+    told.splice(told.lastIndexOf(id), 1);
+    return { ok: true, queued: false, unavailable: true };
+  };
+}

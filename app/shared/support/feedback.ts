@@ -1,0 +1,45 @@
+// What people tell the makers, and the rules that hold for it at both ends.
+import type { FeedbackDiagnostics } from './feedback-diagnostics.ts';
+
+export const categories = [
+  'chat',
+  'layer',
+  'profile',
+  'browser',
+  'layout',
+  'update',
+  'website',
+  'idea',
+  'other',
+] as const;
+export type FeedbackCategory = (typeof categories)[number];
+
+export const FEEDBACK_LENGTH = 5000;
+export const FEEDBACK_EMAIL_LENGTH = 254;
+export const SCREENSHOT_BYTES = 2_097_152;
+
+export interface FeedbackReport {
+  readonly category: FeedbackCategory;
+  readonly text: string;
+  /** Empty when nobody is to answer. */
+  readonly email: string;
+  /** The server confirms by mail that it has arrived. */
+  readonly receipt: boolean;
+  /** The same when it is sent again: the server then knows it. */
+  readonly requestId: string;
+  readonly diagnostics: FeedbackDiagnostics;
+  readonly diagnosticsConsent: boolean;
+}
+
+/** Lengths count with all blanks. */
+export function isSendable({ category, text, email }: Readonly<Record<string, unknown>>): boolean {
+  return (
+    categories.some((known) => known === category) &&
+    typeof text === 'string' &&
+    text.length <= FEEDBACK_LENGTH &&
+    text.trim() !== '' &&
+    typeof email === 'string' &&
+    email.length <= FEEDBACK_EMAIL_LENGTH &&
+    /^(?:[^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(email.trim())
+  );
+}
