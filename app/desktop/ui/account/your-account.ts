@@ -81,10 +81,9 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     className: 'your-account',
     above: t('DEIN TIVORA-KONTO'),
     heading: t('Dein Konto'),
-    body: () => html`${who(appState()?.account ?? account, leave)}
+    body: () => html`${who(appState()?.account ?? account, { openTalks, leave })}
       <div class="doings">
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
-        ${row('group', t('Persönliche & Gruppenchats'), openTalks)}
         ${row('lock', t('Anmeldung & Sicherheit'), openSecurity, 'ext')}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, '') : nothing}
         ${institutionPanel(appState()?.account ?? account)}
@@ -112,12 +111,16 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
   }
 }
 
-function who({ username, email, session }: AccountRecord, leave: () => unknown): TemplateResult {
+function who(
+  { username, email, session }: AccountRecord,
+  { openTalks, leave }: Readonly<Record<'openTalks' | 'leave', () => unknown>>,
+): TemplateResult {
   return html`<section class="who">
     <p id="account-identity"><b>${username}</b>${email ? ` · ${email}` : nothing}</p>
     <p class="note">${howLong(session)}</p>
     <p class="note">${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p>
-    <div class="acts"><button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button>
+    <div class="acts"><button type="button" class="btn line" @click=${openTalks}>${t('Persönliche & Gruppenchats')}</button>
+      <button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button>
       ${appealButton(askAppeal)}</div>
   </section>`;
 }
