@@ -1,4 +1,5 @@
-// Light or dark, for pages outside the app's windows: those remember it with the profile.
+// Light or dark, for pages outside the app's windows: those remember it with the profile. Until somebody chooses, a page
+// of the web site follows their system.
 //   const design = openDesignTheme('site');      html`… ${design}`
 import { html, render } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
@@ -6,8 +7,11 @@ import { icon } from '../kit/icon.ts';
 import { wordsOf } from '../kit/label.ts';
 
 const KINDS = {
-  site: { key: 'tivora-site-theme', usual: 'light' },
-  admin: { key: 'tivora-admin-theme', usual: 'dark' },
+  site: {
+    key: 'tivora-site-theme',
+    usual: () => (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'),
+  },
+  admin: { key: 'tivora-admin-theme', usual: () => 'dark' },
 } as const;
 
 function stored(key: string): string | null {
@@ -41,6 +45,6 @@ export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
       control,
     );
   }
-  apply(stored(key) || usual);
+  apply(stored(key) || usual());
   return control;
 }
