@@ -69,7 +69,8 @@ export function openAccount(app: App): Account {
       const session = captureAccount(config);
       // The web app belongs to the official server, and signs nobody in at another one.
       if (session?.server !== OFFICIAL_CHAT) return { ok: false };
-      const { ticket } = await ask(session.server, 'web-handoff-create', { challenge }, session.token);
+      const create = () => ask(session.server, 'web-handoff-create', { challenge }, session.token);
+      const { ticket } = await account.session.run(session, create);
       return { ok: true, ticket };
     },
     busy: () => account.busy,
