@@ -71,7 +71,7 @@ export function createPlugin(parts: PluginParts, world: World) {
   const open = createOpenPages({ api, build, protocol, ask, clean: tabs.clean, publicTab });
   const quotes = createQuoteMenu({ api, i18n, switches, hidden, known: link.settings.promise, open });
   const repair = createRepair(api, protocol, switches);
-  const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy });
+  const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy }, world);
 
   async function disconnect(): Promise<void> {
     const gone = await pages.disconnect();
@@ -166,10 +166,6 @@ export function createPlugin(parts: PluginParts, world: World) {
     async answerPage(sender: Sender, fields: Readonly<Record<string, unknown>>): Promise<object | undefined> {
       const page = pageRequests.pageOf(sender);
       return page === undefined ? undefined : pageRequests.answer(page, fields);
-    },
-    /** A page that was just answered also wants to know the user's other browsers. */
-    answeredPage: (reply: object | undefined) => {
-      if (reply && 'available' in reply && reply.available) void pages.tellBrowsers();
     },
   };
 }

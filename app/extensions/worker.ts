@@ -91,15 +91,8 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
     if (!isOwnPage && !isWebApp) return undefined;
     if (!protocol.compatible(message.protocolVersion)) {
       reply({ ...protocol.failure('unsupported-protocol'), available: false });
-    } else if (isWebApp) {
-      features.answerPage(sender, message).then(
-        (answer) => {
-          reply(answer);
-          features.answeredPage(answer);
-        },
-        () => reply(undefined),
-      );
-    } else answer(message as Heard<WorkerRequest>, sender).then(reply, () => reply({ ok: false }));
+    } else if (isWebApp) features.answerPage(sender, message).then(reply, () => reply(undefined));
+    else answer(message as Heard<WorkerRequest>, sender).then(reply, () => reply({ ok: false }));
     return true;
   });
 

@@ -4,6 +4,7 @@ import type { Identity } from '../identity.ts';
 import type { Protocol } from '../protocol.ts';
 import type { Switches } from '../switches.ts';
 import type { Tabs } from '../tabs.ts';
+import type { World } from '../world.ts';
 import type { AskApp } from './ask-app.ts';
 import type { WebTabs } from './web-tabs.ts';
 
@@ -24,7 +25,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const isChallenge = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 
-export function createPageRequests(parts: PageRequestParts) {
+export function createPageRequests(parts: PageRequestParts, { after }: Pick<World, 'after'>) {
   const { api, identity, protocol, switches, tabs, pages, ask } = parts;
 
   async function hello(page: number): Promise<object> {
@@ -39,6 +40,8 @@ export function createPageRequests(parts: PageRequestParts) {
     pages.subscribe(isNew);
     if (isNew) void parts.resume();
     tabs.schedule();
+    // The page has its answer by then, and also wants to know the user's other browsers.
+    after(0, () => void pages.tellBrowsers());
     return { ...pages.ownBrowser(clientId), available: true, name: identity.name() };
   }
 
