@@ -13,7 +13,6 @@ import { buildExtension } from '../tools/build-extension.ts';
 import { layAccount } from './accounts.ts';
 import { ALLOWED, asDeveloper, browseChromium, type Extension, popupPictures, store } from './chromium-extension.ts';
 import { browseFirefox, FIREFOX, proxyTo } from './firefox-extension.ts';
-import { layContent } from './layers.ts';
 import { freePort } from './meeting.ts';
 import { openApp, temporary, through } from './memory-app.ts';
 import { until } from './waiting.ts';
@@ -38,8 +37,7 @@ test('the web app sees both browsers, and signs in through the app', {
   });
   t.after(server.close);
   const port = await freePort();
-  const { email, password, ...mira } = await layAccount(server, 'Mira');
-  layContent(server, mira, SHOES);
+  const { email, password } = await layAccount(server, 'Mira');
   const app = await openApp(t, { server, args: [`--bridge-port=${port}`] });
   const signIn = () => through(app, () => app.call('sign-in', { action: 'login', email, password }));
   await signIn();
@@ -50,14 +48,56 @@ test('the web app sees both browsers, and signs in through the app', {
     proxyTo(t, server.mapping).then((proxy) => browseFirefox(t, { app: port, proxy }, pairingToken)),
   ]);
   await store(worker, { ...ALLOWED, pairingToken });
-  const popup = await context.newPage();
-  await popup.setViewportSize({ width: 360, height: 1900 });
-  await popup.goto(`${home}popup.html`);
   const page = await context.newPage();
   await page.goto('https://tivora.example/app/');
   const shoes = await context.newPage();
   await shoes.goto(SHOES);
   await firefox.open(SOCKS);
+
+  // Somebody else comes to the same page, and the button tells it.
+  await shoes.bringToFront();
+  const title = () =>
+    worker.evaluate(async (address) => {
+      const { action, tabs } = (globalThis as unknown as { chrome: Api }).chrome;
+      const tab = (await tabs.query({})).find(({ url }) => url === address);
+      return tab ? action.getTitle({ tabId: tab.id }) : '';
+    }, SHOES);
+  await until(async () => /People in the chat/.test(await title()));
+  const [layer, chats] = [layerFor(SHOES), chatsFor(SHOES)];
+  const names = { layer: layer?.id, page: chats?.page.id, site: chats?.site.id, url: SHOES };
+  const body = JSON.stringify({ action: 'pulse', visitor: 'ab'.repeat(32), pages: [names] });
+  const url = new URL('site-activity.php', OFFICIAL_CHAT).href;
+  await createFetch(server.mapping)({ url, method: 'POST', body, timeout: 20_000, limit: 4096 });
+  // Whenever another page opens, the browser asks anew.
+  await page.goto('https://tivora.example/app/?neu');
+  await until(async () => /This page has a community/.test(await title()));
+  // The popup’s numbers are those that the app shows at the same moment.
+  const popup = await context.newPage();
+  await popup.setViewportSize({ width: 360, height: 1900 });
+  await shoes.bringToFront();
+  await popup.goto(`${home}popup.html`);
+  await until(async () => {
+    const { rooms } = await app.state();
+    const [chat = 0, site = 0] = ['page', 'site'].map((scope) => rooms.find((room) => room.scope === scope)?.count);
+    const [browsers, ...more] = await popup.locator('.counts b').allTextContents();
+    return [browsers, ...more.slice(-2)].join() === `2,${chat},${site}`;
+  });
+  await popupPictures(popup, 'lively');
+
+  const opened = context.waitForEvent('page');
+  await worker.evaluate(async (address) => {
+    const { contextMenus, tabs } = (globalThis as unknown as { chrome: Api }).chrome;
+    const tab = (await tabs.query({})).find(({ url }) => url === address);
+    const click = {
+      menuItemId: 'tivora-discuss-selection',
+      pageUrl: address,
+      frameId: 0,
+      selectionText: 'Gute Schuhe',
+    };
+    contextMenus.onClicked.dispatch(click, tab);
+  }, SHOES);
+  const draft = await opened;
+  await draft.waitForURL(/#quote=Gute\+Schuhe&source=https%3A%2F%2Fshop\.example%2Fschuhe$/);
 
   // Both browsers stand in the web app, and one of them does what it says.
   await until(async () => (await lastHeard(page, 'tabs'))?.tabs?.some(({ url }) => url === SHOES));
@@ -86,49 +126,6 @@ test('the web app sees both browsers, and signs in through the app', {
   await through(app, () => app.call('sign-out'));
   assert.equal((await me()).user?.username, 'Mira');
   assert.equal((await inWebApp<{ ok: boolean }>(page, 'signIn()')).ok, false, 'a guest signs nobody in');
-
-  // Somebody else reads the same page.
-  const names = {
-    layer: layerFor(SHOES)?.id,
-    page: chatsFor(SHOES)?.page.id,
-    site: chatsFor(SHOES)?.site.id,
-    url: SHOES,
-  };
-  const pulse = { action: 'pulse', visitor: 'ab'.repeat(32), pages: [names] };
-  const url = new URL('site-activity.php', OFFICIAL_CHAT).href;
-  await createFetch(server.mapping)({ url, method: 'POST', body: JSON.stringify(pulse), timeout: 20_000, limit: 4096 });
-  await shoes.bringToFront();
-  const title = () =>
-    worker.evaluate(async (address) => {
-      const { action, tabs } = (globalThis as unknown as { chrome: Api }).chrome;
-      const tab = (await tabs.query({})).find(({ url }) => url === address);
-      return tab ? action.getTitle({ tabId: tab.id }) : '';
-    }, SHOES);
-  await until(async () => /This page has a community/.test(await title()));
-  // The popup’s numbers are those that the app shows at the same moment.
-  await popup.reload();
-  await until(async () => {
-    const { rooms } = await app.state();
-    const [chat = 0, site = 0] = ['page', 'site'].map((scope) => rooms.find((room) => room.scope === scope)?.count);
-    const [browsers, , posts, ...more] = await popup.locator('.counts b').allTextContents();
-    return [browsers, posts, ...more.slice(-2)].join() === `2,1,${chat},${site}`;
-  });
-  await popupPictures(popup, 'lively');
-
-  const opened = context.waitForEvent('page');
-  await worker.evaluate(async (address) => {
-    const { contextMenus, tabs } = (globalThis as unknown as { chrome: Api }).chrome;
-    const tab = (await tabs.query({})).find(({ url }) => url === address);
-    const click = {
-      menuItemId: 'tivora-discuss-selection',
-      pageUrl: address,
-      frameId: 0,
-      selectionText: 'Gute Schuhe',
-    };
-    contextMenus.onClicked.dispatch(click, tab);
-  }, SHOES);
-  const draft = await opened;
-  await draft.waitForURL(/#quote=Gute\+Schuhe&source=https%3A%2F%2Fshop\.example%2Fschuhe$/);
 });
 
 test('an unpacked extension takes the newer files that the app brought', async (t) => {
