@@ -25,9 +25,10 @@ test('addresses are found in what people type, and in what address books write',
 test('a contact file of five megabytes is read within a second, whatever stands in it', () => {
   const size = 5 * 1024 * 1024;
   for (const text of ['x', 'x@', 'x@y.', `a@${'.'}`].map((piece) => piece.repeat(size / piece.length))) {
-    const start = performance.now();
+    // Of the processor: others may keep it from us.
+    const start = process.cpuUsage();
     addressesIn(`${text} jo@post.example`);
-    assert.ok(performance.now() - start < 1000, text.slice(0, 8));
+    assert.ok(process.cpuUsage(start).user < 1_000_000, text.slice(0, 8));
   }
   assert.deepEqual(addressesIn(`a@${'b'.repeat(size)}`), []);
 });

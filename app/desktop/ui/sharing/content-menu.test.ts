@@ -40,7 +40,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
       { ok: true, duplicate: true },
     ],
   };
-  answers['layer-request'] = ({ action }: { action: string }) => replies[action]?.shift() ?? { ok: true };
+  answers['layer-request'] = ({ action }: { action: string }) => replies[action]?.shift() ?? { ok: true, items: [] };
   const toast = page.locator('#toast');
   const choose = async (text: string, entry: string) => {
     const row = page.locator('#messages li', { hasText: text });
@@ -95,7 +95,7 @@ test('who withdraws their stars for a page takes their words with them', async (
   const layer = 'a'.repeat(64);
   const rating = { count: 1, average: 4, dimensions: [], mine: { overall: 4 } };
   const review = { id, title: 'Schön', body: 'Gern wieder.' };
-  answers['layer-request'] = () => ({ ok: true, rating, review, canRate: true, public: true });
+  answers['layer-request'] = () => ({ ok: true, items: [], rating, review, canRate: true, public: true });
   await page.evaluate((target) => {
     const { TivoraRatings } = globalThis as unknown as { TivoraRatings: { open(...given: string[]): unknown } };
     void TivoraRatings.open('website', target, 'Falkengrat');
