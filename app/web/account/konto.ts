@@ -115,6 +115,8 @@ function leave(): void {
 async function signedIn(): Promise<void> {
   await refresh();
   if (!user) return;
+  // The form that had the focus is gone.
+  content.querySelector<HTMLElement>('h1')?.focus();
   await handOff?.approve();
   if (onlyForApp) await ask('logout', {}).catch(() => {});
 }

@@ -11,7 +11,7 @@ export function openSignedIn(
 ): () => TemplateResult {
   const sections = open.map((section) => section(page));
   return () => html`<main id="account-management">
-    <header><h1>${t('Dein Konto')}</h1>
+    <header><h1 tabindex="-1">${t('Dein Konto')}</h1>
       <p><b id="account-identity">${page.user.username}</b> · ${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p></header>
     ${handOff?.offer(page.user) ?? nothing}${sections.map(part)}</main>`;
 }

@@ -98,7 +98,6 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
     ${code(now, actions)} ${passwords(place)}
     <fieldset ?hidden=${!registering} ?disabled=${!registering}>
       ${birthField('account-reg-')}
-      <p id="account-password-help" class="note all">${t('Mindestens 10 Zeichen.')}</p>
       ${nameFields('account-reg-', {}, 'w3')} ${addressFields('account-reg-')}
       <p id="account-required-hint" class="note all">${t('Deine Anschrift ist freiwillig.')}</p>
     </fieldset>
@@ -170,6 +169,7 @@ function passwords(place: Place): TemplateResult {
     autocomplete: fresh ? 'new-password' : 'current-password',
     className: 'w2',
     hidden: !hasPassword(place),
+    help: place.mode === 'register' ? { id: 'account-password-help', text: t('Mindestens 10 Zeichen.') } : undefined,
     ...(fresh ? { atLeast: PASSWORD_CHARACTERS, rule: t('Das Passwort braucht mindestens 10 Zeichen.') } : {}),
   })}
   ${passwordField({

@@ -18,6 +18,8 @@ export interface PasswordField {
   /** Characters of a new one, and what is said about a shorter one. */
   readonly atLeast?: number;
   readonly rule?: string;
+  /** What a new one has to be like; it stands below the field. */
+  readonly help?: { readonly id: string; readonly text: string } | undefined;
 }
 
 function reveal(button: HTMLButtonElement, shown: boolean): void {
@@ -39,12 +41,14 @@ const toggle = (id: string): TemplateResult =>
     title=${t('Passwort anzeigen')} aria-label=${t('Passwort anzeigen')} @click=${press}>${icon('eye')}${icon('eyeoff')}</button>`;
 
 export function passwordField(field: PasswordField): TemplateResult {
-  const { name, label, autocomplete, id = name, className = '', hidden = false, required = true } = field;
+  const { name, label, autocomplete, id = name, className = '', hidden = false, required = true, help } = field;
   return html`<div class="field ${className}" ?hidden=${hidden}><label for=${id}>${label}</label>
     <span class="password-control"><input id=${id} name=${name} class="input" type="password" data-password-field="true"
       autocomplete=${autocomplete} spellcheck="false" placeholder=${field.placeholder ?? nothing}
       minlength=${field.atLeast ?? nothing} data-rule=${field.rule ?? nothing}
-      ?required=${required} ?disabled=${hidden}>${toggle(id)}</span></div>`;
+      aria-describedby=${help?.id ?? nothing} ?required=${required} ?disabled=${hidden}>${toggle(id)}</span>${
+        help ? html`<p id=${help.id} class="note">${help.text}</p>` : nothing
+      }</div>`;
 }
 
 /** Gives the plain password fields of other scripts their button. */
