@@ -35,3 +35,9 @@ export function freeSpace(path: string): number {
   const { bavail, bsize } = fs.statfsSync(path);
   return bavail * bsize;
 }
+
+/** Tells a file apart from all others, and from itself before any change. Nothing for what is no regular file. */
+export function fingerprint(path: string): string | undefined {
+  const stats = fs.lstatSync(path, { bigint: true, throwIfNoEntry: false });
+  return stats?.isFile() ? [stats.dev, stats.ino, stats.size, stats.mtimeNs].join(':') : undefined;
+}
