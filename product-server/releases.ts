@@ -1,6 +1,8 @@
 // The maker's newest release: the signed word of it, and its installer, whole or from anywhere in it.
 import { createReadStream, statSync } from 'node:fs';
+import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import type { Reply, Request } from './endpoint.ts';
+import { ARCHIVE_MORE, installerArchive } from './installer-archive.ts';
 import { partOf } from './layers/send-file.ts';
 
 export interface Release {
@@ -24,10 +26,20 @@ export function createReleases(): Releases {
     },
     answer({ url, headers }) {
       if (url.pathname === '/release.json') return current && { body: current.feed };
+      if (url.hostname === PRODUCT_HOST && url.pathname === '/Tivora-Installer.zip') {
+        const [installer] = Object.values(current?.installers ?? {});
+        return installer === undefined ? { status: 404, body: { ok: false } } : sendArchive(installer);
+      }
       const file = current?.installers[url.pathname];
       return file === undefined ? undefined : sendInstaller(file, headers.range);
     },
   };
+}
+
+function sendArchive(file: string): Reply {
+  const { size } = statSync(file);
+  const headers = { 'Content-Type': 'application/zip', 'Content-Length': String(size + ARCHIVE_MORE) };
+  return { headers, body: installerArchive(file, size) };
 }
 
 function sendInstaller(file: string, range: string | undefined): Reply {

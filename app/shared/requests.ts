@@ -18,6 +18,7 @@ import type { AttachmentRequest, Canceled, UploadRequest, VoiceRequest } from '.
 import type { ConfirmedMessage } from './support/confirmed-messages.ts';
 import type { FeedbackReport } from './support/feedback.ts';
 import type { FeedbackDiagnostics } from './support/feedback-diagnostics.ts';
+import type { RepairReport } from './updates/repair-report.ts';
 import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
 import type { PaneKind } from './workspace/workspace.ts';
 
@@ -26,6 +27,8 @@ export type Reply<Data = unknown> =
   ({ readonly ok: true } & Data) | { readonly ok: false; readonly error?: string; readonly status?: number };
 
 type Done = Reply<object>;
+/** With words for the user where it went well, too. */
+type Told = Reply<{ readonly message?: string }>;
 
 export type OperatorNoticeReply = Reply<{
   readonly queued: boolean;
@@ -153,14 +156,14 @@ export interface Requests {
   'install-update': { in: undefined; out: Reply };
   'test-notice': { in: undefined; out: Done };
   'notification-settings': { in: undefined; out: unknown };
-  'inspect-app': { in: unknown; out: unknown };
-  'prepare-repair': { in: unknown; out: Reply };
-  'retry-update': { in: unknown; out: Reply };
-  'restore-interface': { in: unknown; out: Reply };
-  'download-archive': { in: unknown; out: Reply };
+  'inspect-app': { in: undefined; out: Reply<{ readonly repair: RepairReport }> };
+  'prepare-repair': { in: undefined; out: Told };
+  'retry-update': { in: undefined; out: Told };
+  'restore-interface': { in: undefined; out: Told };
+  'download-archive': { in: undefined; out: Told };
   'archive-automatic': { in: { readonly enabled: boolean }; out: Reply };
   'open-updates': { in: unknown; out: Done };
-  'open-repair': { in: unknown; out: Reply };
+  'open-repair': { in: undefined; out: Reply };
 
   // Support
   'feedback-diagnostics': { in: undefined; out: Reply<{ readonly diagnostics: FeedbackDiagnostics }> };

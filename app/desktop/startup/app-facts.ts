@@ -13,7 +13,7 @@ export function appFacts({ program, system }: App): AppFacts {
     capabilities: {
       platform: system.platform,
       nativeWindows: true,
-      appRepair: windows ? 1 : 0,
+      appRepair: windows || program.runner ? 1 : 0,
       operatorMessages: 1,
       sessionVersion: releaseInfo.version,
       tray: system.can.tray,

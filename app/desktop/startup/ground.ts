@@ -10,6 +10,7 @@ import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts'
 import type { Profiles } from '../settings/settings-profiles.ts';
 import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
 import type { LaunchInstaller } from '../updates/handoff.ts';
+import { argumentsFor } from '../updates/startup-recovery.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
@@ -46,6 +47,8 @@ export interface Ground extends StartGiven, Prepared {
   quit(): void;
   /** The same, for who can't wait: whatever still hangs by then is left behind. */
   quitWithin(milliseconds: number): void;
+  /** Starts the app anew, and ends at once: nothing since the last save is kept. */
+  restart(): void;
   readonly launchInstaller: LaunchInstaller;
 }
 
@@ -144,6 +147,11 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     quitWithin(milliseconds) {
       timers.after(milliseconds, () => world.exit(0));
       quit();
+    },
+    restart() {
+      // The links of this start were opened long ago.
+      world.relaunch(argumentsFor(options.args.filter((arg) => !options.links.includes(arg))));
+      world.exit(0);
     },
     launchInstaller: world.launchInstaller,
   };

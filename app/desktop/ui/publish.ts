@@ -26,6 +26,7 @@ import { openAddWebsite } from './pages/add-website.ts';
 import { showTheme, toggleTheme } from './settings/theme.ts';
 import { TivoraContentActions } from './sharing/content-actions.ts';
 import { TivoraInvitations } from './sharing/invitations.ts';
+import { openRepair } from './updates/repair-dialog.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
 
@@ -57,6 +58,7 @@ publish({
   TivoraTheme: { update: showTheme, toggle: toggleTheme },
   TivoraTileSizes: { attach: attachTile },
   TivoraAddWebsite: openAddWebsite,
+  TivoraRepair: { open: openRepair },
   ...accountObjects,
   TivoraInvitations,
   TivoraContentActions,

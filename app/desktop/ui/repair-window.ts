@@ -1,5 +1,6 @@
 // The window that repairs profiles: what is the matter, what there is to choose, and one button.
 import { html, nothing, render } from 'lit-html';
+import { exactTime } from '../../shared/page/kit/time.ts';
 import type {
   CatalogueItem,
   RecoveryProgress,
@@ -21,14 +22,6 @@ const MOST_ROWS = 6;
 const { TivoraRepair: bridge } = window;
 const number = (value: number, digits = 0) =>
   value.toLocaleString(locale(), { minimumFractionDigits: digits, maximumFractionDigits: digits });
-const moment = new Intl.DateTimeFormat(locale(), {
-  day: '2-digit',
-  month: '2-digit',
-  year: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-});
 
 let reason = '';
 let items: readonly CatalogueItem[] = [];
@@ -54,7 +47,7 @@ function draw(): void {
   const item = items.find(({ id }) => id === chosen);
   const rows = items.map(
     ({ id, label, lastModified }) =>
-      html`<option value=${id} ?selected=${id === chosen}>${tAny(label)} · ${moment.format(new Date(lastModified))}</option>`,
+      html`<option value=${id} ?selected=${id === chosen}>${tAny(label)} · ${exactTime(Date.parse(lastModified))}</option>`,
   );
   const choose = (event: Event) => {
     chosen = (event.target as HTMLSelectElement).value;

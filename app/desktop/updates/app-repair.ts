@@ -8,6 +8,7 @@ import { isRecord, recordIn } from '../../shared/is-record.ts';
 import { HANDOFF_PHASES, type ReceiptSummary, type RepairReport } from '../../shared/updates/repair-report.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import type { Text } from '../ui/i18n/sources.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED } from './failure-names.ts';
 import { workerFile } from './native-update-worker.ts';
 
@@ -23,6 +24,13 @@ const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 /** A request that carries nothing. */
 export const noPayload = (value: unknown): boolean =>
   value === undefined || value === null || (isRecord(value) && Object.keys(value).length === 0);
+
+/** For requests that would mean nothing else, whatever came along: better none than another one. */
+export const emptyOr =
+  (refusal: Text) =>
+  (value: unknown): undefined => {
+    if (!noPayload(value)) throw new UserError(refusal);
+  };
 
 interface Inventory {
   readonly folder: string;
@@ -88,7 +96,7 @@ export function inspect({ root, worker, version, build, failure, update }: Inspe
   const receipts = files.flatMap(({ name, path }) => (RECEIPT.test(name) ? (readReceipt(path) ?? []) : []));
   // Of two with the same time, the first one stays the first.
   receipts.sort((one, other) => Date.parse(other.at) - Date.parse(one.at));
-  const { code, failedPhase } = failure ?? {};
+  const { build: failedBuild, code, failedPhase } = failure ?? {};
   return {
     schema: 1,
     at: Math.floor(Date.now() / 1000),
@@ -99,9 +107,9 @@ export function inspect({ root, worker, version, build, failure, update }: Inspe
     inventoryComplete: complete,
     lastReceipt: receipts[0] ?? null,
     failure:
-      failure && Number.isSafeInteger(failure.build)
+      typeof failedBuild === 'number' && Number.isSafeInteger(failedBuild)
         ? {
-            build: failure.build,
+            build: failedBuild,
             code: isUpdateCode(code) ? code : PREPARATION_FAILED,
             phase: isFailedPhase(failedPhase) ? failedPhase : 'unknown',
           }

@@ -78,7 +78,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
     } finally {
       busy.checking = false;
       push();
-      if (run.known && parts.updatesItself && !busy.selecting && !isQuitting()) {
+      if (run.known && parts.updatesItself && !busy.selecting && !busy.repairing && !isQuitting()) {
         // What was found shows first.
         setImmediate(() => void staging.stage());
       }

@@ -47,7 +47,9 @@ export async function download({ directory, latest, transfer, signal }: ArchiveP
     await load(temporary, transfer, signal);
     const proof = await verifyZip(temporary, item);
     if (!same(await latest(), item)) {
-      throw new Error('Während des Downloads wurde eine neue Version veröffentlicht. Bitte das neueste Archiv erneut laden.');
+      throw new Error(
+        'Während des Downloads wurde eine neue Version veröffentlicht. Bitte das neueste Archiv erneut laden.',
+      );
     }
     return { ...proof, fileName: await place(temporary, directory, item), reused: false };
   } finally {

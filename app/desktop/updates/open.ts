@@ -1,14 +1,17 @@
-// New versions of the app, and the repair, which is still to come.
+// New versions of the app, and the repair of what they need.
 import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
 import type { App } from '../startup/app.ts';
-import { laterHandlers } from '../windows/handlers.ts';
+import { afterAnswer } from '../windows/after-answer.ts';
 import { downloadUpdate } from './download.ts';
 import { updatesItself } from './handoff.ts';
 import { takeBackWaiting } from './handoff-attempt.ts';
+import { download } from './installer-archive.ts';
+import { createProvideArchive, type ProvideArchive } from './provide-archive.ts';
 import { checkUpdate } from './release-feed.ts';
+import { createRepairRequests } from './repair-requests.ts';
 import { tidyUpdates } from './tidy-updates.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
 import { createUpdates, type UpdatesArea } from './updates-area.ts';
@@ -16,18 +19,11 @@ import { createUpdates, type UpdatesArea } from './updates-area.ts';
 /** Whatever still hangs when an installer waits. */
 const LAST_MOMENT = 1500;
 
-const repair = laterHandlers([
-  'retry-update',
-  'restore-interface',
-  'download-archive',
-  'archive-automatic',
-  'open-repair',
-  'inspect-app',
-  'prepare-repair',
-]);
-
 export interface Updates {
-  readonly requests: typeof repair & UpdatesArea['requests'] & UpdateNotices['requests'];
+  readonly requests: UpdatesArea['requests'] &
+    UpdateNotices['requests'] &
+    ProvideArchive['requests'] &
+    ReturnType<typeof createRepairRequests>;
   state(): Pick<AppState, 'update'>;
   openView(): void;
   /** The display version of an update that is known. */
@@ -51,6 +47,11 @@ export function openUpdates(app: App): Updates {
     else app.links.activate('tivora://notify/?type=updates');
   }
 
+  async function latest(installedBuild?: number) {
+    const key = readRegularFile(join(program.pages, 'update-public-key.pem'), 10_000);
+    return checkUpdate(app.fetch, key, installedBuild);
+  }
+
   const notices = createUpdateNotices({
     config: app.config,
     notices: () => app.notices,
@@ -65,10 +66,8 @@ export function openUpdates(app: App): Updates {
     installed: program.installed,
     updatesItself: updatesItself(program, system.platform),
     updateFailed: options.updateFailed,
-    async check() {
-      const key = readRegularFile(join(program.pages, 'update-public-key.pem'), 10_000);
-      return checkUpdate(app.fetch, key);
-    },
+    check: () => latest(),
+    onStaged: () => archive.afterStaging(),
     download: (item, onStatus) =>
       downloadUpdate(item, folder, { transfer: app.transfer, signal: ended.signal, ...(onStatus && { onStatus }) }),
     notify: notices.notify,
@@ -84,9 +83,48 @@ export function openUpdates(app: App): Updates {
     save: () => app.save(),
     push: () => app.push(),
   });
-  const { newVersion, onConnected, state } = updates;
+  const { newVersion, onConnected, state, ways } = updates;
+  const archive = createProvideArchive({
+    config: app.config,
+    newBuild: () => ways.run.known?.build,
+    download: () =>
+      download({
+        directory: system.folders().downloads,
+        latest: () => latest(-1),
+        transfer: app.transfer,
+        signal: ended.signal,
+      }),
+    t,
+    save: () => app.save(),
+    push: () => app.push(),
+  });
+  const repair = createRepairRequests({
+    ...ways,
+    root: dataDir,
+    worker: program.worker,
+    config: app.config,
+    t,
+    isQuitting,
+    push: () => app.push(),
+    async open() {
+      await app.browsers.start();
+      app.front.main();
+      if (app.readiness.ready) app.desk.send('open-repair', undefined);
+    },
+    async ask(question) {
+      const { main, shell } = app.desk;
+      return main && shell ? shell.ask(main, question) : question.buttons.length - 1;
+    },
+    restoreInterface: bundles.restoreInterface,
+    async saveAll() {
+      const goOn = await app.saveDrafts.beforeRestart();
+      app.save.quietly();
+      return goOn;
+    },
+    restart: () => afterAnswer(app.restart),
+  });
   return {
-    requests: { ...repair, ...updates.requests, ...notices.requests },
+    requests: { ...repair, ...archive.requests, ...updates.requests, ...notices.requests },
     state,
     newVersion,
     onConnected,

@@ -5,7 +5,7 @@ import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
-import { noPayload } from './app-repair.ts';
+import { emptyOr, noPayload } from './app-repair.ts';
 import type { ArchiveProof } from './installer-archive.ts';
 
 export interface ProvideParts {
@@ -67,9 +67,7 @@ export function createProvideArchive(parts: ProvideParts): ProvideArchive {
     afterStaging: () => soon(false),
     requests: {
       'download-archive': {
-        check(value) {
-          if (!noPayload(value)) throw new UserError('Diese Downloadaktion nimmt keine Parameter an.');
-        },
+        check: emptyOr('Diese Downloadaktion nimmt keine Parameter an.'),
         run: () => downloadRecoveryZip(true),
       },
       'archive-automatic': {

@@ -1,11 +1,10 @@
 // What the repair dialogue asks for. Only updates and the choice of the interface are touched, never anything personal.
 import type { Box } from '../../../platform/shell/questions.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
-import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { Handler, HandlersOf } from '../windows/handlers.ts';
-import { clearPartial, inspect, noPayload, record } from './app-repair.ts';
+import { clearPartial, emptyOr, inspect, record } from './app-repair.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
 import type { Found } from './find-update.ts';
 import { type InstallReply, same } from './install-latest.ts';
@@ -33,8 +32,8 @@ export interface RepairParts {
   ask(question: Box): Promise<number>;
   /** Whether the next start shows another interface. */
   restoreInterface(): boolean;
-  /** All windows' drafts and the settings are on the disk afterwards. */
-  saveAll(): Promise<void>;
+  /** All windows' drafts and the settings are on the disk afterwards, and nothing can be typed. Gives the way back. */
+  saveAll(): Promise<() => void>;
   restart(): void;
 }
 
@@ -78,8 +77,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       console.error(error);
       return {
         ok: false,
-        error:
-          'Der Updatebereich konnte nicht repariert werden. Profile und Einstellungen wurden nicht verändert.',
+        error: 'Der Updatebereich konnte nicht repariert werden. Profile und Einstellungen wurden nicht verändert.',
       };
     } finally {
       busy.repairing = false;
@@ -118,16 +116,20 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       );
       return { ok: true, message };
     }
-    await parts.saveAll();
-    record(root, { operation: 'ui-rollback', ok: true });
+    const goOn = await parts.saveAll();
+    try {
+      record(root, { operation: 'ui-rollback', ok: true });
+    } catch (error) {
+      // The next start shows it.
+      goOn();
+      throw error;
+    }
     parts.restart();
     return { ok: true, message: t('Die geprüfte Oberfläche wird neu gestartet.') };
   }
 
   const plain = <Name extends Names>(work: () => ReturnType<Handler<Name>['run']>) => ({
-    check(value: unknown) {
-      if (!noPayload(value)) throw new UserError('Diese Reparaturaktion nimmt keine Parameter an.');
-    },
+    check: emptyOr('Diese Reparaturaktion nimmt keine Parameter an.'),
     run: work,
   });
   return {

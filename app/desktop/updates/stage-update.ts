@@ -17,6 +17,8 @@ export interface StagePartsOfRun {
   readonly updateFailed: boolean;
   /** Gives the proven installer's path. */
   download(item: UpdateItem, onStatus: (status: DownloadStatus) => void): Promise<string>;
+  /** It was loaded, or couldn't be. */
+  onStaged?(): void;
   readonly t: Translator;
   readonly clock: Timers & Pick<Clock, 'now'>;
   isQuitting(): boolean;
@@ -122,6 +124,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       stop();
       busy.staging = false;
       push();
+      parts.onStaged?.();
     }
   }
 

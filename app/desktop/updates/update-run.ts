@@ -22,10 +22,12 @@ export interface UpdateRun {
     /** The newest release is confirmed, to be installed. */
     selecting: boolean;
     installing: boolean;
+    /** What is found is loaded as a part of it, and waits for its user. */
+    repairing: boolean;
   };
 }
 
 export const newRun = (): UpdateRun => ({
   state: { status: 'idle', message: '' },
-  busy: { checking: false, staging: false, selecting: false, installing: false },
+  busy: { checking: false, staging: false, selecting: false, installing: false, repairing: false },
 });

@@ -14,6 +14,7 @@ import { createFindUpdate } from './find-update.ts';
 import { createInstallation, type InstallParts } from './install-update.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import type { UpdateItem } from './release-feed.ts';
+import type { RepairParts } from './repair-requests.ts';
 import { createStaging } from './stage-update.ts';
 import { newRun } from './update-run.ts';
 
@@ -33,6 +34,8 @@ export interface UpdatesParts
   readonly updateFailed: boolean;
   /** Loads the installer, or proves the one that is there. Gives its path. */
   download(item: UpdateItem, onStatus?: (status: DownloadStatus) => void): Promise<string>;
+  /** It was loaded, or couldn't be. */
+  onStaged?(): void;
   /** The system tells of it. */
   notify(item: UpdateItem): void;
   onResume(listener: () => void): () => void;
@@ -51,6 +54,8 @@ export interface UpdatesArea {
   /** From now on it looks for updates by itself. Gives the end of that. */
   start(): () => void;
   onConnected(): void;
+  /** For the repair, which works on the same record. */
+  readonly ways: Pick<RepairParts, 'run' | 'automatic' | 'staging' | 'findUpdate' | 'install'>;
 }
 
 export function createUpdates(parts: UpdatesParts): UpdatesArea {
@@ -105,10 +110,18 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
     void automatic.tick();
   }
 
+  function install() {
+    if (Object.values(busy).includes(true) || !run.known || !parts.updatesItself) {
+      return { ok: false, error: 'Bitte die laufende Prüfung oder den Download abwarten.' } as const;
+    }
+    return installLatestPreparedUpdate();
+  }
+
   const newVersion = () => run.known && versionLabel(run.known.version, run.known.build);
   let checkSoon = () => {};
   return {
     newVersion,
+    ways: { run, automatic, staging, findUpdate, install },
     onConnected: () => checkSoon(),
     state() {
       const { known, staged, state } = run;
@@ -145,15 +158,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
           return { ok: true };
         },
       },
-      'install-update': {
-        check: nothing,
-        run() {
-          if (Object.values(busy).includes(true) || !run.known || !parts.updatesItself) {
-            return { ok: false, error: 'Bitte die laufende Prüfung oder den Download abwarten.' };
-          }
-          return installLatestPreparedUpdate();
-        },
-      },
+      'install-update': { check: nothing, run: install },
     },
   };
 }

@@ -31,6 +31,7 @@ import profileFeedback from './messages-profile-feedback.json' with { type: 'jso
 import profiles from './messages-profiles.json' with { type: 'json' };
 import ratings from './messages-ratings.json' with { type: 'json' };
 import recovery from './messages-recovery.json' with { type: 'json' };
+import repair from './messages-repair.json' with { type: 'json' };
 import savedPages from './messages-saved-pages.json' with { type: 'json' };
 import secondLayer from './messages-second-layer.json' with { type: 'json' };
 import serviceMessages from './messages-service-messages.json' with { type: 'json' };
@@ -74,6 +75,7 @@ export const sources = {
   profiles,
   ratings,
   recovery,
+  repair,
   savedPages,
   secondLayer,
   serviceMessages,

@@ -18,6 +18,7 @@ import { isBrowser, previewStatus } from '../pages/preview-status.ts';
 import { face } from '../people/avatars.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
+import { openRepair, repairsItself } from '../updates/repair-dialog.ts';
 
 const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
 const activePages = (pages: number) =>
@@ -109,5 +110,6 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       <button type="button" id="settings" class="btn icon" title=${t('Einstellungen')} aria-label=${t('Einstellungen')}
         @click=${openSettings}>${icon('gear')}</button>
     </footer>
+    ${repairsItself(state) ? html`<button type="button" id="repair" class="side-link" @click=${openRepair}>${label(t('◈ App prüfen / reparieren'))}</button>` : ''}
   </aside>`;
 }

@@ -24,6 +24,7 @@ import type { Preferences } from '../preferences.ts';
 import { showTheme } from '../settings/theme.ts';
 import { appState, onState } from '../state.ts';
 import { openGuide } from '../support/open-guide.ts';
+import { openRepair } from '../updates/repair-dialog.ts';
 import { showRestartBanner } from '../updates/restart-banner.ts';
 import { openUpdates } from '../updates/updates-dialog.ts';
 import { createAddressBar } from '../website/address-bar.ts';
@@ -162,6 +163,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   onState(take);
   showRestartBanner();
   listen('open-updates', openUpdates);
+  listen('open-repair', openRepair);
   if (surface === 'main') {
     followBrowser();
     followFriends(draw);

@@ -15,6 +15,7 @@ import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
 import { openTours } from '../tours/tours.ts';
+import { repairSettings } from '../updates/repair-settings.ts';
 import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
 import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
@@ -170,5 +171,6 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     <section class="tours-again"><h3>${t('Einführungen & Hilfe')}</h3>
       <p class="note">${t('Die vier Bereiche oder einzelne Rundgänge jederzeit erneut ansehen.')}</p>
       <button type="button" id="walkthrough-replay" class="btn line" @click=${toTours}>${t('Rundgänge erneut ansehen')}</button></section>
-    ${appUpdate(appState() ?? opened)}`;
+    ${appUpdate(appState() ?? opened)}
+    ${repairSettings(opened, form)}`;
 }

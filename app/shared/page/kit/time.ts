@@ -3,6 +3,7 @@
 //   clock(at)     "14:06", for a message under the line of its day
 //   dayOf(at)     that line: "Heute", "Gestern", "Mittwoch, 19. August". It changes at midnight, and so must what shows it
 //   fullTime(at)  "Mittwoch, 19. August 2026, 14:06": the hint on any of them
+//   exactTime(at)  "22.08.2026, 14:06:11": for what machines did
 //   timeTag(at)   the first of them as an element, with its hint
 import { html, type TemplateResult } from 'lit-html';
 import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
@@ -12,6 +13,7 @@ const FORMATS = {
   date: { day: '2-digit', month: '2-digit', year: 'numeric' },
   day: { weekday: 'long', day: 'numeric', month: 'long' },
   dayOfYear: { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' },
+  exact: { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit', second: '2-digit' },
 } as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
 
 /** Making one costs as much as a hundred uses. */
@@ -46,6 +48,8 @@ export function when(at: number, now: number = Date.now()): string {
 }
 
 export const fullTime = (at: number): string => `${format('dayOfYear', at)}, ${clock(at)}`;
+
+export const exactTime = (at: number): string => format('exact', at);
 
 export const timeTag = (at: number): TemplateResult =>
   html`<time datetime=${new Date(at).toISOString()} title=${fullTime(at)}>${when(at)}</time>`;

@@ -1,0 +1,40 @@
+// The last part of the settings: the way to the repair, and the installer as a reserve.
+import { html, type TemplateResult } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import type { OpenForm } from '../../../shared/page/kit/form.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import { openRepair, repairsItself } from './repair-dialog.ts';
+
+/** How the last one went. It goes on when the settings are closed. */
+let said = '';
+let loading = false;
+
+async function downloadArchive({ redraw }: OpenForm): Promise<void> {
+  if (loading) return;
+  loading = true;
+  redraw();
+  const reply = await request('download-archive').catch(
+    (error: Error) => ({ ok: false, error: error.message }) as const,
+  );
+  loading = false;
+  said = reply.ok ? tAny(reply.message ?? t('Der Download wurde bereitgestellt.')) : tAny(reply.error ?? '');
+  redraw();
+}
+
+export function repairSettings(state: AppState, form: OpenForm): TemplateResult {
+  const repair = () => {
+    form.close();
+    openRepair();
+  };
+  return html`${
+    repairsItself(state)
+      ? html`<h3>${t('App-Selbstreparatur')}</h3>
+        <div class="acts"><button type="button" id="open-repair" class="btn line" @click=${repair}>${t('App prüfen und reparieren')}</button></div>`
+      : ''
+  }
+    <h3>${t('Aktuelle PC-App als ZIP')}</h3>
+    <p id="archive-note" class="note" role="status">${said || t('Das aktuelle Windows-Installationsarchiv bleibt als Reserve verfügbar. Herunterladen führt keine Installation aus.')}</p>
+    <div class="acts"><button type="button" id="download-archive" class="btn line" ?disabled=${loading}
+      @click=${() => downloadArchive(form)}>${t('Neueste PC-Version als ZIP herunterladen')}</button></div>`;
+}
