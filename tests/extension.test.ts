@@ -78,6 +78,8 @@ test('a tab that opens in the browser becomes a room, and what somebody writes t
 test('the popup tells the truth, hides a tab, and finds the app again', async (t) => {
   const app = await listen(t);
   const { context, worker, home } = await browseChromium(t, app);
+  // Our own servers never answer, and nobody has to notice.
+  await context.route(/^https:\/\/(tivora|www\.ostrilo)\.example\//, () => {});
   const popup = await context.newPage();
   await popup.setViewportSize({ width: 360, height: 1900 });
   await popup.goto(`${home}popup.html`);

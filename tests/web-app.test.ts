@@ -15,6 +15,7 @@ import { ALLOWED, asDeveloper, browseChromium, type Extension, popupPictures, st
 import { browseFirefox, FIREFOX, proxyTo } from './firefox-extension.ts';
 import { freePort } from './meeting.ts';
 import { openApp, temporary, through } from './memory-app.ts';
+import { accessible } from './pictures.ts';
 import { until } from './waiting.ts';
 import { inWebApp, lastHeard, webApp } from './web-app.ts';
 
@@ -83,6 +84,7 @@ test('the web app sees both browsers, and signs in through the app', {
     return [browsers, ...more.slice(-2)].join() === `2,${chat},${site}`;
   });
   await popupPictures(popup, 'lively');
+  await accessible(popup);
 
   const opened = context.waitForEvent('page');
   await worker.evaluate(async (address) => {
