@@ -1,6 +1,5 @@
 // What goes on at the website that the user looks at, and the ways into its Second Layer and its chat.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { count } from '../../shared/page/kit/count.ts';
 import { label } from '../../shared/page/kit/label.ts';
 import { mark, placed } from '../../shared/page/kit/place.ts';
 import type { Changes } from '../browser-api.ts';
@@ -62,7 +61,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
     COUNTS.map(([key, name, view, section]) => {
       const words = t(name);
       return html`<button type="button" title=${t('openCount', words)} @click=${() => openTarget(view, section)}>
-        <b>${count(activity.counts[key])}</b><span>${words}</span></button>`;
+        <b>${activity.counts[key].toLocaleString(i18n.locale())}</b><span>${words}</span></button>`;
     });
 
   function about(activity: Lively): TemplateResult {
