@@ -70,9 +70,9 @@ function registerButton(): TemplateResult {
 }
 
 function inviteButton({ account }: AppState): TemplateResult {
-  const text = t('✦ Freunde einladen');
-  return html`<button type="button" id="workspace-invite" class="btn surface-switch invite-action" aria-label=${wordsOf(text)}
-    @click=${() => inviteFriends(Boolean(account))}>${label(text)}</button>`;
+  const text = wordsOf(t('✦ Freunde einladen'));
+  return html`<button type="button" id="workspace-invite" class="btn icon surface-switch invite-action" title=${text} aria-label=${text}
+    @click=${() => inviteFriends(Boolean(account))}>${icon('invite')}</button>`;
 }
 
 const favouritesButton = (open?: () => unknown): TemplateResult =>
