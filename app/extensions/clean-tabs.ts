@@ -13,6 +13,8 @@ interface Known {
   readonly raw: BrowserTab;
   readonly visible: boolean;
   readonly clean: SanitizedTab | null;
+  /** Nothing is still to be heard of it. */
+  readonly isFinal: boolean;
   /** In the message, in bytes. */
   readonly size: number;
 }
@@ -39,6 +41,7 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
     const before = known.get(raw.id);
     if (!before && raw.id !== undefined) appeared(raw.id);
     const isSame =
+      before?.isFinal &&
       before?.raw.url === raw.url &&
       before?.raw.title === raw.title &&
       before?.raw.active === raw.active &&
@@ -47,7 +50,7 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
     const clean = cleanTab(raw, visible, titles);
     const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
     // What is shown stands in the message twice.
-    return { raw, visible, clean, size: clean && isShown(clean) ? 2 * length : length };
+    return { raw, visible, clean, isFinal: !titles.isAhead(raw), size: clean && isShown(clean) ? 2 * length : length };
   }
 
   /** The last tabs stay behind when all of them are too much for one message. */

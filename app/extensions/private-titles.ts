@@ -10,9 +10,17 @@ const LENGTH = 200;
 
 export function createPrivateTitles(api: BrowserApi, link: Link) {
   const titles = createSessionMap<number, string>(api, 'privateTitles');
+  /** The page of each tab, by the last news of it. */
+  const told = new Map<number, string | undefined>();
 
-  function isPrivate({ id, url, title = '' }: BrowserTab): boolean {
+  /** A list of tabs can be ahead of the news: its title may have come while the tab was still at its private page. */
+  const isAhead = ({ id, url }: BrowserTab): boolean =>
+    id !== undefined && titles.has(id) && told.has(id) && told.get(id) !== url;
+
+  function isPrivate(tab: BrowserTab): boolean {
+    const { id, url, title = '' } = tab;
     if (id === undefined) return false;
+    if (isAhead(tab)) return true;
     const seen = title.slice(0, LENGTH);
     const before = titles.get(id);
     // Between two pages there is a moment without a title.
@@ -26,13 +34,18 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
     known: titles.known,
     /** Once `known`: whether the tab still has the title of a private page. It learns from every answer. */
     isPrivate,
+    isAhead,
     /** To be told of every change, also while the app isn't there. Without tabs, it looks at all of them. */
     async notice(tabs?: readonly BrowserTab[]): Promise<void> {
       await Promise.all([link.settings.promise, titles.known]);
       if (!link.enabled) return;
-      for (const tab of tabs ?? (await api.tabs.query({}).catch(() => []))) isPrivate(tab);
+      for (const tab of tabs ?? (await api.tabs.query({}).catch(() => []))) {
+        if (tab.id !== undefined) told.set(tab.id, tab.url);
+        isPrivate(tab);
+      }
     },
     forget(id: number): void {
+      told.delete(id);
       void titles.known.then(() => titles.delete(id));
     },
   };

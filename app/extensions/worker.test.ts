@@ -149,6 +149,22 @@ test('the title of a private page doesn’t stay behind at a public one', async 
       [told],
     );
   }
+  // The list of tabs shows the new page already, and the news of the title is still on its way.
+  await shows('konto', 'Schuhe');
+  tabs[0] = tab(1, 'https://shop.example/katalog', { title: 'Konto von Max' });
+  it.events.activated.tell();
+  await it.pass(300);
+  it.events.updated.tell(1, { title: 'Konto von Max' }, { ...tabs[0], url: 'https://shop.example/konto' });
+  it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
+  await it.pass(300);
+  assert.equal(lastTabs(socket).tabs[0]?.title, 'shop.example');
+  await shows('konto', 'Konto von Max');
+  tabs[0] = tab(1, 'https://shop.example/katalog', { title: 'Katalog' });
+  it.events.activated.tell();
+  await it.pass(300);
+  it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
+  await it.pass(300);
+  assert.equal(lastTabs(socket).tabs[0]?.title, 'Katalog');
   assert.doesNotMatch(JSON.stringify([socket.sent, it.stored]), /Max/);
 });
 
