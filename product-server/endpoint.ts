@@ -18,6 +18,7 @@ import type { Restrictions } from './moderation/restrictions.ts';
 import type { RoleOf } from './moderation/roles.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
+import type { HelpService } from './support/help-service.ts';
 
 export interface Request {
   readonly method: string;
@@ -66,6 +67,8 @@ export interface Ground {
   readonly accounts: Accounts;
   /** Nobody is asked for addresses without one. */
   readonly addresses?: AddressService | undefined;
+  /** Answers questions about Tivora; without one, the server looks them up in the guide. */
+  readonly help?: HelpService | undefined;
   readonly membership: MembershipStore;
   readonly blocks: Blocks;
   readonly people: PeopleStore;

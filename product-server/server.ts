@@ -35,6 +35,7 @@ import { openPeopleStore } from './people/store.ts';
 import { createReleases, type Release } from './releases.ts';
 import { isFull, openStorage } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
+import type { HelpService } from './support/help-service.ts';
 import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
@@ -89,9 +90,11 @@ export async function startProductServer(options: {
   readonly blocked?: readonly string[];
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
+  /** Answers questions about Tivora, and writes down spoken ones. */
+  readonly help?: HelpService;
   onMail?(mail: Mail): void;
 }): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], blocked = [], addresses, onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], blocked = [], addresses, help, onMail } = options;
   const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
@@ -115,6 +118,7 @@ export async function startProductServer(options: {
     clock: systemClock,
     accounts,
     addresses,
+    help,
     membership,
     blocks,
     people,

@@ -11,7 +11,7 @@ const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
 const PAGES = ['index', 'layer-window', 'layer-embed', 'repair-window'];
 /** Script and style sheet alone, for a page that wants them. */
-const PARTS = ['latency-chart'];
+const PARTS = ['latency-chart', 'help-assistant'];
 
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');

@@ -1,10 +1,14 @@
 // The account endpoint.
+import { Readable } from 'node:stream';
 import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/account-actions.ts';
-import { type Answers, answerActions } from '../actions.ts';
+import { recordIn } from '../../app/shared/is-record.ts';
+import { LONGEST_RECORDING } from '../../app/shared/support/help.ts';
+import { type Answers, answerActions, textOf } from '../actions.ts';
 import type { OpenEndpoint } from '../endpoint.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createLimit } from '../short-lived.ts';
+import { openHelp } from '../support/help-answers.ts';
 import { addressAnswers } from './address-answers.ts';
 import { appealAnswers } from './appeals.ts';
 import { handOffAnswers } from './hand-off.ts';
@@ -35,6 +39,16 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...passkeyAnswers(ground, proofs),
     ...appealAnswers(ground, proofs),
   };
-  // Two passwords of the greatest length, every character written as an escape.
-  return { path: '/auth.php', limit: 262_144, answer: answerActions(ACCOUNT_ACTIONS, answers, ground) };
+  const answer = answerActions(ACCOUNT_ACTIONS, answers, ground);
+  const help = openHelp(ground);
+  return {
+    path: '/auth.php',
+    // A spoken question is by far the longest.
+    limit: LONGEST_RECORDING,
+    async answer(request) {
+      const text = request.method === 'POST' ? await textOf(request.body) : '';
+      const body = [Buffer.from(text)];
+      return help(request, recordIn(text)) ?? answer({ ...request, body: Readable.from(body) });
+    },
+  };
 };

@@ -5,6 +5,7 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { isDocAddress } from '../../shared/support/doc-address.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { afterAnswer } from './after-answer.ts';
 import { type HandlersOf, nothing, unchecked } from './handlers.ts';
@@ -41,7 +42,8 @@ export interface AppRequestParts {
 
 export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
   const openOutside = (link: string): boolean => {
-    const address = externalShareURL(link);
+    // Answers of the help lead to our own pages.
+    const address = externalShareURL(link) ?? (isDocAddress(link) ? link : null);
     if (address !== null) parts.openExternal(address);
     return address !== null;
   };

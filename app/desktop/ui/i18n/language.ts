@@ -4,6 +4,14 @@ import type { Catalogue } from './catalog.ts';
 export const LANGUAGES = ['de', 'en', 'es', 'fr'] as const;
 export type Language = (typeof LANGUAGES)[number];
 
+/** Made once for each. */
+export const inEachLanguage = <Value>(make: (language: Language) => Value): Readonly<Record<Language, Value>> => ({
+  de: make('de'),
+  en: make('en'),
+  es: make('es'),
+  fr: make('fr'),
+});
+
 /** The settings profile keeps the chosen language under this name. */
 export const LANGUAGE_PREFERENCE = 'tivora-app-language-v1';
 

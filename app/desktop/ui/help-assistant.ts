@@ -1,0 +1,26 @@
+// The help in the app's windows: it loads when somebody first asks for it. The main process carries its questions.
+import { askFromPage } from '../../shared/page/support/ask-from-page.ts';
+import { createHelpAssistant } from '../../shared/page/support/help-assistant.ts';
+import type { HelpHost } from '../../shared/page/support/help-host.ts';
+import { request } from './bridge.ts';
+import { locale } from './i18n/runtime.ts';
+import { openLink } from './media-links.ts';
+import { publish } from './publish.ts';
+import { appState, onState } from './state.ts';
+
+const viewer = async () => (await request('state')).account?.username ?? '';
+const isWeb = appState()?.capabilities.platform === 'web';
+
+const host: HelpHost = {
+  ...(isWeb
+    ? { ...askFromPage('webapp'), surface: 'webapp', origin: location.origin }
+    : { send: (value) => request('help', value), surface: 'pcapp' }),
+  viewer,
+  language: locale,
+  openLink,
+  whenSomebodyElse(run, signal) {
+    const before = appState()?.account?.id;
+    onState(({ account }) => account?.id !== before && run(), signal);
+  },
+};
+publish(createHelpAssistant(host));

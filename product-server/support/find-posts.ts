@@ -1,0 +1,77 @@
+// What others wrote about something, for who asks what no guide can know. All of it is public, and may go again: an
+// answer says what it rests on, and whoever shows it asks on.
+
+import { TivoraAppMessages } from '../../app/desktop/ui/i18n/catalog.ts';
+import { type Language, translate } from '../../app/desktop/ui/i18n/language.ts';
+import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import type { HelpAnswer } from '../../app/shared/support/help.ts';
+import { UNHEARD } from '../chat/blocks.ts';
+import type { Ground, Member } from '../endpoint.ts';
+import { createSharedItems } from '../sharing/public-items.ts';
+import { mainWords } from './plain-words.ts';
+
+const PAGE = 5;
+const QUOTE = 140;
+const MOST_WORDS = 12;
+
+/** Those that hold the most of its words, and at least half. */
+const FOUND = `SELECT found.content AS id, title, body,
+    (SELECT count(*) FROM json_each(?2) WHERE instr(found.words, value) > 0) AS held
+  FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
+  WHERE comment IS NULL AND item.author NOT IN ${UNHEARD} AND held > 0 AND held * 2 >= json_array_length(?2)
+  ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
+
+/** In one line, and without what would be read as bold or code. */
+function cut(text: unknown): string {
+  const plain = String(text ?? '')
+    .replace(/[*`]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+  const letters = Array.from(plain);
+  return letters.length > QUOTE ? `${letters.slice(0, QUOTE).join('').trimEnd()} …` : plain;
+}
+
+export interface Posts {
+  find(
+    question: string,
+    language: Language,
+    offset: number,
+    reader: Member | undefined,
+  ): Promise<HelpAnswer | undefined>;
+  /** Everybody may still read all that the answer rests on. */
+  isCurrent(token: string): boolean;
+}
+
+export function openPosts(ground: Pick<Ground, 'search' | 'database' | 'blocks' | 'membership'>): Posts {
+  const shared = createSharedItems(ground);
+  const say = (text: Text, language: Language) => translate(text, language, () => TivoraAppMessages);
+  return {
+    async find(question, language, offset, reader) {
+      const words = mainWords(question, language).slice(0, MOST_WORDS);
+      if (words.length === 0) return undefined;
+      const rows = await ground.search(FOUND, reader?.id ?? '', JSON.stringify(words), offset);
+      const shown = rows.slice(0, PAGE).map(({ id, title, body }) => {
+        const name = cut(title) || cut(body);
+        return { id: String(id), name, quote: title ? cut(body) : '' };
+      });
+      if (shown.length === 0) return undefined;
+      const quotes = shown.map(({ name, quote }) => `- **${name}**${quote ? `: ${quote}` : ''}`);
+      return {
+        answer: [say('Das haben andere dazu geschrieben:', language), ...quotes].join('\n'),
+        mode: 'limited',
+        localOnly: true,
+        links: shown.map(({ id, name }) => ({ path: `/public-share.php?type=content&id=${id}`, title: name })),
+        sourceWatch: {
+          token: shown.map(({ id }) => id).join('.'),
+          fallbackAnswer: say(
+            'Dazu gab es öffentliche Beiträge. Frag gern noch einmal nach dem heutigen Stand.',
+            language,
+          ),
+          fallbackLinks: [],
+        },
+        ...(rows.length > PAGE && { communityPage: { cursor: String(offset + PAGE) } }),
+      };
+    },
+    isCurrent: (token) => token.split('.').every((id) => shared('content', id, undefined) !== undefined),
+  };
+}

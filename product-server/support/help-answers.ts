@@ -1,0 +1,201 @@
+// The help assistant's three actions. They know a conversation by a cookie of their own, and ask with it for a word that
+// is made of it: so a restart of the server ends none, and other sites' pages can't ask in anybody's name. Neither
+// questions nor recordings are kept.
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import {
+  array,
+  exactOptional,
+  type GenericSchema,
+  type InferOutput,
+  maxLength,
+  minLength,
+  object,
+  picklist,
+  pipe,
+  regex,
+  string,
+  transform,
+  union,
+} from 'valibot';
+import { TivoraAppMessages } from '../../app/desktop/ui/i18n/catalog.ts';
+import { LANGUAGES, type Language, translate } from '../../app/desktop/ui/i18n/language.ts';
+import {
+  HELP_COOKIE,
+  type HelpAnswer,
+  type HelpStatus,
+  type HelpTurn,
+  HISTORY,
+  LONGEST_QUESTION,
+  LONGEST_REMEMBERED,
+  SOURCE_CHECKS,
+  SOURCE_TOKEN,
+} from '../../app/shared/support/help.ts';
+import { check } from '../actions.ts';
+import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
+import { cookieToken, isPage, refuseForeign } from '../page-sign-in.ts';
+import { createLimit } from '../short-lived.ts';
+import { growTables } from '../tables.ts';
+import { openPosts } from './find-posts.ts';
+import { findSections } from './find-section.ts';
+import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
+
+const QUESTIONS = 20;
+const MINUTE = 60_000;
+/** The app waits a little longer. */
+const PATIENCE = 25_000;
+const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
+const RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
+const SERIAL = 'KI.1.0.0.0';
+const STEPS = ['CREATE TABLE help_keys (key TEXT NOT NULL)'];
+
+const language: GenericSchema<unknown, Language> = picklist(LANGUAGES);
+const text = pipe(
+  string(),
+  transform((value) => value.trim()),
+  minLength(1),
+  maxLength(LONGEST_QUESTION),
+);
+const tokens = pipe(array(pipe(string(), regex(SOURCE_TOKEN))), minLength(1), maxLength(SOURCE_CHECKS));
+const turn: GenericSchema<unknown, HelpTurn> = object({
+  role: picklist(['user', 'assistant']),
+  content: pipe(string(), maxLength(LONGEST_REMEMBERED)),
+});
+const asked = object({
+  language,
+  question: union([text, object({ sourceChecks: tokens })]),
+  history: pipe(array(turn), maxLength(HISTORY)),
+  communityCursor: exactOptional(pipe(string(), regex(/^\d{1,6}$/))),
+});
+const spoken = object({ language, audioWavBase64: pipe(string(), regex(/^[A-Za-z0-9+/]+={0,2}$/)) });
+
+/** Nothing for what are no questions to the help. */
+export type AnswerHelp = (
+  request: Request,
+  fields: Readonly<Record<string, unknown>> | undefined,
+) => Promise<Reply> | undefined;
+
+export function openHelp(ground: Ground): AnswerHelp {
+  const { clock, database, help, memberOf } = ground;
+  const posts = openPosts(ground);
+  const limit = createLimit(clock, QUESTIONS, MINUTE);
+  const key = storedKey(database);
+  const wordFor = (conversation: string) => createHmac('sha256', key).update(conversation).digest('hex');
+
+  /** Its page's cookie, or the app's token. One that has ended is none. */
+  function memberIn(request: Request): Member | undefined {
+    const token = isPage(request) ? cookieToken(request) : request.headers.authorization?.replace(/^Bearer /, '');
+    return token ? memberOf(token) : undefined;
+  }
+
+  async function answer(
+    question: string,
+    { history, language, communityCursor }: Omit<InferOutput<typeof asked>, 'question'>,
+    member: Member | undefined,
+  ): Promise<HelpAnswer> {
+    const say = (german: string) => translate(german, language, () => TivoraAppMessages);
+    if (communityCursor) {
+      const more = await posts.find(question, language, Number(communityCursor), member);
+      return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };
+    }
+    const found = findSections(question, language);
+    const links = found.slice(0, 2).map(({ section }) => linkTo(section.id, language));
+    if (help) {
+      try {
+        const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
+        const told = await inTime(help.answer({ question, history, language, guide }));
+        return { answer: told, mode: 'ai', links, sourceWatch: null };
+      } catch {
+        // The guide is still there.
+      }
+    }
+    const [best] = found;
+    if (best) {
+      const steps = guideText(best.section, language);
+      return { answer: member ? afterName(steps) : steps, mode: 'guide', links, sourceWatch: null };
+    }
+    return (
+      (await posts.find(question, language, 0, member)) ?? {
+        answer: say(
+          'Dazu finde ich nichts. Frag mich nach etwas, das du in Tivora tun möchtest, oder mit anderen Worten.',
+        ),
+        mode: 'clarification',
+        links: [],
+      }
+    );
+  }
+
+  async function transcribe(fields: unknown): Promise<{ readonly text: string }> {
+    const { audioWavBase64, language } = check(spoken, fields);
+    if (!help?.transcribe) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
+    try {
+      return { text: await inTime(help.transcribe(Buffer.from(audioWavBase64, 'base64'), language)) };
+    } catch {
+      throw new Refused('Die Aufnahme konnte nicht in Text umgewandelt werden.', 502);
+    }
+  }
+
+  const status = (): HelpStatus => ({
+    topics: TOPICS,
+    serial: SERIAL,
+    enabled: help !== undefined,
+    voiceEnabled: true,
+    voiceConfigured: help?.transcribe !== undefined,
+  });
+
+  async function react(request: Request, action: string, fields: Readonly<Record<string, unknown>>): Promise<Reply> {
+    refuseForeign(request);
+    const known = COOKIE.exec(request.headers.cookie ?? '')?.[1];
+    const conversation = known ?? randomBytes(24).toString('hex');
+    const csrf = wordFor(conversation);
+    const headers = known ? {} : { 'Set-Cookie': `${HELP_COOKIE}=${conversation}; ${RULES}` };
+    if (action === 'help-assistant-status') return { headers, body: { ok: true, ...status(), csrf } };
+    if (!known || !isSame(request.headers['x-tivora-help-csrf'], csrf)) {
+      const error = 'Bitte versuche es noch einmal.';
+      // With what the next attempt needs.
+      return { status: 403, headers, body: { ok: false, error, csrf } };
+    }
+    const given = action === 'help-assistant-ask' ? check(asked, fields) : undefined;
+    if (typeof given?.question === 'object') {
+      return { body: { ok: true, current: given.question.sourceChecks.map(posts.isCurrent) } };
+    }
+    if (limit.isReached(conversation)) {
+      throw new Refused('Das waren viele Fragen auf einmal. Bitte warte eine Minute.', 429);
+    }
+    limit.count(conversation);
+    const out = given ? await answer(String(given.question), given, memberIn(request)) : await transcribe(fields);
+    return { body: { ok: true, ...out } };
+  }
+
+  return (request, fields) => {
+    const action = fields?.action;
+    const isOurs = typeof action === 'string' && /^help-assistant-(?:status|ask|transcribe)$/.test(action);
+    return fields && isOurs ? react(request, action, fields) : undefined;
+  };
+}
+
+function storedKey(database: Ground['database']): string {
+  growTables(database, 'help', STEPS);
+  const stored = database.prepare('SELECT key FROM help_keys').get()?.key;
+  if (typeof stored === 'string') return stored;
+  const key = randomBytes(32).toString('hex');
+  database.prepare('INSERT INTO help_keys VALUES (?)').run(key);
+  return key;
+}
+
+function isSame(given: string | undefined, expected: string): boolean {
+  const [a, b] = [Buffer.from(given ?? ''), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+/** Whoever asks waits no longer either. */
+async function inTime<Result>(work: Promise<Result>): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, fail) => {
+    timer = setTimeout(() => fail(new Error('Too late')), PATIENCE);
+  });
+  try {
+    return await Promise.race([work, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

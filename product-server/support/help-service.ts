@@ -1,0 +1,17 @@
+// Whoever outside answers questions about Tivora. It is asked only where the operators have one.
+import type { Language } from '../../app/desktop/ui/i18n/language.ts';
+import type { HelpTurn } from '../../app/shared/support/help.ts';
+
+export interface HelpQuestion {
+  readonly question: string;
+  readonly history: readonly HelpTurn[];
+  readonly language: Language;
+  /** What the guide says about it, the best first. */
+  readonly guide: readonly string[];
+}
+
+export interface HelpService {
+  answer(asked: HelpQuestion): Promise<string>;
+  /** The words of a recording, a WAV file. */
+  transcribe?(recording: Uint8Array, language: Language): Promise<string>;
+}
