@@ -1,12 +1,17 @@
 // Builds the pages for people's own browsers into `build/web`, laid out as the server shows them. Each page has one
 // script and one style sheet: some are opened where nothing else may load.
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
+import { LANGUAGES } from '../app/desktop/ui/i18n/language.ts';
+import { guideFile } from '../app/shared/support/guide-file.ts';
+import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
 import { licencesOf } from './licences.ts';
-import { markupWithDrawings, PAGE_SETTINGS } from './page-settings.ts';
+import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 
 const PAGES = ['app/web/account/konto'];
+/** Its documents are made of what the help knows, too. */
+const GUIDE = 'app/web/guide/guide';
 
 export const WEB_PAGES = 'build/web';
 
@@ -15,13 +20,16 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   mkdirSync(target, { recursive: true });
   const { metafile } = await build({
     ...PAGE_SETTINGS,
-    entryPoints: PAGES.flatMap((page) => [`${page}.ts`, `${page}.css`]),
+    entryPoints: [...PAGES, GUIDE].flatMap((page) => [`${page}.ts`, `${page}.css`]),
     entryNames: '[name]',
     outdir: target,
     metafile: true,
   });
   writeFileSync(join(target, 'licences.txt'), licencesOf(metafile));
-  for (const page of PAGES) writeFileSync(join(target, `${basename(page)}.html`), markupWithDrawings(`${page}.html`));
+  for (const page of PAGES)
+    writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
+  for (const language of LANGUAGES) writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
+  writeFileSync(join(target, 'guide-topics.css'), topicStyles());
   cpSync('app/desktop/icons/icon.png', join(target, 'icon.png'));
   return target;
 }

@@ -18,10 +18,10 @@ export const PAGE_SETTINGS = {
 } as const satisfies BuildOptions;
 
 /** A page's document, with the signs that it draws. */
-export function markupWithDrawings(file: string): string {
+export function withDrawings(markup: string): string {
   const drawings = ['icons', 'scenes']
     .map((name) => readFileSync(join(KIT, `${name}.svg`), 'utf8'))
     .map((svg) => svg.replace('<svg ', '<svg class="sprite" aria-hidden="true" '))
     .join('');
-  return readFileSync(file, 'utf8').replace('<!-- drawings -->', drawings);
+  return markup.replace('<!-- drawings -->', drawings);
 }

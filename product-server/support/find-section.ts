@@ -37,7 +37,7 @@ function wordsOf({ title, lead, questions, steps, notes = [] }: GuideWords, lang
 
 /** Made when somebody first asks in that language. */
 const indexOf = remember((language: Language): readonly Indexed[] =>
-  GUIDE.filter((section) => section !== QUESTIONS).map((section) => ({
+  GUIDE.filter((section) => section.id !== QUESTIONS.id).map((section) => ({
     section,
     words: wordsOf(section[language], language),
     questions: [section[language].title, ...section[language].questions].map((text) => plainWords(text, language)),

@@ -45,6 +45,8 @@ const MINUTE = 60_000;
 const PATIENCE = 25_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
 const RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
+/** A second section is worth a link when it fits nearly as well as the first. */
+const ALIKE = 0.75;
 const SERIAL = 'KI.1.0.0.0';
 const STEPS = ['CREATE TABLE help_keys (key TEXT NOT NULL)'];
 
@@ -98,7 +100,8 @@ export function openHelp(ground: Ground): AnswerHelp {
       return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };
     }
     const found = findSections(question, language);
-    const links = found.slice(0, 2).map(({ section }) => linkTo(section.id, language));
+    const alike = found.filter(({ score }) => score >= ALIKE * (found[0]?.score ?? 0));
+    const links = alike.slice(0, 2).map(({ section }) => linkTo(section.id, language));
     if (help) {
       try {
         const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));

@@ -6,8 +6,8 @@ interface Feature {
 }
 
 const FEATURES: Readonly<Record<string, { readonly script: string; readonly global: string }>> = {
-  feedback: { script: './feedback.js', global: 'TivoraFeedback' },
-  assistant: { script: './help-assistant.js', global: 'TivoraHelpAssistant' },
+  feedback: { script: 'feedback.js', global: 'TivoraFeedback' },
+  assistant: { script: 'help-assistant.js', global: 'TivoraHelpAssistant' },
 };
 
 const loading = new Map<string, Promise<Feature>>();
@@ -31,7 +31,8 @@ export async function loadFeature(name: string): Promise<Feature> {
   async function start(): Promise<Feature> {
     try {
       // A module that failed once stays failed under its name: each attempt has its own.
-      await import(`${script}?${attempts++}`).catch(() => {});
+      // Beside the page, wherever the build puts this module.
+      await import(new URL(`${script}?${attempts++}`, document.baseURI).href).catch(() => {});
       const feature = loaded(global);
       if (!feature) throw new Error(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));
       return feature;

@@ -5,7 +5,6 @@ import type { HelpHost } from '../../shared/page/support/help-host.ts';
 import { request } from './bridge.ts';
 import { locale } from './i18n/runtime.ts';
 import { openLink } from './media-links.ts';
-import { publish } from './publish.ts';
 import { appState, onState } from './state.ts';
 
 const viewer = async () => (await request('state')).account?.username ?? '';
@@ -23,4 +22,4 @@ const host: HelpHost = {
     onState(({ account }) => account?.id !== before && run(), signal);
   },
 };
-publish(createHelpAssistant(host));
+Object.assign(globalThis, createHelpAssistant(host));

@@ -12,6 +12,7 @@ import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
+import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead, startDisplay } from '../site-frame.ts';
 import { type Ask, ask, isSignInChanged } from './ask.ts';
@@ -122,4 +123,5 @@ async function signedIn(): Promise<void> {
 }
 
 redraw();
+if (!onlyForApp) startHelp();
 await refresh();

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from './icon.ts';
 
-const SIGNS: Readonly<Record<string, string>> = {
+export const SIGNS: Readonly<Record<string, string>> = {
   '＋': 'plus',
   '↗': 'ext',
   Ⅱ: 'pause',

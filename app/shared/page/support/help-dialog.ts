@@ -147,7 +147,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       ${label ? html`<small class="eyebrow">${text(label, of)}</small>` : nothing}
       ${label && name ? html`<p class="help-personal">${name},</p>` : nothing}
       <div class="help-answer-body">${formattedAnswer(answer.answer)}</div>
-      ${links(answer.links, of, !gone)}
+      ${links(answer.links, of, !gone && !answer.localOnly)}
       ${gone ? html`<p class="note" role="status">${text('gone', of)}</p>` : nothing}
       ${
         answer.communityPage && of === language

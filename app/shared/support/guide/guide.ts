@@ -47,11 +47,19 @@ const WRITTEN = [
   QUESTIONS,
 ];
 
+/** What French sets apart from a word stays in its line. */
+const bound = <Words>(words: Words): Words =>
+  JSON.parse(
+    JSON.stringify(words)
+      .replace(/ ([:;?!»])/g, '\u00a0$1')
+      .replaceAll('« ', '«\u00a0'),
+  );
+
 /** In the order in which one leafs through it: each topic is followed by what belongs to it. */
 export const GUIDE: readonly GuideSection[] = TOPICS.flatMap((topic) => [
   ...WRITTEN.filter(({ id }) => id === topic),
   ...WRITTEN.filter(({ under }) => under === topic),
-]);
+]).map((section) => ({ ...section, fr: bound(section.fr) }));
 
 export const topicOf = ({ id, under }: GuideSection): string => under ?? id;
 

@@ -3,7 +3,7 @@ import { TivoraAppMessages } from '../../../desktop/ui/i18n/catalog.ts';
 import { type Language, translate } from '../../../desktop/ui/i18n/language.ts';
 
 /** A sign before the words, or an arrow after them, is drawn, not read. */
-const SIGNS = /^[^\p{L}\p{N}¿¡]\s|\s↗$/gu;
+const SIGNS = /^[^\p{L}\p{Nd}¿¡]\s|\s↗$/gu;
 
 /** What a button, a field or a menu entry of the app is called in a language. */
 export function buttonWords(german: string, language: Language): string {

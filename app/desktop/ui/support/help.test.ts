@@ -1,0 +1,133 @@
+// The help in the main window's page: what it asks, what it shows, and what goes again.
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { accessible, picture } from '../../../../tests/pictures.ts';
+import { until } from '../../../../tests/waiting.ts';
+import type { HelpAnswer, HelpRequest } from '../../../shared/support/help.ts';
+
+const MIRA = { id: 'a'.repeat(32), username: 'mira.w' } as never;
+const POST = { path: `/public-share.php?type=content&id=${'c'.repeat(32)}`, title: 'Zwei Stunden reichen nicht' };
+const GUIDE = { path: '/ANLEITUNG.html#browser-schalter', title: 'Einzelne Seiten verstecken' };
+const fromGuide = (answer: string): HelpAnswer => ({ answer, mode: 'guide', links: [GUIDE], sourceWatch: null });
+
+let alone: AlonePage;
+let answer: HelpAnswer = fromGuide('');
+let current: unknown = [true];
+let asked: Extract<HelpRequest, { action: 'ask' }>[] = [];
+const checks = () => asked.filter(({ question }) => typeof question !== 'string').length;
+
+before(async () => {
+  const state = someState({ account: MIRA });
+  alone = await openPage(state);
+  alone.answers.state = () => state;
+  alone.answers.help = (request: HelpRequest) => {
+    const title = { de: 'Erste Schritte' };
+    const topics = [{ id: 'app', title, question: { de: 'Wie fange ich an?' } }];
+    if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: false };
+    if (request.action === 'ask') asked.push(request);
+    const isCheck = request.action === 'ask' && typeof request.question !== 'string';
+    return isCheck ? { ok: true, current } : { ok: true, ...answer };
+  };
+});
+after(() => alone.close());
+beforeEach(() => {
+  asked = [];
+});
+
+const dialog = () => alone.page.locator('#tivora-help-dialog');
+const answers = () => alone.page.locator('.help-answer:visible');
+async function open(): Promise<void> {
+  await alone.page.click('#tivora-help-open');
+  await alone.page.waitForSelector('#tivora-help-dialog .topics button');
+}
+async function ask(question: string, given: HelpAnswer): Promise<void> {
+  answer = given;
+  await alone.page.fill('#tivora-help-dialog textarea', question);
+  await alone.page.keyboard.press('Enter');
+  await until(
+    async () =>
+      (await alone.page.textContent('.help-answer:last-child')) && !(await dialog().locator('textarea').isDisabled()),
+  );
+}
+
+test('the answer shows its steps and leads to the guide; the talk goes along, two exchanges of it', async () => {
+  const { page } = alone;
+  await open();
+  assert.match(
+    await dialog().innerText(),
+    /Hallo mira\.w! Was möchtest[\s\S]*TVR-KI-1\.4\.0\.2|TVR-KI-1\.4\.0\.2[\s\S]*Hallo mira\.w!/,
+  );
+  await page.click('.topics button');
+  assert.equal(await page.inputValue('#tivora-help-dialog textarea'), 'Wie fange ich an?');
+  await ask(
+    'Wie verstecke ich einen Tab, ohne den ganzen Browser zu trennen?',
+    fromGuide(
+      'das geht für jede Seite einzeln.\n1. Klicke auf das Auge: **Unsichtbar machen**.\n2) <img src=x>\n- `so`',
+    ),
+  );
+  const body = page.locator('.help-answer-body');
+  assert.deepEqual(await body.locator('> *').evaluateAll((all) => all.map(({ localName }) => localName)), [
+    'p',
+    'ol',
+    'ul',
+  ]);
+  assert.deepEqual(await body.locator('b, code').allInnerTexts(), ['Unsichtbar machen', 'so']);
+  assert.equal(await body.locator('img').count(), 0);
+  assert.match(await answers().innerText(), /AUS DER ANLEITUNG\s+mira\.w,\s+das geht/i);
+  for (const theme of ['dark', 'light']) {
+    await dialog().evaluate((element, chosen) => (element.dataset.theme = chosen), theme);
+    await picture(page, `help-${theme}`, ['narrow', 'wide']);
+  }
+  await accessible(page, '#tivora-help-dialog');
+
+  await page.click('.docs a');
+  const opened = await until(() => alone.asked.find(([name]) => name === 'open-share-service'));
+  assert.equal(opened[1], 'https://www.ostrilo.example/ANLEITUNG.html#browser-schalter');
+
+  for (const question of ['Zwei?', 'Drei?', 'Vier?']) await ask(question, fromGuide(`Zu ${question}`));
+  assert.deepEqual(
+    asked.at(-1)?.history.map(({ content }) => content),
+    ['Zwei?', 'Zu Zwei?', 'Drei?', 'Zu Drei?'],
+  );
+  await page.selectOption('#tivora-help-language', 'es');
+  await ask('¿Cinco?', fromGuide('Sí'));
+  assert.deepEqual(asked.at(-1)?.history, []);
+  assert.equal(asked.at(-1)?.language, 'es');
+  assert.match(await answers().last().innerText(), /de la guía/i);
+  await page.selectOption('#tivora-help-language', 'de');
+
+  // Whoever signs in next has asked nothing.
+  await alone.push(someState({ account: null }));
+  await dialog().waitFor({ state: 'detached' });
+  await alone.push(someState({ account: MIRA }));
+});
+
+test('what others wrote goes with the next question, and as soon as it can’t be confirmed', async () => {
+  const { page } = alone;
+  const community: HelpAnswer = {
+    answer: 'Das haben andere dazu geschrieben:\n- **Zwei Stunden reichen nicht**',
+    mode: 'limited',
+    localOnly: true,
+    links: [POST, { path: 'https://böse.example/', title: 'Böse' }],
+    communityPage: { cursor: '5' },
+    sourceWatch: { token: 'c'.repeat(32), fallbackAnswer: 'Dazu gab es Beiträge.', fallbackLinks: [POST, GUIDE] },
+  };
+  await open();
+  await ask('Was sagen andere zum Falkengrat?', community);
+  assert.deepEqual(await page.locator('.docs a').allInnerTexts(), [POST.title]);
+  await page.getByRole('button', { name: 'Nächste Seite' }).click();
+  await until(() => asked.at(-1)?.communityCursor === '5');
+  await until(async () => (await answers().count()) === 1);
+  await until(() => checks() > 0);
+  assert.match(await answers().innerText(), /Zwei Stunden/);
+  current = ['yes'];
+  await page.getByText('Die Quellen lassen sich nicht mehr bestätigen.').waitFor();
+  assert.doesNotMatch(await answers().innerText(), /Zwei Stunden|Nächste Seite/);
+  assert.deepEqual(await page.locator('.docs a').allInnerTexts(), [GUIDE.title]);
+  await ask('Und sonst?', fromGuide('Nichts'));
+  assert.equal(await answers().count(), 1);
+  assert.deepEqual(asked.at(-1)?.history, []);
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+});

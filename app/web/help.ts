@@ -1,0 +1,17 @@
+// The help on the web site's pages.
+import { languageOf } from '../desktop/ui/i18n/language.ts';
+import { askFromPage } from '../shared/page/support/ask-from-page.ts';
+import { createHelpAssistant } from '../shared/page/support/help-assistant.ts';
+import { installLauncher } from '../shared/page/support/site-launcher.ts';
+
+/** With its button at the left edge. */
+export function startHelp(): void {
+  const help = createHelpAssistant({
+    ...askFromPage('website'),
+    surface: 'website',
+    origin: location.origin,
+    language: () => languageOf(document.documentElement.lang) ?? 'de',
+  });
+  Object.assign(globalThis, help);
+  installLauncher(help.TivoraHelpAssistant.open);
+}
