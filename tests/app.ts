@@ -1,6 +1,6 @@
 // Starts the whole app in a profile of its own, and takes hold of its windows.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -51,6 +51,16 @@ export interface StartOptions {
 }
 
 const portFile = (dataDir: string) => join(dataDir, 'DevToolsActivePort');
+function portOf(dataDir: string): string | undefined {
+  try {
+    return readFileSync(portFile(dataDir), 'utf8').split('\n')[0];
+  } catch {
+    // It comes and goes with the browser.
+    return undefined;
+  }
+}
+/** The browser before is gone, and the next one not there yet. */
+export const forgetBrowser = (dataDir: string): void => rmSync(portFile(dataDir), { force: true });
 
 /** The bare process; a second start ends by itself. */
 export async function runApp(options: StartOptions): Promise<{ child: ChildProcess; ended: Promise<number | null> }> {
@@ -78,7 +88,7 @@ export async function runApp(options: StartOptions): Promise<{ child: ChildProce
 
 export async function startApp(options: StartOptions): Promise<RunningApp> {
   const { dataDir } = options;
-  rmSync(portFile(dataDir), { force: true });
+  forgetBrowser(dataDir);
   const { child } = await runApp(options);
   const page = await connect(dataDir).catch((error) => {
     // Nobody else knows of it, and the test would wait for its end.
@@ -107,8 +117,8 @@ export async function startApp(options: StartOptions): Promise<RunningApp> {
 /** The main window in the browser that runs for this profile at the moment. */
 export const connect = (dataDir: string): Promise<Page> =>
   until(async () => {
-    if (!existsSync(portFile(dataDir))) return undefined;
-    const [port] = readFileSync(portFile(dataDir), 'utf8').split('\n');
+    const port = portOf(dataDir);
+    if (!port) return undefined;
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
     return browser && until(() => mainPage(browser));
   });

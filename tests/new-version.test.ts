@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ensureMono } from '../tools/build-worker.ts';
-import { connect, state } from './app.ts';
+import { connect, forgetBrowser, state } from './app.ts';
 import { createInstallation } from './installation.ts';
 import { openServer } from './memory-app.ts';
 import { addPage } from './pictures.ts';
@@ -47,6 +47,7 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   const clicked = performance.now();
   await page.click('#updates');
   await first;
+  forgetBrowser(app.dataDir);
   t.diagnostic(`From the click to the end of the app: ${Math.round(performance.now() - clicked)} ms`);
   page = await open();
   await until(async () => (await page.inputValue('#message')) === 'Der Mond geht um');
@@ -55,11 +56,11 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   server.publish(app.release(2, 'fails'));
   await page.click('#updates');
   await status('ready');
-  await page.click('.restart-banner button:text("Jetzt installieren")');
+  await page.click('#updates-install');
   await until(() => app.installed(2));
+  forgetBrowser(app.dataDir);
   void app.start();
   page = await open();
-  await page.click('#updates');
   await page.locator('.restart-banner', { hasText: 'Das Update konnte nicht gestartet werden.' }).waitFor();
   assert.equal((await state(page)).update.canInstall, true);
 });
