@@ -84,8 +84,10 @@ export async function openBrowserSetup(pairing: () => unknown, now = false): Pro
     body: (own) => html`<p>${t('Wähle die Browser aus, die du mit Tivora verbinden möchtest.')}</p>
       <ul id="browser-setup-list">${setup.choices.map((choice) => row(choice, setup))}</ul>
       <p id="browser-setup-status" class="status" role="status">${view.said}</p>
-      <button type="button" id="start-browser-setup" class="btn main" ?disabled=${view.busy} @click=${() => start(view, own)}>${t('Store öffnen')}</button>
-      <button type="button" id="setup-open-guide" class="btn line" @click=${openGuide}>${label(t('Anleitung öffnen ↗'))}</button>
+      <div class="acts">
+        <button type="button" id="start-browser-setup" class="btn main" ?disabled=${view.busy} @click=${() => start(view, own)}>${t('Store öffnen')}</button>
+        <button type="button" id="setup-open-guide" class="btn line" @click=${openGuide}>${label(t('Anleitung öffnen ↗'))}</button>
+      </div>
       <p class="note">${t('Store-Installationen erhalten freigegebene Updates automatisch. Bei neuen Berechtigungen kann der Browser eine Bestätigung verlangen. Eine entpackte Testkopie bleibt separat; sie wird weder gelöscht noch automatisch durch die ältere Store-Version ersetzt.')}</p>
       ${testInstallation('setup-open-folder')}
       <button type="button" id="setup-pairing" class="link" @click=${() => {
