@@ -100,10 +100,16 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   let serve: ShellOptions['serve'] = () => ({ status: 404 });
   let startAgain = (_args: readonly string[]) => {};
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
+  const known = await desktop;
   const given = {
     options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
     // It is no part of anybody's desktop.
-    system: { ...withoutDesktop(await desktop, dataDir), async loginItem() {}, async handleLinks() {} },
+    system: {
+      ...withoutDesktop(known, dataDir),
+      folders: () => ({ ...known.folders(), downloads: dataDir }),
+      async loginItem() {},
+      async handleLinks() {},
+    },
     systemLanguage: 'de',
     dataDir,
     preview: undefined,

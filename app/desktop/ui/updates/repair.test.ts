@@ -13,7 +13,7 @@ before(async () => {
 });
 after(() => alone.close());
 
-const state = (appRepair: number, recoveryZipAuto = false): AppState => {
+const state = (appRepair: 0 | 1, recoveryZipAuto = false): AppState => {
   const { capabilities, config } = someState();
   return someState({
     capabilities: { ...capabilities, appRepair, nativeWindows: true },
