@@ -1,5 +1,5 @@
 // What the extension's own pages, and its script in the web app's pages, ask of its worker.
-import type { Count, SiteActivity } from '../shared/browsers/site-activity.ts';
+import type { SiteActivity } from '../shared/browsers/site-activity.ts';
 
 export type View = 'layer' | 'chat';
 
@@ -24,8 +24,6 @@ export type Refusal = 'consent' | 'paused' | 'hidden' | 'unsupported' | 'offline
 
 export type Activity =
   (SiteActivity & { readonly url: string; readonly title: string }) | { readonly ok: false; readonly reason: Refusal };
-
-export type { Count };
 
 /** Hands on what a page of the web app wants. */
 export interface PageRequest {
