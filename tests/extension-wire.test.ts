@@ -70,6 +70,8 @@ async function watch(
       const now = await heardBy(page);
       return hearing.every((name) => now.includes(name));
     });
+    // Whoever hears too much does so half a second later. A busy machine may hide that, and never makes it up.
+    await new Promise((done) => setTimeout(done, 900));
   }
   for (const [, page, hearing] of phases) assert.deepEqual(await heardBy(page), hearing, page);
   assert.doesNotMatch(wires.app.join() + wires.server.join() + (await web()), /konto|geheim/);
