@@ -10,7 +10,7 @@ const system: Identities = {
   writeRegistry: (...value) => void written.push(value),
   writeShortcut: (file) => void written.push(file),
 };
-const program = { executable: '/p/tivora', folder: '/p/app', installed: true };
+const program = { executable: '/p/node', starter: '/p/tivora', folder: '/p/app', installed: true };
 
 test('only an installation says who it is', () => {
   assert.equal(registerIdentity(program, '/appdata', undefined), false);
@@ -23,6 +23,6 @@ test('only an installation says who it is', () => {
 test('a pinned window leads back to the program that opened it', () => {
   assert.equal(details(program, false, system.quote).relaunchCommand, '"/p/tivora"');
   const preview = install({ ...program, installed: false }, true, system);
-  assert.deepEqual([preview?.relaunchDisplayName, preview?.relaunchCommand], ['Tivora Vorschau', '"/p/tivora" "/p"']);
+  assert.deepEqual([preview?.relaunchDisplayName, preview?.relaunchCommand], ['Tivora Vorschau', '"/p/node" "/p"']);
   assert.equal(written.at(-1), 'de.tivora.preview');
 });

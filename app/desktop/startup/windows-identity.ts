@@ -8,16 +8,19 @@ const PREVIEW_ID = 'de.tivora.preview';
 
 export interface Program {
   readonly executable: string;
+  /** What starts an installation; an early one has none of its own. */
+  readonly starter: string;
   /** The app's own folder; its `package.json` lies beside it. */
   readonly folder: string;
   readonly installed: boolean;
 }
 
+const starterOf = ({ starter, executable }: Program) => starter || executable;
 const iconOf = (program: Program) => join(program.folder, 'desktop', 'icons', 'icon.ico');
 
 export function details(program: Program, preview: boolean, quote: Identities['quote']): WindowIdentity {
   // From a checkout, Node starts the folder that has the `package.json`.
-  const command = program.installed ? [program.executable] : [program.executable, dirname(program.folder)];
+  const command = program.installed ? [starterOf(program)] : [program.executable, dirname(program.folder)];
   return {
     appId: preview ? PREVIEW_ID : ID,
     appIconPath: iconOf(program),
@@ -46,8 +49,8 @@ export function registerIdentity(program: Program, appData: string, system: Iden
   system.writeRegistry(key, 'DisplayName', 'Tivora – Gespräche zu jeder Seite');
   system.writeRegistry(key, 'IconUri', iconOf(program));
   system.writeShortcut(join(appData, 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Tivora.lnk'), {
-    target: program.executable,
-    folder: dirname(program.executable),
+    target: starterOf(program),
+    folder: dirname(starterOf(program)),
     description: 'Tivora: Gespräche zu jeder Seite, von Ostrilo',
     icon: iconOf(program),
     appId: ID,
