@@ -55,7 +55,11 @@ test('a bundle waits for the next start, and stays only when its page came up', 
   await offer(second, seal(6, page('six')));
   assert.equal(shown(start()), 'six');
   assert.equal(shown(start()), 'five', 'nobody confirmed number six');
-  assert.equal(await offer(start(), seal(6, page('again'))), false, 'and it never comes back');
+  const last = start();
+  assert.equal(await offer(last, seal(6, page('again'))), false, 'and it never comes back');
+  last.tidy();
+  const kept = fs.readdirSync(join(folder, 'renderer-bundles')).filter((name) => /^\d+$/.test(name));
+  assert.deepEqual([kept, shown(start())], [['5'], 'five']);
 });
 
 test('altered files, another core and a lost key lead to the installed pages', async () => {

@@ -80,13 +80,14 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): () => P
       return { ok: false, error: 'Die Aktualisierung läuft bereits.' };
     }
     busy.installing = true;
-    const goOn = await parts.prepareWindows();
-    run.state = {
-      status: 'installing',
-      message: t('Geprüftes Update wird installiert. Tivora startet anschließend neu.'),
-    };
-    push();
+    let goOn = () => {};
     try {
+      goOn = await parts.prepareWindows();
+      run.state = {
+        status: 'installing',
+        message: t('Geprüftes Update wird installiert. Tivora startet anschließend neu.'),
+      };
+      push();
       await handOver(file);
     } catch (error) {
       goOn();

@@ -37,6 +37,8 @@ export interface Updates {
 export function openUpdates(app: App): Updates {
   const { bundles, dataDir, isQuitting, log, options, program, shutdown, system, t } = app;
   const folder = join(dataDir, 'updates');
+  // Before anything else: the installer may be about to begin.
+  takeBackWaiting(folder);
   const ended = new AbortController();
   const clock = { ...app.clock, now: () => Date.now() };
 
@@ -130,7 +132,6 @@ export function openUpdates(app: App): Updates {
     onConnected,
     openView,
     start() {
-      takeBackWaiting(folder);
       const stop = updates.start();
       shutdown.add('updates', () => {
         stop();
