@@ -6,6 +6,7 @@ import { chromium, type Page } from 'playwright-core';
 import { createPageServer } from '../app/desktop/windows/serve-pages.ts';
 import type { AppState, ListedRoom } from '../app/shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import { isRecord } from '../app/shared/is-record.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { SiteViewState } from '../app/shared/website/site-view.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
@@ -149,6 +150,8 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     },
   };
   await page.exposeFunction('ask', (name: RequestName, value: unknown) => {
+    // It asks for these by itself, whatever a test is about.
+    if (isRecord(value) && value.action === 'operator-message-poll') return { ok: false, status: 400 };
     alone.asked.push([name, value]);
     return alone.answers[name] ? alone.answers[name](value as never) : { ok: true, items: [] };
   });

@@ -23,10 +23,10 @@ export interface Messages {
 }
 
 function confirmedIn(value: unknown): ConfirmedMessage | Refusal<{ readonly ok: false }> {
-  const { id, published, expires, errorCode } = isRecord(value) ? value : {};
-  if (!isMessageId(id) || typeof published !== 'number' || typeof expires !== 'number')
-    return new Refusal({ ok: false });
-  return { id, published, expires, ...(isErrorCode(errorCode) && { errorCode }) };
+  const { id, expires, error } = isRecord(value) ? value : {};
+  if (!isMessageId(id) || typeof expires !== 'number') return new Refusal({ ok: false });
+  const { code, until } = isRecord(error) ? error : {};
+  return { id, expires, ...(isErrorCode(code) && typeof until === 'number' && { error: { code, until } }) };
 }
 
 export function createMessages(parts: MessageParts): Messages {

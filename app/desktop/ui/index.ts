@@ -7,6 +7,7 @@ import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
+import { startOperatorMessages } from '../../shared/page/support/messages/install.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
@@ -15,6 +16,7 @@ import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
 import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
 import { holdInput } from './drafts/hold-input.ts';
+import { loadFeature } from './features.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
 import { letPicturesTravel } from './layers/drop-media.ts';
 import { createFrameHost } from './layers/frame-host.ts';
@@ -168,3 +170,5 @@ try {
 } finally {
   withdraw('TivoraBootState');
 }
+// Also where the page couldn't be drawn: the operators may know why.
+startOperatorMessages({ state: appState(), openHelp: async () => (await loadFeature('assistant')).open() });

@@ -1,4 +1,5 @@
 // A Second Layer in a window of its own.
+import { startOperatorMessages } from '../../shared/page/support/messages/install.ts';
 import { request } from './bridge.ts';
 import { startLayer } from './layers/start-layer.ts';
 import { appState, takeState } from './state.ts';
@@ -7,3 +8,4 @@ startLayer(true);
 const first = await request('state');
 // A push may have overtaken the answer.
 if (!appState()) takeState(first);
+startOperatorMessages({ state: appState(), onlyLinks: true });

@@ -6,6 +6,7 @@ import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { isDocAddress } from '../../shared/support/doc-address.ts';
+import { safeLink } from '../../shared/support/service-messages.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { afterAnswer } from './after-answer.ts';
 import { type HandlersOf, nothing, unchecked } from './handlers.ts';
@@ -42,8 +43,8 @@ export interface AppRequestParts {
 
 export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
   const openOutside = (link: string): boolean => {
-    // Answers of the help lead to our own pages.
-    const address = externalShareURL(link) ?? (isDocAddress(link) ? link : null);
+    // Answers of the help and the operators' messages lead to our own pages.
+    const address = externalShareURL(link) ?? safeLink(link) ?? (isDocAddress(link) ? link : null);
     if (address !== null) parts.openExternal(address);
     return address !== null;
   };

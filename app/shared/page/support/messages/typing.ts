@@ -1,0 +1,28 @@
+// Whether somebody is writing, in the page or in one of its frames: then nothing may open under their fingers.
+import { reachableFrames } from '../../kit/reachable-frames.ts';
+
+const CALM = 2000;
+export const WRITTEN = 'input, textarea, [contenteditable="true"]';
+
+/** Gives how long to wait until nobody has typed for two seconds. */
+export function followTyping(now: () => number): () => number {
+  const followed = new WeakSet<Document>();
+  let last = Number.NEGATIVE_INFINITY;
+  const typed = () => {
+    last = now();
+  };
+  function follow(): void {
+    for (const { document: each } of [window, ...reachableFrames()]) {
+      if (followed.has(each)) continue;
+      followed.add(each);
+      for (const event of ['keydown', 'input']) each.addEventListener(event, typed, true);
+      // What was typed in there before, nobody knows.
+      if (each.hasFocus() && each.activeElement?.matches(WRITTEN)) typed();
+    }
+  }
+  follow();
+  return () => {
+    follow();
+    return Math.max(0, last + CALM - now());
+  };
+}
