@@ -163,7 +163,11 @@ export async function openPage(first: AppState = someState(), web = false): Prom
         call: (name: string, value: unknown) => fake.ask(name, value),
         mediaURL: (id: string) => `https://media.test/${id}`,
         onState(listener: (state: unknown) => void) {
-          fake.fire = listener;
+          const before = fake.fire;
+          fake.fire = (state) => {
+            before?.(state);
+            listener(state);
+          };
           return () => {};
         },
         onSiteBrowserState(listener: (state: unknown) => void) {

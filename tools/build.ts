@@ -13,7 +13,7 @@ const PAGES = ['index', 'layer-window', 'layer-embed', 'repair-window'];
 /** Script and style sheet alone, for a page that wants them. */
 const PARTS = ['latency-chart'];
 /** What loads when somebody first asks for it; its styles are the page's. */
-const LATER = ['help-assistant'];
+const LATER = ['feedback', 'help-assistant'];
 
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');

@@ -22,6 +22,7 @@ import { friendsButton } from '../people/online-friends.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
 import { themeButton } from '../settings/theme.ts';
 import { inviteFriends } from '../sharing/invite-friends.ts';
+import { appState } from '../state.ts';
 import { updateButton } from '../updates/update-button.ts';
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
@@ -89,6 +90,12 @@ const helpButton = (): TemplateResult =>
   html`<button type="button" id="tivora-help-open" class="btn tivora-help-open" title="TVR-KI" aria-haspopup="dialog"
     @click=${openFeature('assistant')}>${icon('spark', 's')}<span class="t">TVR-KI</span></button>`;
 
+function feedbackButton(): TemplateResult {
+  const text = wordsOf(t('✦ Feedback melden'));
+  return html`<button type="button" id="workspace-feedback" class="btn surface-switch" title=${text} aria-label=${text} aria-haspopup="dialog"
+    @click=${openFeature('feedback', () => [appState()])}>${icon('feedback', 's')}<span class="t">${text}</span></button>`;
+}
+
 /** In a window of its own there is only the way back. */
 export function toolBar(
   state: AppState,
@@ -104,7 +111,7 @@ export function toolBar(
     await workspaceCall({ detach: surface, enabled: false });
   };
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
-    <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}><span id="workspace-primary-actions" class="contents workspace-primary-actions">${helpButton()}</span>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${themeButton(redraw)}</div>`;
+    <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}><span id="workspace-primary-actions" class="contents workspace-primary-actions">${helpButton()}</span>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${feedbackButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools

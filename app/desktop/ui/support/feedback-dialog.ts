@@ -1,0 +1,147 @@
+// What people tell the makers. They see all that goes along, and agree to it, before anything leaves.
+import { html, nothing } from 'lit-html';
+import type { AppState } from '../../../shared/app-state.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
+import {
+  categories,
+  FEEDBACK_EMAIL_LENGTH,
+  FEEDBACK_LENGTH,
+  type FeedbackCategory,
+} from '../../../shared/support/feedback.ts';
+import { request } from '../bridge.ts';
+import { t, tAny } from '../i18n/runtime.ts';
+import type { PlainText } from '../i18n/sources.ts';
+import { deviceFacts } from './device-facts.ts';
+
+const LABELS: Readonly<Record<FeedbackCategory, PlainText>> = {
+  chat: 'Chats & Nachrichten',
+  layer: 'Second Layer & Bewertungen',
+  profile: 'Konto & Profil',
+  browser: 'Browser & Webseiten',
+  layout: 'Ansicht, Farben & Bedienung',
+  update: 'Installation & Updates',
+  website: 'Unsere Website',
+  idea: 'Idee & Wunsch',
+  other: 'Sonstiges',
+};
+
+const dropScreenshot = () => request('feedback-screenshot', { clear: true }).catch(() => undefined);
+
+let opening: Promise<void> | undefined;
+let current: OpenDialog | undefined;
+
+/** One at a time: what was typed in it stays. */
+export function openFeedback(state?: AppState): Promise<void> {
+  if (current && !current.signal.aborted) return Promise.resolve();
+  opening ??= open(state).finally(() => {
+    opening = undefined;
+  });
+  return opening;
+}
+
+async function open(state: AppState | undefined): Promise<void> {
+  // An earlier dialogue may have gone with its page, and left its picture behind.
+  const [diagnostics] = await Promise.all([deviceFacts(state), dropScreenshot()]);
+  const requestId = crypto.randomUUID().replaceAll('-', '');
+  let preview: string | undefined;
+  let choosing = false;
+
+  async function choose(form: OpenForm): Promise<void> {
+    choosing = true;
+    form.redraw();
+    const reply = await request('feedback-screenshot').catch(
+      ({ message }: Error) => ({ ok: false, error: message }) as const,
+    );
+    choosing = false;
+    if (form.signal.aborted) return void dropScreenshot();
+    if (reply.ok && reply.preview) ({ preview } = reply);
+    form.say(
+      reply.ok ? '' : tAny(reply.error || t('Bitte erneut versuchen.')),
+      ...(reply.ok ? [] : (['bad'] as const)),
+    );
+  }
+  async function remove(form: OpenForm): Promise<void> {
+    await dropScreenshot();
+    preview = undefined;
+    form.redraw();
+  }
+
+  const words = () => html`<div>
+    <label class="field"><span>${t('Bereich')}</span><span class="pick wide"><select name="category" required autofocus>${categories.map(
+      (category) => html`<option value=${category}>${t(LABELS[category])}</option>`,
+    )}</select>${icon('open', 's')}</span></label>
+    <label class="field"><span>${t('Deine Nachricht')}</span><textarea class="input" name="text" rows="5" required maxlength=${FEEDBACK_LENGTH}
+      placeholder=${t('Was ist passiert? Was hast du erwartet? Oder: Was wünschst du dir?')}></textarea></label>
+    <label class="field"><span>${t('E-Mail für Rückfragen (freiwillig)')}</span><input class="input" type="email" name="email" autocomplete="email"
+      maxlength=${FEEDBACK_EMAIL_LENGTH} value=${state?.account?.email ?? ''}></label>
+    <label class="check"><input type="checkbox" name="receipt" checked><span>${t('Eingangsbestätigung an diese E-Mail-Adresse senden')}</span></label>
+  </div>`;
+
+  const attached = (form: OpenForm) => {
+    const resting = choosing || form.element.ariaBusy === 'true';
+    return html`<div>
+      <div class="acts"><button type="button" class="btn line" ?disabled=${resting} @click=${() => choose(form)}>${t('Screenshot auswählen')}</button>${
+        preview
+          ? html`<button type="button" class="btn quiet" ?disabled=${resting} @click=${() => remove(form)}>${t('Screenshot entfernen')}</button>`
+          : nothing
+      }</div>
+      ${preview ? html`<img class="shot" src=${preview} alt=${t('Ausgewählter Screenshot')}>` : nothing}
+      <p class="note">${t('Optionaler Screenshot: Bitte prüfe ihn auf private Nachrichten, Passwörter und andere vertrauliche Inhalte. Übertragen werden dein Text, der gewählte Screenshot, deine freiwillige Kontaktadresse und die unten aufgeführten technischen Angaben. Keine privaten Nachrichten, Tab-Adressen oder Zugangsdaten werden automatisch beigefügt.')}</p>
+      <details class="fold-line"><summary>${icon('shut', 's')}${t('Technische Angaben ansehen')}</summary><pre tabindex="0">${JSON.stringify(diagnostics, null, 2)}</pre></details>
+      <label class="check"><input type="checkbox" name="consent" required><span>${t('Ich stimme der Übermittlung dieser technischen Angaben zur Fehleranalyse zu.')}</span></label>
+    </div>`;
+  };
+
+  const form = openForm({
+    heading: t('Was können wir besser machen?'),
+    intro: () =>
+      html`<p class="note">${t('Dein Feedback geht direkt an das Tivora-Team. Es wird nicht öffentlich angezeigt.')}</p>`,
+    className: 'feedback-dialog',
+    send: t('Feedback senden'),
+    meanwhile: t('Wird gesendet …'),
+    fields: (own) => html`${words()}${attached(own)}`,
+    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+    async submit(data) {
+      const email = String(data.get('email'));
+      const receipt = data.has('receipt');
+      const reply = await request('send-feedback', {
+        category: data.get('category') as FeedbackCategory,
+        text: String(data.get('text')),
+        email,
+        receipt,
+        requestId,
+        diagnostics,
+        diagnosticsConsent: data.has('consent'),
+      });
+      if (!reply.ok) return reply;
+      const { ticket } = reply;
+      // Closed meanwhile, it has arrived all the same.
+      if (form.signal.aborted) toast(savedAs(ticket), { longer: true });
+      else form.signal.addEventListener('abort', () => thank(ticket, receipt && email.trim() !== ''));
+      return reply;
+    },
+  });
+  form.signal.addEventListener('abort', dropScreenshot);
+  current = form;
+}
+
+const savedAs = (ticket: string) => t('Deine Meldung wurde gespeichert. Vorgangsnummer: {ticket}', { ticket });
+
+function thank(ticket: string, mailed: boolean): void {
+  current = openDialog({
+    heading: t('Danke für dein Feedback!'),
+    body: () => html`<p>${savedAs(ticket)}</p>
+      <p>${
+        mailed
+          ? t(
+              'Die Bestätigung wird auf dem Server vorbereitet. Weitere Rückmeldungen innerhalb einer Stunde werden ohne zusätzliche E-Mail gespeichert.',
+            )
+          : t('Dein Hinweis wird auf dem Server für die Prüfung aufbereitet.')
+      }</p>`,
+    foot: ({ close }) =>
+      html`<button type="button" class="btn main" autofocus @click=${close}>${t('Schließen')}</button>`,
+  });
+}

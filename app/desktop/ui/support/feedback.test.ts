@@ -1,0 +1,77 @@
+// The feedback dialogue on the page alone: nothing leaves that it didn't show.
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
+import { accessible, picture } from '../../../../tests/pictures.ts';
+import type { FeedbackReport } from '../../../shared/support/feedback.ts';
+
+const account = { id: 'm'.repeat(32), username: 'Mira', email: 'mira@post.example' };
+const plugins = [{ id: '1', name: 'Brave', version: '0.38.16', platform: 'chromium', updateControl: true }] as const;
+let alone: AlonePage;
+before(async () => {
+  alone = await openPage(someState({ account, plugins, pluginConnected: true }));
+});
+after(() => alone.close());
+
+test('feedback shows what goes along, keeps what was typed, and gives a number', async () => {
+  const { answers, asked, page } = alone;
+  const drawing = await page.screenshot({ clip: { x: 0, y: 0, width: 720, height: 450 } });
+  answers['feedback-diagnostics'] = () => ({ ok: true, diagnostics: { client: 'PC-App', os: 'win32', secret: 'x' } });
+  answers['feedback-screenshot'] = (value: unknown) =>
+    value ? { ok: true } : { ok: true, preview: `data:image/png;base64,${drawing.toString('base64')}` };
+  answers['send-feedback'] = () => ({
+    ok: false,
+    error: 'Feedback ist gerade nicht erreichbar. Bitte später erneut senden.',
+  });
+  const reports = () =>
+    asked.flatMap(([name, value]) => (name === 'send-feedback' ? [value as unknown as FeedbackReport] : []));
+  const open = async () => {
+    asked.length = 0;
+    await page.dblclick('#workspace-feedback');
+    await page.waitForSelector('.feedback-dialog select:focus');
+  };
+  await open();
+  assert.equal(await page.locator('.feedback-dialog').count(), 1);
+  assert.deepEqual(
+    asked.find(([name]) => name === 'feedback-screenshot'),
+    ['feedback-screenshot', { clear: true }],
+    'a picture that an earlier page left behind is none of this one’s',
+  );
+  await page.fill('textarea[name=text]', 'Die Liste springt.');
+  await page.click('text=Screenshot auswählen');
+  await page.waitForSelector('.shot');
+  await page.click('text=Feedback senden');
+  await page.locator('.status', { hasText: 'Bitte ausfüllen' }).waitFor();
+  assert.deepEqual(reports(), []);
+  await accessible(page, '.feedback-dialog');
+  await picture(page, 'feedback', ['wide', 'medium', 'narrow']);
+
+  await page.check('[name=consent]');
+  await page.click('.feedback-dialog summary');
+  const shown = JSON.parse(await page.innerText('.feedback-dialog pre'));
+  assert.deepEqual(
+    [shown.os, shown.secret, shown.plugins],
+    ['win32', undefined, [{ browser: 'Brave', version: '0.38.16' }]],
+  );
+  await page.click('text=Feedback senden');
+  await page.locator('.status', { hasText: 'nicht erreichbar' }).waitFor();
+  answers['send-feedback'] = () => ({ ok: true, ticket: 'b'.repeat(24) });
+  await page.click('text=Feedback senden');
+  await page.locator('dialog[open]', { hasText: `Vorgangsnummer: ${'b'.repeat(24)}` }).waitFor();
+  const [first, second, ...more] = reports();
+  const { requestId, ...report } = first as FeedbackReport;
+  assert.deepEqual([second, more], [first, []], 'the same report, with the same number');
+  assert.deepEqual(report, {
+    category: 'chat',
+    text: 'Die Liste springt.',
+    email: 'mira@post.example',
+    receipt: true,
+    diagnostics: shown,
+    diagnosticsConsent: true,
+  });
+  await page.keyboard.press('Enter');
+  await open();
+  assert.equal(await page.isChecked('[name=consent]'), false);
+  assert.equal(await page.locator('.shot').count(), 0);
+  await page.keyboard.press('Escape');
+});
