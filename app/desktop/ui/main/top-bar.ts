@@ -92,8 +92,8 @@ const helpButton = (): TemplateResult =>
 
 function feedbackButton(): TemplateResult {
   const text = wordsOf(t('✦ Feedback melden'));
-  return html`<button type="button" id="workspace-feedback" class="btn surface-switch" title=${text} aria-label=${text} aria-haspopup="dialog"
-    @click=${openFeature('feedback', () => [appState()])}>${icon('feedback', 's')}<span class="t">${text}</span></button>`;
+  return html`<button type="button" id="workspace-feedback" class="btn icon surface-switch" title=${text} aria-label=${text} aria-haspopup="dialog"
+    @click=${openFeature('feedback', () => [appState()])}>${icon('feedback')}</button>`;
 }
 
 /** In a window of its own there is only the way back. */
