@@ -107,7 +107,8 @@ test('the most urgent message comes first, and only its own button ends it', asy
   assert.equal(await title(), 'Meldung a');
   await page.click('text=OK, verstanden');
   await none();
-  assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'TEXTAREA');
+  await page.keyboard.type('Weiter');
+  assert.equal(await page.inputValue('textarea'), 'Weiter');
   assert.deepEqual(await until(() => receipts().length === 4 && receipts()), [
     'b shown',
     'b acknowledged',

@@ -138,7 +138,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
     },
     close() {
       open = false;
-      if (typeof element.close === 'function') element.close();
+      // Closed before that, it would give back the focus without the cursor, and nothing could be typed.
       element.remove();
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     },
