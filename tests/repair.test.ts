@@ -25,8 +25,15 @@ async function fill(t: TestContext, dataDir: string, name: string): Promise<void
   await app.quit();
 }
 
+interface Repair {
+  readonly page: Page;
+  readonly child: ChildProcess;
+  /** What it has among the temporary files. */
+  folders(): readonly string[];
+}
+
 /** The start that repairs, without a screen. */
-async function startRepair(t: TestContext, home: string, hook = ''): Promise<{ page: Page; child: ChildProcess }> {
+async function startRepair(t: TestContext, home: string, hook = ''): Promise<Repair> {
   const temporaryFiles = join(home, `tmp-${Date.now()}`);
   mkdirSync(temporaryFiles);
   const child = spawn(process.execPath, ['app/desktop/main.ts', '--headless', '--remote-debugging-port=0'], {
@@ -44,8 +51,9 @@ async function startRepair(t: TestContext, home: string, hook = ''): Promise<{ p
     },
   });
   t.after(() => void child.kill('SIGKILL'));
+  const folders = () => readdirSync(temporaryFiles).filter((name) => name.startsWith('Tivora-Repair-'));
   const port = await until(() => {
-    const [folder] = readdirSync(temporaryFiles).filter((name) => name.startsWith('Tivora-Repair-'));
+    const [folder] = folders();
     const file = join(temporaryFiles, folder ?? '', 'DevToolsActivePort');
     return folder && existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
   });
@@ -56,7 +64,7 @@ async function startRepair(t: TestContext, home: string, hook = ''): Promise<{ p
       .flatMap((context) => context.pages())
       .find((each) => each.url().includes('repair-window')),
   );
-  return { page, child };
+  return { page, child, folders };
 }
 
 async function choose(page: Page, item: string): Promise<void> {
@@ -65,7 +73,8 @@ async function choose(page: Page, item: string): Promise<void> {
   await page.selectOption('select', value);
   const question = page.context().waitForEvent('page');
   await page.click('#use');
-  await (await question).click('button:first-child');
+  // Its window closes under the pointer.
+  await (await question).click('button:first-child').catch(() => {});
 }
 
 test('of two profiles one goes on, also when the repair is cut off while they move', async (t) => {
@@ -88,20 +97,21 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
     await picture(first.page, `repair-window-${colorScheme}`, ['medium', 'narrow']);
   }
   const died = once(first.child, 'exit');
-  await choose(first.page, 'current').catch(() => {});
+  await choose(first.page, 'current');
   await died;
   assert.deepEqual(
     readdirSync(config).filter((name) => /^(?:Tivora|Brennquist)$/.test(name)),
     ['Brennquist'],
   );
 
-  const { page, child } = await startRepair(t, home);
+  const { page, child, folders } = await startRepair(t, home);
   await page.getByText('wurde unterbrochen').waitFor();
   await choose(page, 'backup:');
   await page.waitForSelector('#restart:not([hidden])');
   const ended = once(child, 'exit');
   await page.close({ runBeforeUnload: true }).catch(() => {});
   await ended;
+  assert.deepEqual(folders(), []);
   assert.deepEqual(
     readdirSync(config).filter((name) => name.startsWith('Tivora-Recovery-')),
     [],
