@@ -4,7 +4,7 @@ import { type GenericSchema, safeParse } from 'valibot';
 import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import { recordIn } from '../app/shared/is-record.ts';
 import type { Audience, Exchange, Trait, Traits } from '../app/shared/server-actions.ts';
-import { type Ground, type Member, Refused, type Reply, type Request } from './endpoint.ts';
+import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request } from './endpoint.ts';
 import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';
 
 export interface Caller<For extends Audience = Audience> {
@@ -12,14 +12,6 @@ export interface Caller<For extends Audience = Audience> {
   readonly token: string;
   /** The request doesn't say that others may know of it. */
   readonly anonymous: boolean;
-}
-
-/** A reply whose JSON was made before, in parts. */
-export class ReadyJson {
-  readonly parts: readonly Buffer[];
-  constructor(parts: readonly Buffer[]) {
-    this.parts = parts;
-  }
 }
 
 export type Answers<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> = {
@@ -84,7 +76,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
-    if (out instanceof ReadyJson) return { body: Buffer.concat(out.parts) };
+    if (out instanceof ReadyJson) return { body: out };
     if (!isPage(request)) return { body: { ok: true, ...out } };
     const told = forPage(out, action, token, memberOf);
     return { headers: told.headers, body: { ok: true, ...told.out } };

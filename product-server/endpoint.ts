@@ -31,10 +31,18 @@ export interface Request {
   readonly body: AsyncIterable<Buffer>;
 }
 
+/** What was made before, in parts: some of them go to many. */
+export class ReadyJson {
+  readonly parts: readonly Uint8Array[];
+  constructor(parts: readonly Uint8Array[]) {
+    this.parts = parts;
+  }
+}
+
 export interface Reply {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
-  /** Text, bytes and streams go out as they are, anything else as JSON. */
+  /** Text, bytes, streams and ready JSON go out as they are, anything else as JSON. */
   readonly body: string | Uint8Array | Readable | object;
 }
 

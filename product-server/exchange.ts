@@ -2,10 +2,15 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { Refused, type Reply } from './endpoint.ts';
+import { ReadyJson, Refused, type Reply } from './endpoint.ts';
 
 /** Time to read the reply, for a client that sends more than anybody wants. */
 const LAST_WORD = 1000;
+/**
+ * A connection keeps room for the longest piece that it ever sent, as long as it lasts. Long replies in one piece would
+ * cost the server a few hundred kilobytes for everybody who is there.
+ */
+const PIECE = 32_000;
 
 export async function* bodyOf(incoming: IncomingMessage, limit: number): AsyncGenerator<Buffer> {
   let length = 0;
@@ -24,16 +29,47 @@ export async function send(incoming: IncomingMessage, response: ServerResponse, 
     response.writeHead(status, head);
     return await pipeline(body, response);
   }
-  const content = typeof body === 'string' || body instanceof Uint8Array ? body : JSON.stringify(body);
+  const parts = partsOf(body);
+  const total = parts.reduce((sum, part) => sum + part.length, 0);
+  const known = { ...head, 'Content-Length': total };
   const { 'content-length': length = '0', 'transfer-encoding': chunked } = incoming.headers;
   if (incoming.complete || (length === '0' && !chunked)) {
-    response.writeHead(status, head).end(content);
+    sendInPieces(response.writeHead(status, known), parts, total);
     return;
   }
   // Somebody is still sending. What comes is not read on, and the connection ends once the reply is through.
-  response.writeHead(status, { ...head, 'Content-Length': Buffer.byteLength(content), Connection: 'close' });
-  response.write(content);
+  response.writeHead(status, { ...known, Connection: 'close' });
+  response.write(Buffer.concat(parts));
   setTimeout(() => incoming.destroy(), LAST_WORD).unref();
+}
+
+function partsOf(body: Exclude<Reply['body'], Readable>): readonly Uint8Array[] {
+  if (body instanceof ReadyJson) return body.parts;
+  if (body instanceof Uint8Array) return [body];
+  return [Buffer.from(typeof body === 'string' ? body : JSON.stringify(body))];
+}
+
+/** One after another, from the same memory. */
+function sendInPieces(response: ServerResponse, parts: readonly Uint8Array[], total: number): void {
+  const piece = Buffer.allocUnsafe(Math.min(total, PIECE));
+  const rest = parts.values();
+  let part = rest.next().value;
+  let left = total;
+  const sendNext = () => {
+    let filled = 0;
+    while (part && filled < piece.length) {
+      const fits = part.subarray(0, piece.length - filled);
+      piece.set(fits, filled);
+      filled += fits.length;
+      part = fits.length < part.length ? part.subarray(fits.length) : rest.next().value;
+    }
+    left -= filled;
+    const bytes = piece.subarray(0, filled);
+    // Who has left meanwhile gets no more.
+    if (left > 0) response.write(bytes, (error) => error || sendNext());
+    else response.end(bytes);
+  };
+  sendNext();
 }
 
 /** Clients may leave at any moment: that is no fault of ours. */

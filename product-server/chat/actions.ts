@@ -2,8 +2,8 @@
 import { exactOptional, looseObject, number, object, pipe, regex, safeInteger, string } from 'valibot';
 import { CHAT_ACTIONS, type ChatActions } from '../../app/shared/chat/chat-exchange.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
-import { type Answers, answerActions, ReadyJson, SIGNED_OUT } from '../actions.ts';
-import { type Member, type OpenEndpoint, Refused } from '../endpoint.ts';
+import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
+import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
 import { bytesOf, type Connection } from './connections.ts';
 import { guestOf } from './guests.ts';
 import { createListener } from './listener.ts';
