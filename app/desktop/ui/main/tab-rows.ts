@@ -53,9 +53,11 @@ const opened = new WeakMap<Element, Element>();
 
 /** After drawing: a tab that has just been opened stands among its neighbours. Later its row is the user's to scroll. */
 export function showOpenTabs(): void {
-  for (const row of document.querySelectorAll<HTMLElement>('.tabrow')) {
-    const tab = row.querySelector<HTMLElement>(':scope > .active');
-    if (!tab || opened.get(row) === tab) continue;
+  // By their ids: looking through the whole window takes its time with thousands of rows in the sidebar.
+  for (const id of ['layer-tabs', 'website-chat-tabs', 'conversation-tabs']) {
+    const row = document.getElementById(id);
+    const tab = row?.querySelector<HTMLElement>(':scope > .active');
+    if (!row || !tab || opened.get(row) === tab) continue;
     opened.set(row, tab);
     // It sticks to the edges: only its neighbour tells where its place is.
     const before = tab.previousElementSibling as HTMLElement | null;

@@ -187,8 +187,10 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       // Under a pressed pointer nothing moves.
       return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
-    setStats(next) {
-      stats = next ?? {};
+    setStats(next = {}) {
+      // They come every few seconds, nearly always as they were.
+      if (JSON.stringify(next) === JSON.stringify(stats)) return;
+      stats = next;
       redraw();
     },
   };

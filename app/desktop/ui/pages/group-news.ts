@@ -7,8 +7,8 @@ import type { SavedPages } from './saved-pages.ts';
 interface Place {
   readonly group: string;
   readonly folded: boolean;
-  /** How its row is found within the group. */
-  readonly row: string;
+  readonly kind: 'tab' | 'page';
+  readonly id: string | number;
 }
 
 export interface GroupNews {
@@ -18,7 +18,8 @@ export interface GroupNews {
   notice(state: AppState): void;
 }
 
-const rowOf = (kind: 'tab' | 'page', id: string | number) => `[data-${kind}="${CSS.escape(String(id))}"]`;
+/** How its row is found within the group. */
+const rowOf = ({ kind, id }: Place) => `[data-${kind}="${CSS.escape(String(id))}"]`;
 
 export function createGroupNews(saved: SavedPages, reveal: (group: string, row: string) => void): GroupNews {
   const opened = new Set<string>();
@@ -31,7 +32,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
     const places = new Map<string, Place>();
     for (const { id: group, collapsed: folded, items } of saved.groups(state)) {
       for (const { url, manualIds } of items) {
-        for (const id of manualIds) places.set(id, { group, folded, row: rowOf('page', url) });
+        for (const id of manualIds) places.set(id, { group, folded, kind: 'page', id: url });
       }
     }
     return places;
@@ -51,7 +52,8 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
       for (const { id, tabs, collapsed } of state.browsers) {
         const folded = saved.layoutCollapsed(id, collapsed);
         for (const tab of tabs) {
-          const place = id === MANUAL ? places.get(String(tab.id)) : { group: id, folded, row: rowOf('tab', tab.id) };
+          const place: Place | undefined =
+            id === MANUAL ? places.get(String(tab.id)) : { group: id, folded, kind: 'tab', id: tab.id };
           const key = `${id}:${tab.id}`;
           const messages = unreadOf(tab, state.rooms);
           now.set(key, messages);
@@ -64,7 +66,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
         }
       }
       counts = now;
-      if (newest) reveal(newest.group, newest.row);
+      if (newest) reveal(newest.group, rowOf(newest));
     },
   };
 }
