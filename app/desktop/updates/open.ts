@@ -69,7 +69,9 @@ export function openUpdates(app: App): Updates {
     updatesItself: updatesItself(program, system.platform),
     updateFailed: options.updateFailed,
     check: () => latest(),
-    onStaged: () => archive.afterStaging(),
+    onStaged() {
+      if (!isQuitting()) archive.afterStaging();
+    },
     download: (item, onStatus) =>
       downloadUpdate(item, folder, { transfer: app.transfer, signal: ended.signal, ...(onStatus && { onStatus }) }),
     notify: notices.notify,
