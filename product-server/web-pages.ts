@@ -29,7 +29,7 @@ const GUARDS = {
   'Referrer-Policy': 'no-referrer',
   // Browsers ask for what isn't listed, in words of their own.
   'Permissions-Policy':
-    'camera=(), microphone=(), geolocation=(), display-capture=(), midi=(), usb=(), serial=(), hid=(), payment=()',
+    'camera=(), microphone=(self), geolocation=(), display-capture=(), midi=(), usb=(), serial=(), hid=(), payment=()',
   'X-Content-Type-Options': 'nosniff',
 };
 
