@@ -222,6 +222,8 @@ const ASKED: readonly (readonly [id: string, de: string, en: string, es: string,
     'no salen mis pestañas',
     'mes onglets ne s’affichent pas',
   ],
+  ['hilfe-10', 'die app hängt sich auf', 'the app freezes', 'la aplicación se congela', 'l’application se fige'],
+  ['rueckmeldung', 'fehler melden', 'report a bug', 'informar de un error', 'signaler un bug'],
   [
     'sprache',
     'auf englisch umstellen, sprache ändern',
@@ -248,8 +250,7 @@ test('everyday questions find their section, in no time, and others find none', 
       const found = findSections(question, language)[0]?.section.id;
       return found === id ? [] : [`${question} → ${found} instead of ${id}`];
     });
-    assert.equal(ASKED.length, 40);
-    assert.ok(wrong.length <= 4, `${language}: ${wrong.join('\n')}`);
+    assert.ok(wrong.length <= ASKED.length / 10, `${language}: ${wrong.join('\n')}`);
     assert.ok((performance.now() - begun) / ASKED.length < 100);
     for (const question of OTHERWISE[at] ?? []) assert.deepEqual(findSections(question, language), [], question);
   }

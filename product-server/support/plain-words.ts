@@ -5,6 +5,9 @@ import { inEachLanguage, type Language } from '../../app/desktop/ui/i18n/languag
 const SAME: Readonly<Record<Language, readonly string[]>> = {
   de: [
     'losch entfern',
+    'fehler bug problem storung',
+    'rundgang tour',
+    'hang einfrier eingefror absturz absturzt sturzt',
     'erstell anleg angeleg grunde',
     'erweiterung plugin addon extension',
     'bild foto',
@@ -19,6 +22,8 @@ const SAME: Readonly<Record<Language, readonly string[]>> = {
   ],
   en: [
     'delet remov eras',
+    'bug error problem',
+    'hang freez froze crash stuck',
     'creat start',
     'extension plugin addon plug',
     'picture photo image',
@@ -34,6 +39,10 @@ const SAME: Readonly<Record<Language, readonly string[]>> = {
   ],
   es: [
     'elimin borr quit',
+    'cuelga congela colgad',
+    'app aplicacion',
+    'recorrido visita tour',
+    'agrand grande',
     'envi mand grab',
     'extension complemento plugin',
     'imagen foto',
@@ -47,6 +56,9 @@ const SAME: Readonly<Record<Language, readonly string[]>> = {
   ],
   fr: [
     'supprim effac enlev',
+    'bug erreur probleme',
+    'fige plante',
+    'visite tour',
     'envo enregistr',
     'extension module plugin',
     'photo image',

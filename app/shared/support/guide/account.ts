@@ -12,6 +12,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Wie ändere ich mein Profilbild?',
         'Wer sieht meine persönlichen Angaben?',
         'Wie bestimme ich, wer mir schreiben darf?',
+        'Unbekannte sollen mich nicht anschreiben',
       ],
       steps: [
         'Klicke oben auf [◉ Mein Profil] und dann auf [Profil bearbeiten].',
@@ -29,6 +30,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'How do I change my profile picture?',
         'Who sees my personal details?',
         'How do I decide who may write to me?',
+        'How do I stop strangers from messaging me?',
       ],
       steps: [
         'Click [◉ Mein Profil] at the top, then [Profil bearbeiten].',
@@ -46,6 +48,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         '¿Cómo cambio mi foto de perfil?',
         '¿Quién ve mis datos personales?',
         '¿Cómo decido quién puede escribirme?',
+        'No quiero que me escriban desconocidos',
       ],
       steps: [
         'Haz clic arriba en [◉ Mein Profil] y luego en [Profil bearbeiten].',
@@ -63,6 +66,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Comment changer ma photo de profil ?',
         'Qui voit mes informations personnelles ?',
         'Comment décider qui peut m’écrire ?',
+        'Comment empêcher des inconnus de m’écrire ?',
       ],
       steps: [
         'Clique en haut sur [◉ Mein Profil], puis sur [Profil bearbeiten].',

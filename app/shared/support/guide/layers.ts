@@ -12,7 +12,7 @@ export const LAYERS: readonly GuideSection[] = [
         'Wie schreibe ich einen Beitrag?',
         'Wie kommentiere oder beantworte ich einen Beitrag?',
         'Wie lösche oder bearbeite ich meinen Beitrag?',
-        'Wie veröffentliche ich ein Bild oder Video?',
+        'Wie lade ich ein Bild oder Video hoch?',
       ],
       steps: [
         'Zeige links auf die Seite und klicke auf die Raute. Ihr Second Layer öffnet sich.',
@@ -31,7 +31,7 @@ export const LAYERS: readonly GuideSection[] = [
         'How do I write a post?',
         'How do I comment on a post or answer it?',
         'How do I delete or edit my post?',
-        'How do I publish a picture or video?',
+        'How do I upload a picture or video?',
       ],
       steps: [
         'Point at the page at the left and click the diamond. Its Second Layer opens.',
@@ -50,7 +50,7 @@ export const LAYERS: readonly GuideSection[] = [
         '¿Cómo escribo una publicación?',
         '¿Cómo comento una publicación o respondo?',
         '¿Cómo borro o edito mi publicación?',
-        '¿Cómo publico una imagen o un vídeo?',
+        '¿Cómo subo una imagen o un vídeo?',
       ],
       steps: [
         'Señala la página a la izquierda y haz clic en el rombo. Se abre su Second Layer.',
@@ -69,7 +69,7 @@ export const LAYERS: readonly GuideSection[] = [
         'Comment écrire une publication ?',
         'Comment commenter une publication ou y répondre ?',
         'Comment supprimer ou modifier ma publication ?',
-        'Comment publier une image ou une vidéo ?',
+        'Comment mettre en ligne une image ou une vidéo ?',
       ],
       steps: [
         'Pointe sur la page à gauche et clique sur le losange. Son Second Layer s’ouvre.',

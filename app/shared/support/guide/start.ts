@@ -155,6 +155,7 @@ export const START: readonly GuideSection[] = [
         'Wo finde ich was im Fenster?',
         'Erkläre mir die Oberfläche',
         'Gibt es ein Video oder einen Rundgang?',
+        'Wie starte ich die Tour noch einmal?',
         'Was bedeuten die Bereiche?',
       ],
       steps: [
@@ -164,6 +165,9 @@ export const START: readonly GuideSection[] = [
         'Oben steht alles, was gerade offen ist. In die Adresszeile darunter kannst du jede Webadresse eingeben.',
         'Unten siehst du unter [Community & Statistik], wo gerade am meisten los ist.',
       ],
+      notes: [
+        'Lieber gezeigt bekommen? In den [Einstellungen] führt dich [Rundgänge erneut ansehen] durch jeden Bereich.',
+      ],
     },
     en: {
       title: 'The window at a glance',
@@ -172,6 +176,7 @@ export const START: readonly GuideSection[] = [
         'Where do I find things in the window?',
         'Explain the interface',
         'Is there a video or a tour?',
+        'How do I see the tour again?',
         'What do the areas mean?',
       ],
       steps: [
@@ -181,6 +186,9 @@ export const START: readonly GuideSection[] = [
         'At the top is all that is open right now. Type any web address into the address bar below.',
         'At the bottom, [Community & Statistik] shows where most is going on.',
       ],
+      notes: [
+        'Would you rather be shown around? In the [Einstellungen], [Rundgänge erneut ansehen] leads you through each area.',
+      ],
     },
     es: {
       title: 'La ventana de un vistazo',
@@ -189,6 +197,7 @@ export const START: readonly GuideSection[] = [
         '¿Dónde encuentro cada cosa en la ventana?',
         'Explícame la interfaz',
         '¿Hay un vídeo o una visita guiada?',
+        '¿Cómo repito el recorrido?',
         '¿Qué significan las zonas?',
       ],
       steps: [
@@ -198,6 +207,9 @@ export const START: readonly GuideSection[] = [
         'Arriba ves todo lo que está abierto. En la barra de direcciones de debajo puedes escribir cualquier dirección.',
         'Abajo, [Community & Statistik] muestra dónde hay más movimiento.',
       ],
+      notes: [
+        '¿Prefieres que te lo enseñen? En los [Einstellungen], [Rundgänge erneut ansehen] te lleva por cada zona.',
+      ],
     },
     fr: {
       title: 'La fenêtre en un coup d’œil',
@@ -206,6 +218,7 @@ export const START: readonly GuideSection[] = [
         'Où se trouve quoi dans la fenêtre ?',
         'Explique-moi l’interface',
         'Y a-t-il une vidéo ou une visite guidée ?',
+        'Comment revoir la visite ?',
         'Que signifient les zones ?',
       ],
       steps: [
@@ -214,6 +227,9 @@ export const START: readonly GuideSection[] = [
         'À droite, il y a tes proches : [Persönlich & Gruppen].',
         'En haut figure tout ce qui est ouvert. Dans la barre d’adresse en dessous, tu peux saisir n’importe quelle adresse.',
         'En bas, [Community & Statistik] montre où il se passe le plus de choses.',
+      ],
+      notes: [
+        'Tu préfères qu’on te montre ? Dans les [Einstellungen], [Rundgänge erneut ansehen] te guide dans chaque zone.',
       ],
     },
   },
