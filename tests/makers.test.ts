@@ -35,6 +35,8 @@ test('an important message waits for the end of a sentence, and feedback arrives
   };
   say([{ id: 'a'.repeat(32), texts, severity: 'critical', messageAction: { kind: 'open-updates' } }]);
   const notice = '#tivora-operator-message';
+  // Whoever turns to a window hears at once.
+  for (const window of [page, other]) await window.evaluate(() => dispatchEvent(new Event('focus')));
   await Promise.all([page.waitForSelector(notice), other.waitForSelector(notice)]);
   await accessible(page, notice);
   await picture(page, 'notice', ['narrow', 'medium', 'wide']);
