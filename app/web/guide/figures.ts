@@ -34,6 +34,7 @@ const DRAWN: Readonly<Record<string, string>> = {
   Freunde: 'group',
   'Nur ich': 'lock',
   '◉ Mein Profil': 'person',
+  '✦ Feedback melden': 'feedback',
 };
 const MOST = 3;
 

@@ -46,7 +46,7 @@ export function guidePage(language: Language): string {
   function article(section: GuideSection, index: number): string {
     const { title, lead, steps, notes = [] } = section[language];
     const more = relatives(section);
-    return `<article id="${section.id}" aria-labelledby="${section.id}-title"><h1 id="${section.id}-title">${escaped(title)}</h1><p class="lead">${escaped(lead)}</p>
+    return `<article id="${section.id}" data-topic="${topicOf(section)}" aria-labelledby="${section.id}-title"><h1 id="${section.id}-title">${escaped(title)}</h1><p class="lead">${escaped(lead)}</p>
 ${section.id === QUESTIONS.id ? `<ul class="all">${all()}</ul>` : `<ol>${steps.map((text, at) => step(section, text, at)).join('')}</ol>`}
 ${notes.map((note) => `<p class="aside">${sign('mark')}<span>${sentence(note, language)}</span></p>`).join('')}
 ${more.length ? `<section class="more"><h2>${say('Mehr dazu')}</h2><ul>${more.map((each) => `<li>${link(each)}</li>`).join('')}</ul></section>` : ''}

@@ -11,3 +11,13 @@ TivoraAppI18n.start({ getItem: () => lang, setItem: async () => ({ ok: false }) 
 document.getElementById('display')?.append(openContentScale('site') ?? '', openDesignTheme('site'));
 closeByBackdrop();
 startHelp();
+
+/** On a narrow screen the topics stand in one row, longer than the screen. */
+function showTopic(): void {
+  const row = document.querySelector('.topics');
+  const topic = document.getElementById(location.hash.slice(1))?.dataset.topic;
+  const link = row?.querySelector<HTMLElement>(`[href="#${topic}"]`);
+  if (row && link) row.scrollLeft = link.offsetLeft - (row.clientWidth - link.offsetWidth) / 2;
+}
+addEventListener('hashchange', showTopic);
+showTopic();
