@@ -10,6 +10,7 @@ import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount, mailedCode, PERSONAL_DATA } from '../../tests/accounts.ts';
 import { temporary } from '../../tests/memory-app.ts';
+import { until } from '../../tests/waiting.ts';
 import { type ProductServer, startProductServer } from '../server.ts';
 
 type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
@@ -78,9 +79,12 @@ test('a member chats under the name of the account, and all of it goes with the 
   assert.deepEqual(left, []);
 });
 
-test('passwords, tokens and codes stand nowhere but in the mails', async () => {
+test('passwords, tokens and codes stand nowhere but in the mails', async (t) => {
   const dataDir = temporary();
   const server = await startProductServer({ dataDir });
+  let closing: Promise<void> | undefined;
+  const close = () => (closing ??= server.close());
+  t.after(close);
   const { auth } = clientOf(server);
   const email = 'mira@post.example';
   const password = 'Pfefferminztee';
@@ -89,6 +93,8 @@ test('passwords, tokens and codes stand nowhere but in the mails', async () => {
   const code = await mailedCode(server, email);
   const { token } = await auth('code-login', { requestId, code });
   assert.match(String(token), /^[0-9a-f]{64}$/);
+  // No file comes or goes any more.
+  await until(() => readdirSync(dataDir).includes('mail.jsonl') && !readdirSync(dataDir).includes('mail.jsonl.next'));
   const files = () => readdirSync(dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
   const telling = (...secrets: readonly unknown[]) =>
     files()
@@ -98,7 +104,7 @@ test('passwords, tokens and codes stand nowhere but in the mails', async () => {
       })
       .map(({ name }) => name);
   assert.deepEqual(telling(password, token), []);
-  await server.close();
+  await close();
   assert.deepEqual(telling(password, token), []);
   assert.deepEqual(telling(`"code":"${code}"`, ` ${code}`), ['mail.jsonl']);
   assert.equal(statSync(join(dataDir, 'mail.jsonl')).mode & 0o777, 0o600);
