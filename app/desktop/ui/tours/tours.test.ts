@@ -115,8 +115,9 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
     alone.asked.filter(([, value]) => (value as { action?: string } | undefined)?.action === 'learning-complete');
   alone.answers['layer-request'] = () => ({ ok: true, items: [], learning: {}, saved: true });
   await page.evaluate(() => void dispatchEvent(new Event('online')));
-  await until(() => sent().length === 5);
-  assert.deepEqual(stored.learningPending, {});
+  // The last answer is followed by a write.
+  await until(() => Object.keys(stored.learningPending ?? {}).length === 0);
+  assert.equal(sent().length, 5);
 });
 
 test('a press beside the card ends the tour where it stands, and does nothing else', async () => {
