@@ -13,6 +13,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Wer sieht meine persönlichen Angaben?',
         'Wie bestimme ich, wer mir schreiben darf?',
         'Unbekannte sollen mich nicht anschreiben',
+        'Kann ich meinen Benutzernamen ändern?',
       ],
       steps: [
         'Klicke oben auf [◉ Mein Profil] und dann auf [Profil bearbeiten].',
@@ -21,6 +22,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Weiter unten bestimmst du, wer dir schreiben und wer dich einladen darf. Klicke auf [Profil speichern].',
         'Wie andere dich sehen, zeigt [Öffentliche Ansicht].',
       ],
+      notes: ['Dein Benutzername bleibt, wie du ihn beim Erstellen des Kontos gewählt hast.'],
     },
     en: {
       title: 'Account and profile',
@@ -31,6 +33,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Who sees my personal details?',
         'How do I decide who may write to me?',
         'How do I stop strangers from messaging me?',
+        'Can I change my user name?',
       ],
       steps: [
         'Click [◉ Mein Profil] at the top, then [Profil bearbeiten].',
@@ -39,6 +42,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Further down you decide who may write to you and who may invite you. Click [Profil speichern].',
         '[Öffentliche Ansicht] shows how others see you.',
       ],
+      notes: ['Your user name stays as you chose it when you created the account.'],
     },
     es: {
       title: 'Cuenta y perfil',
@@ -49,6 +53,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         '¿Quién ve mis datos personales?',
         '¿Cómo decido quién puede escribirme?',
         'No quiero que me escriban desconocidos',
+        '¿Puedo cambiar mi nombre de usuario?',
       ],
       steps: [
         'Haz clic arriba en [◉ Mein Profil] y luego en [Profil bearbeiten].',
@@ -57,6 +62,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Más abajo decides quién puede escribirte y quién puede invitarte. Haz clic en [Profil speichern].',
         '[Öffentliche Ansicht] te enseña cómo te ven los demás.',
       ],
+      notes: ['Tu nombre de usuario se queda como lo elegiste al crear la cuenta.'],
     },
     fr: {
       title: 'Compte et profil',
@@ -67,6 +73,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Qui voit mes informations personnelles ?',
         'Comment décider qui peut m’écrire ?',
         'Comment empêcher des inconnus de m’écrire ?',
+        'Puis-je changer mon nom d’utilisateur ?',
       ],
       steps: [
         'Clique en haut sur [◉ Mein Profil], puis sur [Profil bearbeiten].',
@@ -75,6 +82,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Plus bas, tu décides qui peut t’écrire et qui peut t’inviter. Clique sur [Profil speichern].',
         '[Öffentliche Ansicht] te montre comment les autres te voient.',
       ],
+      notes: ['Ton nom d’utilisateur reste tel que tu l’as choisi en créant le compte.'],
     },
   },
   {

@@ -166,7 +166,7 @@ export const START: readonly GuideSection[] = [
         'Unten siehst du unter [Community & Statistik], wo gerade am meisten los ist.',
       ],
       notes: [
-        'Lieber gezeigt bekommen? In den [Einstellungen] führt dich [Rundgänge erneut ansehen] durch jeden Bereich.',
+        'Möchtest du es gezeigt bekommen? In den [Einstellungen] führt dich [Rundgänge erneut ansehen] durch jeden Bereich.',
       ],
     },
     en: {
