@@ -121,6 +121,8 @@ test('an account begins in the browser, and a passkey that is given up there is 
   await heading('Dein Platz in der Community.');
   assert.deepEqual(await page.locator('#account-email, #account-submit').filter({ visible: true }).count(), 0);
   await accessible(page);
+  // Enter goes on from here, and not back to the sign-in.
+  await page.waitForSelector('#account-browser:focus');
   await page.dblclick('#account-browser');
   await page.waitForSelector('#account-dialog:not([open])', { state: 'attached' });
 

@@ -184,7 +184,7 @@ function passwords(place: Place): TemplateResult {
 
 export function signInButtons({ place, busy }: SignInNow, { back, browser }: SignInActions): TemplateResult {
   const { mode, step, elsewhere } = place;
-  const begin = html`<button type="button" id="account-browser" class="btn main" aria-disabled=${busy || nothing}
+  const begin = html`<button type="button" id="account-browser" class="btn main" autofocus aria-disabled=${busy || nothing}
     @click=${browser}>${label(t('Konto im Browser erstellen ↗'))}</button>`;
   return html`${elsewhere ? begin : nothing}
     <button id="account-submit" class="btn main" ?hidden=${elsewhere} aria-disabled=${busy || nothing}>${captionOf(place)}</button>
