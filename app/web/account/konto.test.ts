@@ -109,6 +109,8 @@ test('a page follows when another tab signs out', async () => {
   await page.waitForSelector('#account-management');
   const other = await page.context().newPage();
   await other.goto(`${PAGE}#account-password-settings`);
+  // Also where the app asks for a passkey: it may be somebody else's.
+  await page.goto(`${PAGE}?mode=passkey`);
   await page.click('#account-logout');
   await page.waitForSelector('#account-form');
   await other.click('#account-password-settings .btn');

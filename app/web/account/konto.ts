@@ -37,13 +37,15 @@ const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
 let user: AccountRecord | undefined;
+/** They signed in on this page for the app's sake: their sign-in here ends by itself. */
+let endsAlone = false;
 let signedOut: SignedOut | undefined;
 let main = (): TemplateResult => html`<main>${loading()}</main>`;
 
 function redraw(): void {
   const leave = html`<button type="button" id="account-logout" class="btn line" @click=${signOut}>${t('Abmelden')}</button>`;
   document.title = `Tivora · ${onlyForApp ? t('Mit Passkey anmelden') : t('Dein Konto')}`;
-  render(html`${siteHead(user && !onlyForApp ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);
+  render(html`${siteHead(user && !endsAlone ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);
 }
 
 async function signOut(): Promise<void> {
@@ -114,6 +116,7 @@ function leave(): void {
 
 /** Just now, and here: an app that waits is meant too. */
 async function signedIn(): Promise<void> {
+  endsAlone = onlyForApp;
   await refresh();
   if (!user) return;
   // The form that had the focus is gone.
