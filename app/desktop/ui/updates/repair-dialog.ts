@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { count } from '../../../shared/page/kit/count.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { exactTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
@@ -37,6 +37,7 @@ export function openRepair(): void {
     return;
   }
   if (!open || open.signal.aborted) open = newDialog(state);
+  else bringForward(open);
   void inspect();
 }
 

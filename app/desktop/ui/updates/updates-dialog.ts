@@ -1,7 +1,7 @@
 // "Tivora aktualisieren": the state of updates, and what can be done about it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { check, install } from './update-requests.ts';
@@ -58,6 +58,8 @@ export function openUpdates(): void {
     });
     open = dialog;
     onState(dialog.redraw, dialog.signal);
+  } else {
+    bringForward(open);
   }
   if (['idle', 'current', 'error'].includes(state.update.status)) void check();
 }

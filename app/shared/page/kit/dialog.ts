@@ -39,6 +39,13 @@ const closeButton = (close: () => void, stays = false): TemplateResult =>
     ${icon('close')}
   </button>`;
 
+/** A message that came meanwhile may cover it, and its button ask for it. */
+export function bringForward({ element }: OpenDialog): void {
+  if (element.contains(document.activeElement)) return;
+  element.close();
+  element.showModal();
+}
+
 export function openDialog({
   above,
   heading,
