@@ -107,9 +107,9 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
 
   street.addEventListener('input', typed);
   street.addEventListener('keydown', (event) => {
-    // Elsewhere Escape closes what lies around the form.
-    if (event.key === 'Escape' && (found.length || message)) {
-      event.preventDefault();
+    if (event.key === 'Escape') {
+      // Without a list it closes what lies around the form.
+      if (found.length || message) event.preventDefault();
       clear();
     }
     const first = box.querySelector<HTMLElement>('.found button');
