@@ -15,6 +15,7 @@ import { tellFailure } from '../layers/drop-media.ts';
 import { face } from '../people/avatars.ts';
 import { presenceIn } from '../people/presence.ts';
 import type { Preferences } from '../preferences.ts';
+import { closeForOthers } from '../sharing/close-for-others.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 
@@ -78,7 +79,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
 
   function begin(type: 'dm' | 'group'): void {
     const field = type === 'dm' ? t('Benutzername') : t('Gruppenname');
-    openForm({
+    const form = openForm({
       heading: type === 'dm' ? t('Persönlichen Chat beginnen') : t('Gruppe erstellen'),
       send: t('Erstellen'),
       fields: () => html`<label class="field"><span>${field}</span>
@@ -89,11 +90,13 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
           'conversation-create',
           type === 'dm' ? { type, username: name } : { type, name },
         );
-        open(id);
+        // Who has closed it meanwhile is elsewhere, or somebody else.
+        if (!form.signal.aborted) open(id);
         void list.refresh();
         return { ok: true };
       },
     });
+    closeForOthers(form);
   }
   function choose(next: Filter): void {
     filter = next;

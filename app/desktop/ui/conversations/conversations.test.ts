@@ -112,3 +112,12 @@ test('a conversation in a window of its own leaves the main one, and is asked fo
   await page.locator('#conversation-list .talk', { hasText: 'Jonas' }).click();
   await until(() => asked.some(([name, value]) => name === 'open-inbox' && value === conversation));
 });
+
+test('what one account has found in its conversations closes with it', async () => {
+  const { page } = alone;
+  await page.fill('.inbox-search input', 'karte');
+  await page.press('.inbox-search input', 'Enter');
+  await page.locator('.message-search').getByText('Hast du die Karte noch?').waitFor();
+  await alone.push(someState({ account: { id: 'f'.repeat(32), username: 'Lea' } as never }));
+  await page.locator('.message-search').waitFor({ state: 'detached', timeout: 5000 });
+});

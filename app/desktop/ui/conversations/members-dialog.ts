@@ -10,6 +10,7 @@ import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
 import { friendPicker } from '../people/friend-picker.ts';
 import { markedMember, nameLink } from '../people/name-link.ts';
+import { closeForOthers } from '../sharing/close-for-others.ts';
 
 export function openMembers({
   about: { conversation, members },
@@ -31,28 +32,34 @@ export function openMembers({
     return { ok: true };
   };
   const remove = ({ username }: ConversationMember) =>
-    openConfirm({
-      heading: t('Mitglied entfernen?'),
-      text: t('Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.'),
-      send: t('Bestätigen'),
-      submit: () => act({ operation: 'remove', username }),
-    });
+    closeForOthers(
+      openConfirm({
+        heading: t('Mitglied entfernen?'),
+        text: t('Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.'),
+        send: t('Bestätigen'),
+        submit: () => act({ operation: 'remove', username }),
+      }),
+    );
   const transfer = ({ username }: ConversationMember) =>
-    openConfirm({
-      heading: t('Gruppenleitung übertragen?'),
-      text: t('Diese Person kann anschließend die Gruppe verwalten.'),
-      send: t('Bestätigen'),
-      submit: () => act({ operation: 'transfer', username }),
-    });
+    closeForOthers(
+      openConfirm({
+        heading: t('Gruppenleitung übertragen?'),
+        text: t('Diese Person kann anschließend die Gruppe verwalten.'),
+        send: t('Bestätigen'),
+        submit: () => act({ operation: 'transfer', username }),
+      }),
+    );
   const leave = () =>
-    openConfirm({
-      heading: t('Gruppe verlassen?'),
-      text: t('Danach hast du keinen Zugriff mehr. Der Verlauf bleibt für die anderen Mitglieder erhalten.'),
-      send: t('Bestätigen'),
-      submit: () => act({ operation: 'leave' }, left),
-    });
+    closeForOthers(
+      openConfirm({
+        heading: t('Gruppe verlassen?'),
+        text: t('Danach hast du keinen Zugriff mehr. Der Verlauf bleibt für die anderen Mitglieder erhalten.'),
+        send: t('Bestätigen'),
+        submit: () => act({ operation: 'leave' }, left),
+      }),
+    );
   const invite = () => {
-    const { element } = openForm({
+    const form = openForm({
       heading: t('Zur Gruppe einladen'),
       send: t('Einladen'),
       fields: () => html`<label class="field"><span>${t('Benutzername')}</span>
@@ -64,17 +71,20 @@ export function openMembers({
         return { ok: true };
       },
     });
-    const field = element.querySelector('input');
-    if (field) friendPicker(field, element);
+    closeForOthers(form);
+    const field = form.element.querySelector('input');
+    if (field) friendPicker(field, form.element);
   };
   const rename = () =>
-    openForm({
-      heading: t('Gruppenname'),
-      send: t('Speichern'),
-      fields: () => html`<label class="field"><span>${t('Name')}</span>
+    closeForOthers(
+      openForm({
+        heading: t('Gruppenname'),
+        send: t('Speichern'),
+        fields: () => html`<label class="field"><span>${t('Name')}</span>
         <input class="input" name="name" dir="auto" required maxlength="100" value=${name}></label>`,
-      submit: (data) => act({ operation: 'rename', name: String(data.get('name')) }),
-    });
+        submit: (data) => act({ operation: 'rename', name: String(data.get('name')) }),
+      }),
+    );
 
   const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
     <span>${nameLink(markedMember(member.user, member), member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
@@ -96,4 +106,5 @@ export function openMembers({
     }${type === 'group' ? html`<button type="button" class="btn quiet bad" @click=${leave}>${t('Gruppe verlassen')}</button>` : ''}
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
+  closeForOthers(dialog);
 }

@@ -7,6 +7,7 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
+import { closeForOthers } from '../sharing/close-for-others.ts';
 
 export function openMessageSearch({
   text,
@@ -73,5 +74,6 @@ export function openMessageSearch({
     foot: ({ close }) => html`<button class="btn main" aria-disabled=${busy}>${t('Suchen')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine({ text: problem, tone: 'bad' })}`,
   });
+  closeForOthers(form);
   form.element.querySelector('form')?.requestSubmit();
 }
