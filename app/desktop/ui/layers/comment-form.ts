@@ -5,6 +5,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
@@ -44,11 +45,15 @@ export function createCommentForm(around: Around, content: string, done: (writte
     element,
     redraw: around.redraw,
     gone: () => around.signal.aborted || !open,
+    // Who has gone on believes it published. The words themselves are among the saved drafts.
+    late: (error) => toast(error, { tone: 'bad' }),
     meanwhile: t('Bitte warten …'),
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
       const about = open?.about;
+      // Until the answer is there, another discussion's form may stand in its place, or none.
+      const form = element();
       if (open?.change && about) {
         await askLayers('comment-edit', { id: about.id, body, asModerator: about.moderatorRole });
         written = { id: about.id };
@@ -59,7 +64,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           body,
           asModerator: saysAsModerator(data),
         });
-      committed(element());
+      committed(form);
       return { ok: true };
     },
     done() {
@@ -95,7 +100,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           <form novalidate @submit=${sending.submit}>
             <h3 id="answer-heading" class="cut">${heading}</h3>
             <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>
-              <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
+              <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} ?readonly=${sending.busy} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
             ${change ? '' : moderatorBox()}
             <div class="acts"><button class="btn main" aria-disabled=${sending.busy}>${t('Veröffentlichen')}</button>
               <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button></div>
