@@ -83,9 +83,14 @@ for (const scale of ['100 %', '150 %']) {
     await press('Mein Profil');
     await page.locator('.profile .milestone', { hasText: 'Stufenaufstieg · Grün' }).waitFor();
     await page.locator('.profile .portrait [data-level="1"]').waitFor();
-    const { recent } = await onLaptop('dashboard', { pageIds: [] });
+    // The figures for everybody are counted every few seconds.
+    const news = await until(async () => {
+      const { recent } = await onLaptop('dashboard', { pageIds: [] });
+      const levels = recent.filter(({ type }) => type === 'level');
+      return levels.length > 0 && levels;
+    });
     assert.deepEqual(
-      recent.filter(({ type }) => type === 'level').map(({ title }) => title),
+      news.map(({ title }) => title),
       ['Mira'],
     );
   });

@@ -59,6 +59,7 @@ test('a post appears once, whatever the line does, and brings two people togethe
   await his.getByLabel('5 Sterne', { exact: false }).first().check({ force: true });
   await his.getByLabel('Deine Erfahrung (optional)').fill('Jede Minute stimmt.');
   await press(his, 'Bewertung speichern');
+  await press(his, 'Zur Übersicht');
   await layer.getByText('Jede Minute stimmt.').waitFor();
   await layer.locator('.layer-head', { hasText: '5 / 5' }).waitFor();
 
