@@ -39,7 +39,9 @@ export function openRestrictions({ database, clock, accounts }: Needed, given: r
     if (!name) throw new Error(`Who is blocked, and why? NAME=reason, not ${text}`);
     reasons.set(name.toLowerCase(), reason);
     const account = accounts.named(name);
-    if (account) accounts.signOutEverywhere(account.id, {});
+    if (!account) continue;
+    accounts.signOutEverywhere(account.id, {});
+    add.run(`u:${account.id}`, reason, null, clock.now(), 1);
   }
 
   const restrictions: Restrictions = {
