@@ -5,7 +5,7 @@ import { Readable } from 'node:stream';
 import { openAccounts } from '../product-server/account/accounts.ts';
 import { openBlocks } from '../product-server/chat/blocks.ts';
 import { createConnections } from '../product-server/chat/connections.ts';
-import { type Endpoint, type Ground, type OpenEndpoint, Refused } from '../product-server/endpoint.ts';
+import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
 import { openLayerStore } from '../product-server/layers/store.ts';
 import { openLevelStore } from '../product-server/levels/store.ts';
 import type { Letter } from '../product-server/mail.ts';
@@ -80,7 +80,7 @@ export function askAt<Action extends string>({ path, answer }: Endpoint): LoneEn
     try {
       const url = new URL(path, 'https://a.example');
       const { body: given } = await answer({ method: 'POST', host: '', url, headers, body });
-      return { status: 200, ...(Buffer.isBuffer(given) ? JSON.parse(String(given)) : given) };
+      return { status: 200, ...(given instanceof ReadyJson ? JSON.parse(String(Buffer.concat(given.parts))) : given) };
     } catch (error) {
       if (!(error instanceof Refused)) throw error;
       return { status: error.status, error: error.message };
