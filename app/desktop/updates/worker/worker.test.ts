@@ -111,7 +111,8 @@ const CASES: readonly Case[] = [
   {
     what: 'so does another process of the app',
     other: true,
-    waitSeconds: 1,
+    // The app's end has to be noticed within it, too.
+    waitSeconds: 6,
     native: [1, 'failed-reopened', 'wait-app-processes'],
     script: [1, 'failed-reopened', 'wait-app-processes'],
     app: REOPENS,
@@ -183,7 +184,7 @@ async function play(start: (job: Record<string, unknown>, path: string) => Child
     if (!given.stays) parent.kill();
     const [code] = await ended;
     // Who was started last may still be writing.
-    if (given.app) await until(() => existsSync(`${attempt.app}.started`));
+    if (given.app) await until(() => textIn(`${attempt.app}.started`));
     const told = JSON.parse(textIn(attempt.receipt) ?? '{}');
     return {
       end: [code, told.phase, told.stage].filter((part) => part !== undefined),

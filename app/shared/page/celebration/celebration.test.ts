@@ -126,6 +126,7 @@ test('a level is celebrated once the server knows, and only for who still looks'
   await dialog.getByText('Dein Aufstieg ist bestätigt.').waitFor();
   assert.deepEqual(await shows(), ['confirmed', 1, 'Weiter geht’s']);
   await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'detached' });
   assert.deepEqual([await page.locator('canvas').count(), await open('a')], [0, false]);
 
   // Who presses twice still gets to see it.
@@ -133,6 +134,7 @@ test('a level is celebrated once the server knows, and only for who still looks'
   await confirm.dblclick();
   assert.equal(await dialog.getAttribute('data-state'), 'confirmed');
   await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
 
   // The yes comes when nobody waits for it any more: it counts, and celebrates nothing.
   for (const [key, leave] of [
