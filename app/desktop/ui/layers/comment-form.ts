@@ -5,7 +5,6 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
@@ -45,8 +44,6 @@ export function createCommentForm(around: Around, content: string, done: (writte
     element,
     redraw: around.redraw,
     gone: () => around.signal.aborted || !open,
-    // Who has gone on believes it published. The words themselves are among the saved drafts.
-    late: (error) => toast(error, { tone: 'bad' }),
     meanwhile: t('Bitte warten …'),
     async send(data) {
       const body = String(data.get('body'));
@@ -100,7 +97,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           <form novalidate @submit=${sending.submit}>
             <h3 id="answer-heading" class="cut">${heading}</h3>
             <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>
-              <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} ?readonly=${sending.busy} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
+              <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
             ${change ? '' : moderatorBox()}
             <div class="acts"><button class="btn main" aria-disabled=${sending.busy}>${t('Veröffentlichen')}</button>
               <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button></div>

@@ -55,6 +55,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     element: () => dialog?.element as HTMLDialogElement,
     redraw,
     gone: () => ended.signal.aborted,
+    writesOn: true,
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };

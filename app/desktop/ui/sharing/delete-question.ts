@@ -42,7 +42,6 @@ export function askToDelete(target: ContentTarget): void {
     send: remove,
     meanwhile: t('Inhalt wird gelöscht …'),
     gone: () => dialog.signal.aborted,
-    late: (error) => toast(error, { tone: 'bad' }),
   });
   const dialog = openDialog({
     heading: t('{action}?', { action }),

@@ -111,13 +111,12 @@ function writeReport(heading: string, send: Send): OpenDialog {
   });
 
   function fields(): TemplateResult {
-    const off = sent || sending.busy;
     return html`<p>${t('Deine Meldung geht an das Tivora-Team. Sie wird nicht öffentlich angezeigt und löst keine automatische Löschung aus.')}</p>
-      <label class="field"><span>${t('Grund')}</span><span class="pick wide"><select name="category" required ?disabled=${off}>
+      <label class="field"><span>${t('Grund')}</span><span class="pick wide"><select name="category" required ?disabled=${sent}>
         <option value="">${t('Bitte einen Grund auswählen')}</option>${reasons().map(([value, label]) => html`<option value=${value}>${label}</option>`)}
       </select>${icon('open', 's')}</span></label>
       <label class="field"><span>${t('Begründung · 10 bis 2.000 Zeichen')}</span><textarea class="input" name="details" rows="5" dir="auto" required
-        maxlength=${REPORT_DETAILS.most} ?disabled=${off} placeholder=${t('Was ist passiert und was soll geprüft werden?')}></textarea></label>`;
+        maxlength=${REPORT_DETAILS.most} ?disabled=${sent} placeholder=${t('Was ist passiert und was soll geprüft werden?')}></textarea></label>`;
   }
   const dialog: OpenDialog = openDialog({
     heading,

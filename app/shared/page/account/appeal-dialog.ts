@@ -4,6 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
 import { APPEAL, type Appeal, type AppealRequest, type AppealState } from '../../account/appeal-actions.ts';
 import { openDialog } from '../kit/dialog.ts';
+import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
 import { createSending } from '../kit/sending.ts';
@@ -55,6 +56,7 @@ export function openAppeal(ask: AskAppeal): void {
       const field = <Kind extends HTMLInputElement | HTMLTextAreaElement>(id: string) =>
         dialog.element.querySelector(`#appeal-${id}`) as Kind;
       const [email, password, body] = [field('account'), field('password'), field('body')];
+      const release = holdForm(body.form as HTMLFormElement);
       try {
         const state = await ask({ operation, kind, email: email.value, password: password.value, body: body.value });
         ({ items } = state);
@@ -62,6 +64,7 @@ export function openAppeal(ask: AskAppeal): void {
         sending.say(verdict(state));
         return { ok: true };
       } finally {
+        release();
         hideAndClear(dialog.element);
       }
     });

@@ -1,16 +1,15 @@
 // A dialogue that sends something.
 //   openForm({ heading, send: t('Speichern'), fields: () => html`<label class="field">…`,
 //     submit: (data) => request('add-page', String(data.get('url'))) })
-// While it sends, a second press does nothing. A refusal (`ok: false`) stays in the form, with its `error` below the
-// buttons and its `field` marked; all else closes it. What was typed isn't lost to a click beside it. Once it is
-// closed, a late refusal comes as a toast.
+// While it sends, a second press does nothing, and nobody writes on in it. A refusal (`ok: false`) stays in the form,
+// with its `error` below the buttons and its `field` marked; all else closes it. What was typed isn't lost to a click
+// beside it. Once it is closed, a late refusal comes as a toast.
 //   openConfirm({ heading, text, send: t('Löschen'), submit })   before something is deleted, left or blocked
 import { html, nothing } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { type DialogContent, type OpenDialog, openDialog } from './dialog.ts';
 import { type Answer, createSending } from './sending.ts';
 import { statusLine } from './status.ts';
-import { toast } from './toast.ts';
 
 export interface OpenForm extends OpenDialog {
   /** Below the buttons, until the next sending. */
@@ -42,7 +41,6 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
     done: () => form.close(),
     meanwhile,
     gone: () => form.signal.aborted,
-    late: (error) => toast(error, { tone: 'bad' }),
   });
   const asForm = (dialog: OpenDialog): OpenForm => ({ ...dialog, say: sending.say });
   const form = asForm(

@@ -4,7 +4,9 @@
 //   html`<form novalidate @submit=${sending.submit}>… ${statusLine(sending.status)}</form>`
 // `run` does the same for a button that isn't the main one.
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { holdForm } from './hold-form.ts';
 import type { Status } from './status.ts';
+import { toast } from './toast.ts';
 
 /** A refusal may name its field; without a word it is "Bitte erneut versuchen.". */
 export type Answer =
@@ -21,8 +23,8 @@ export interface SendingParts {
   readonly meanwhile?: string;
   /** Nobody looks at the form any more. */
   gone?(): boolean;
-  /** Takes a refusal that came after that. */
-  late?(error: string): void;
+  /** The form stays open for the next words, and they can be written at once. Any other form is held meanwhile. */
+  readonly writesOn?: true;
 }
 
 export interface Sending {
@@ -79,7 +81,8 @@ export function createSending(parts: SendingParts): Sending {
     const answer = await work().catch((error: Error): Answer => ({ ok: false, error: error.message }));
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
-    if (parts.gone?.()) return refused === undefined ? undefined : parts.late?.(refused);
+    // Who has gone on believes it done.
+    if (parts.gone?.()) return refused === undefined ? undefined : toast(refused, { tone: 'bad' });
     element().ariaBusy = null;
     if (refused === undefined) {
       // What the work has said itself stays.
@@ -113,7 +116,14 @@ export function createSending(parts: SendingParts): Sending {
         return mark(wrong);
       }
       const data = new FormData(form);
-      await run(() => send(data));
+      await run(async () => {
+        const release = parts.writesOn ? () => {} : holdForm(form);
+        try {
+          return await send(data);
+        } finally {
+          release();
+        }
+      });
     },
   };
 }

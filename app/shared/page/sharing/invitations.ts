@@ -8,7 +8,6 @@ import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
 import { createSending } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
-import { toast } from '../kit/toast.ts';
 import { createContactChoice, MOST_RECIPIENTS } from './contact-choice.ts';
 import type { FindApp } from './handing-over.ts';
 import { lastInvitation, rememberInvitation } from './last-invitation.ts';
@@ -62,7 +61,6 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     element: () => dialog.element,
     redraw: () => dialog.redraw(),
     gone: () => dialog.signal.aborted,
-    late: (error) => toast(error, { tone: 'bad' }),
     async send(data) {
       review(String(data.get('message') ?? '').trim());
       return undefined;

@@ -1,0 +1,63 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openBarePage } from '../../../../tests/bare-page.ts';
+
+interface Answers {
+  readonly answers: ((answer: object) => void)[];
+  readonly sent: string[];
+}
+
+test('while a form is on its way nothing can be written or chosen in it, and after a refusal everything can', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { html } from 'lit-html';
+    import { openForm } from './app/shared/page/kit/form.ts';
+    export const answers = [];
+    export const sent = [];
+    openForm({
+      heading: 'Beitrag',
+      send: 'Senden',
+      fields: () => html\`<textarea name="body"></textarea><input name="place">
+        <input name="own" readonly value="fest">
+        <select name="who"><option>Alle</option><option>Freunde</option></select>
+        <input type="checkbox" name="mail"><input type="radio" name="stars" value="1"><input type="radio" name="stars" value="2">
+        <button type="button" class="more" @click=\${() => sent.push('Anhang')}>Anhang</button>\`,
+      submit(data) {
+        sent.push(JSON.stringify([...data.values()]));
+        return new Promise((answer) => answers.push(answer));
+      },
+    });`);
+  t.after(close);
+  const there = () => page.evaluate(() => (globalThis as unknown as { module: Answers }).module.sent);
+  const answer = (given: object) =>
+    page.evaluate((reply) => (globalThis as unknown as { module: Answers }).module.answers.shift()?.(reply), given);
+  const send = () => page.getByRole('button', { name: 'Senden' }).click({ force: true });
+  async function goOn(): Promise<void> {
+    await page.focus('textarea');
+    await page.keyboard.type(' und weiter');
+    await page.keyboard.press('Tab');
+    await page.keyboard.type('Ort');
+    await page.focus('select');
+    await page.keyboard.press('ArrowDown');
+    await page.focus('[name=mail]');
+    await page.keyboard.press('Space');
+    await page.mouse.click(...(await middle('[value="2"]')));
+    await page.mouse.click(...(await middle('.more')));
+  }
+  async function middle(selector: string): Promise<[number, number]> {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator(selector).boundingBox()) ?? {};
+    return [x + width / 2, y + height / 2];
+  }
+
+  await page.fill('textarea', 'Ein Satz');
+  await send();
+  await goOn();
+  await send();
+  assert.deepEqual(await there(), ['["Ein Satz","","fest","Alle"]']);
+  await answer({ ok: false, error: 'Bitte erneut versuchen.' });
+  await page.getByText('Bitte erneut versuchen.').waitFor();
+  await goOn();
+  await send();
+  assert.deepEqual((await there()).slice(1), ['Anhang', '["Ein Satz und weiter","Ort","fest","Freunde","on","2"]']);
+  await answer({ ok: true });
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});

@@ -1,0 +1,34 @@
+// While a form is on its way, nothing more is written or chosen in it: its success would take that along, unread. The
+// focus stays where it is, and what stands there can be read and copied.
+
+const CHOSEN = 'select, [type=checkbox], [type=radio], [type=file], .body button';
+/** They lead on, or out. */
+const PASSES = ['Tab', 'Shift', 'Escape'];
+
+type Text = HTMLInputElement | HTMLTextAreaElement;
+
+/** Returns the undo. */
+export function holdForm(form: HTMLFormElement): () => void {
+  const texts = [...form.querySelectorAll<Text>('input, textarea')].filter(({ readOnly }) => !readOnly);
+  for (const text of texts) {
+    text.readOnly = true;
+    text.dataset.held = '';
+  }
+  const held = new AbortController();
+  const refuse = (event: Event) => {
+    const passes = event instanceof KeyboardEvent && PASSES.includes(event.key);
+    if (passes || !(event.target as Element).closest(CHOSEN)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ['mousedown', 'keydown', 'click']) {
+    form.addEventListener(type, refuse, { capture: true, signal: held.signal });
+  }
+  return () => {
+    held.abort();
+    for (const text of texts) {
+      text.readOnly = false;
+      delete text.dataset.held;
+    }
+  };
+}
