@@ -17,12 +17,17 @@ export interface NameCard {
 
 /** The pointer rests on a name. A message that arrives meanwhile redraws the list, but not this. */
 let resting: ReturnType<typeof setTimeout> | undefined;
+/** Ends when it leaves. */
+let entered = new AbortController();
 let open: { readonly anchor: HTMLElement; readonly element: HTMLElement; readonly close: () => void } | undefined;
 
 export const closeNameCard = (): void => open?.close();
 
 export function nameCard(label: string, fill: (card: NameCard) => unknown) {
-  const leave = () => clearTimeout(resting);
+  const leave = () => {
+    clearTimeout(resting);
+    entered.abort();
+  };
   function openAt(anchor: HTMLElement, pinned: boolean): void {
     leave();
     if (open?.anchor !== anchor) show(anchor, label, fill, pinned);
@@ -37,11 +42,15 @@ export function nameCard(label: string, fill: (card: NameCard) => unknown) {
     },
     rest({ currentTarget }: Event): void {
       leave();
-      resting = setTimeout(() => {
+      entered = new AbortController();
+      const anchor = currentTarget as HTMLElement;
+      const showCard = () => {
         // What the user has opened stays open.
-        if (document.querySelector('.floating:popover-open:not(.tip)')) return;
-        show(currentTarget as HTMLElement, label, fill, false);
-      }, REST);
+        if (!document.querySelector('.floating:popover-open:not(.tip)')) show(anchor, label, fill, false);
+      };
+      const moved = () => (resting = setTimeout(showCard, REST));
+      // A page that scrolls brings names under a pointer that nobody moves.
+      anchor.addEventListener('pointermove', moved, { once: true, signal: entered.signal });
     },
   };
 }
@@ -49,6 +58,8 @@ export function nameCard(label: string, fill: (card: NameCard) => unknown) {
 function show(anchor: HTMLElement, label: string, fill: (card: NameCard) => unknown, pinned: boolean): void {
   if (!anchor.isConnected) return;
   closeNameCard();
+  // The name's own would lie over it.
+  document.querySelector('.tip')?.remove();
   const element = document.createElement('div');
   element.className = 'person-card';
   element.popover = 'auto';
