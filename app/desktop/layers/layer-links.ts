@@ -1,7 +1,7 @@
 // Links to what stands in Second Layers and conversations: opening those of others, and giving away one's own.
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import { clipboardShare } from '../../shared/addresses/share-links.ts';
-import { parseTarget, type ShareTarget, shareTarget } from '../../shared/addresses/share-target.ts';
+import { parseTarget, type ShareKind, type ShareTarget, shareTarget } from '../../shared/addresses/share-target.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -26,12 +26,18 @@ const GONE = 'Dieser geteilte Inhalt ist nicht verfügbar.';
 
 export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
   /** What a public link names, only the server knows. */
+  async function ask(kind: ShareKind, id: string): Promise<LayerTarget> {
+    const { target } = await parts.request({ action: 'public-share-resolve', kind, id });
+    if (!isRecord(target) || typeof target.type !== 'string' || target.type === 'public-share')
+      throw new UserError(GONE);
+    return target as unknown as LayerTarget;
+  }
   async function resolve(target: ShareTarget): Promise<LayerTarget> {
-    if (target.type !== 'public-share') return target;
-    const { kind, id } = target;
-    const { target: named } = await parts.request({ action: 'public-share-resolve', kind, id });
-    if (!isRecord(named) || typeof named.type !== 'string' || named.type === 'public-share') throw new UserError(GONE);
-    return named as unknown as LayerTarget;
+    if (target.type === 'public-share') return ask(target.kind, target.id);
+    if (target.type === 'messages') return target;
+    // Its tab has an address and a name from the start. Why a layer can't be opened, its own place tells.
+    const { url, title } = await ask('layer', target.id).catch((): Partial<LayerTarget> => ({}));
+    return { ...target, ...(url ? { url, title: title ?? '' } : {}) };
   }
 
   const copy = async (text: string, key: WindowKey) => (parts.windowOf(key) ?? parts.windowOf('main'))?.copy(text);
