@@ -16,6 +16,10 @@ export function layoutOf(stored: LayerLayout | null | undefined): LayerLayout {
 
 export const isModule = (value: unknown): value is LayerModule => MODULES.includes(value as LayerModule);
 
+/** What the board shows, in its order. */
+export const shownIn = ({ order, hidden, focus }: LayerLayout): LayerModule[] =>
+  order.filter((module) => (focus ? module === focus : !hidden.includes(module)));
+
 /** In the place of another one; nothing when that changes nothing. */
 export function moved(layout: LayerLayout, module: LayerModule, to: LayerModule | undefined): LayerLayout | undefined {
   const place = layout.order.indexOf(to as LayerModule);

@@ -1,5 +1,6 @@
 // "Chat-Einstellungen": what is heard of messages, and whom one hears from. Each change holds at once.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { live as current } from 'lit-html/directives/live.js';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatKind } from '../../../shared/chat/chat-sounds.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
@@ -36,7 +37,7 @@ export function openChatSettings(): void {
     else say(tAny(reply.error || t('Bitte erneut versuchen.')), 'bad');
   }
   const check = (text: string, on: boolean, name: string, set: (on: boolean) => object, disabled = false) =>
-    html`<label class="check" title=${disabled ? t('Nur in der Desktop-App verfügbar.') : nothing}><input type="checkbox" name=${name} .checked=${on} ?disabled=${disabled}
+    html`<label class="check" title=${disabled ? t('Nur in der Desktop-App verfügbar.') : nothing}><input type="checkbox" name=${name} .checked=${current(on)} ?disabled=${disabled}
       @change=${({ target }: Event) => change(set((target as HTMLInputElement).checked) as never)}><span>${text}</span></label>`;
 
   function soundOf(kind: ChatKind, { config }: AppState): TemplateResult {
@@ -47,7 +48,7 @@ export function openChatSettings(): void {
     return html`<fieldset><legend>${kindName(kind)}</legend>
       ${check(t('Sound aktiv'), enabled, kind, (on) => set({ enabled: on }))}
       <label class="tone"><span class="sr">${t('Klang')}</span>
-        <span class="pick wide"><select .value=${chosen} @change=${({ target }: Event) => change(set({ tone: (target as HTMLSelectElement).value }))}>${toneOptions(chosen)}</select>${icon('open', 's')}</span></label>
+        <span class="pick wide"><select .value=${current(chosen)} @change=${({ target }: Event) => change(set({ tone: (target as HTMLSelectElement).value }))}>${toneOptions(chosen)}</select>${icon('open', 's')}</span></label>
         <button type="button" class="btn line" @click=${play}>${label(t('▶ Anhören'))}</button></fieldset>`;
   }
 

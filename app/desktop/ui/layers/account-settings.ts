@@ -8,6 +8,7 @@ import { appState } from '../state.ts';
 import { staysHere } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
 import { sayWhy } from './marks.ts';
+import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
 
 /** What one can be told of, and how that is called. */
@@ -17,10 +18,10 @@ type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 export function createAccountSettings(
   around: Pick<Around, 'signal' | 'redraw' | 'say'>,
   notices: Notices,
-  known?: LayerPreferences,
 ): () => TemplateResult | '' {
   const { signal, redraw } = around;
-  let prefs = known;
+  const ticks = createTicks<string>(redraw);
+  let prefs: LayerPreferences | undefined;
   let blocked: readonly string[] | undefined;
 
   async function act(work: () => Promise<unknown>): Promise<void> {
@@ -32,13 +33,16 @@ export function createAccountSettings(
     if (!signal.aborted) redraw();
   }
   const load = async () => {
-    prefs ??= (await askLayers('prefs', { prefs: {} })).prefs;
-    blocked = (await askLayers('blocked', {})).users.map(({ username }) => username);
+    // Other places change them, too.
+    const [kept, { users }] = await Promise.all([askLayers('prefs', { prefs: {} }), askLayers('blocked', {})]);
+    prefs = kept.prefs;
+    blocked = users.map(({ username }) => username);
   };
-  const choose = (key: keyof LayerPreferences, value: boolean) => async () => {
-    prefs = (await askLayers('prefs', { prefs: { [key]: value } })).prefs;
-    around.say(t('Einstellung gespeichert.'));
-  };
+  const choose = (key: string) => (value: boolean) =>
+    act(async () => {
+      prefs = (await askLayers('prefs', { prefs: { [key]: value } })).prefs;
+      around.say(t('Einstellung gespeichert.'));
+    });
   const unblock = (username: string) => async () => {
     await blockMember(username, false);
     await load();
@@ -46,9 +50,9 @@ export function createAccountSettings(
   if (!staysHere(appState())) void act(load);
 
   const notice = ([key, name]: [string, string]) => {
-    const change = ({ target }: Event) =>
-      act(choose(key as keyof LayerPreferences, (target as HTMLInputElement).checked));
-    return html`<li><label class="check"><input type="checkbox" .checked=${prefs?.[key as keyof LayerPreferences] === true} @change=${change}><span>${tAny(name)}</span></label></li>`;
+    const on = ticks.isOn(key, prefs?.[key as keyof LayerPreferences] === true);
+    return html`<li><label class="check"><input type="checkbox" .checked=${on}
+      @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
   };
   const user = (username: string) =>
     html`<button type="button" class="btn line small" @click=${() => act(unblock(username))}>${t('{user} · Blockierung aufheben', { user: username })}</button>`;

@@ -10,10 +10,13 @@ import { askLayers } from './ask-layers.ts';
 
 const PREFERENCE = 'layer-layouts';
 
+/** Of the layout as it is by then. Null restores the default, nothing leaves it as it is. */
+export type Change = (now: LayerLayout) => LayerLayout | null | undefined;
+
 export interface Arrangement {
   readonly layout: LayerLayout;
-  /** Nothing restores the default. What fails leaves the board as it was. */
-  save(next: LayerLayout | null): Promise<void>;
+  /** One after another, however quickly they come. What fails leaves the board as it was. */
+  change(to: Change): Promise<void>;
 }
 
 /** A button that moves with its module keeps the focus: one may go on pressing. */
@@ -48,17 +51,28 @@ export function createArrangement(
     kept = layoutOf(next);
   }
 
+  const layout = () => (visited ? { ...kept, focus: visited } : kept);
+
+  async function save(next: LayerLayout | null | undefined): Promise<void> {
+    // By then somebody else may be there.
+    if (next === undefined || appState()?.profileKey !== state?.profileKey) return;
+    const { order, hidden, sizes, focus } = next ?? {};
+    const same = order === kept.order && hidden === kept.hidden && sizes === kept.sizes;
+    const goesBack = visited !== undefined && same && !focus;
+    if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: kept.focus ?? '' } : next);
+    if (focus !== visited) visited = undefined;
+    changed(!goesBack);
+  }
+
+  let last: Promise<void> = Promise.resolve();
   return {
     get layout() {
-      return visited ? { ...kept, focus: visited } : kept;
+      return layout();
     },
-    async save(next) {
-      const { order, hidden, sizes, focus } = next ?? {};
-      const same = order === kept.order && hidden === kept.hidden && sizes === kept.sizes;
-      const goesBack = visited !== undefined && same && !focus;
-      if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: kept.focus ?? '' } : next);
-      if (focus !== visited) visited = undefined;
-      changed(!goesBack);
+    change(to) {
+      const before = last.catch(() => {});
+      last = before.then(() => save(to(layout())));
+      return last;
     },
   };
 }

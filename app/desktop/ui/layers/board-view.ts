@@ -2,13 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { hiding, moved, resized } from '../../../shared/layers/board-layouts.ts';
+import { hiding, moved, resized, shownIn } from '../../../shared/layers/board-layouts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { holdLine } from '../../../shared/page/kit/hold-line.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { pressed } from './arrangement.ts';
+import { type Change, pressed } from './arrangement.ts';
 import { createChatModule } from './chat-module.ts';
 import { type Contents, createContents } from './contents.ts';
 import { sayWhy } from './marks.ts';
@@ -24,17 +24,13 @@ const AT_TOP = 40;
 export function openBoard(around: Around): View {
   const { arrangement, signal } = around;
   const lists = new Map<LayerModule, Contents>();
-  const arrange = (next: LayerLayout) => arrangement.save(next).catch((error) => sayWhy(around, error));
+  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(around, error));
   let dragged: LayerModule | undefined;
   let board: HTMLElement | undefined;
   let fitted = '';
 
   const layout = () => arrangement.layout;
-  /** In their order. */
-  function shown(): LayerModule[] {
-    const { order, hidden, focus } = layout();
-    return order.filter((module) => (focus ? module === focus : !hidden.includes(module)));
-  }
+  const shown = () => shownIn(layout());
 
   function redraw(): void {
     // First what scrolls inside, then the board itself.
@@ -86,28 +82,25 @@ export function openBoard(around: Around): View {
 
   function ways(module: LayerModule, name: string): TemplateResult {
     const { focus } = layout();
-    const all = shown();
-    const place = all.indexOf(module);
-    const button = (sign: string, label: string, next: () => LayerLayout | undefined) => {
-      const press = (event: Event) => {
-        const changed = next();
-        if (changed) void pressed(event, arrange(changed));
-      };
+    const button = (sign: string, label: string, to: Change) => {
+      const press = (event: Event) => void pressed(event, arrange(to));
       return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
         aria-pressed=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;
+    };
+    /** Past those that stand there: hidden ones have no place that one could see. */
+    const by = (steps: number) => (now: LayerLayout) => {
+      const all = shownIn(now);
+      return moved(now, module, all[all.indexOf(module) + steps]);
     };
     return html`<span class="ways">
       ${button(
         'full',
         focus === module ? t('Zurück zu meiner Ansicht') : t('Nur {module} anzeigen', { module: name }),
-        () => ({
-          ...layout(),
-          focus: focus === module ? '' : module,
-        }),
+        (now) => ({ ...now, focus: focus === module ? '' : module }),
       )}
-      ${button('up', t('{module} nach oben', { module: name }), () => moved(layout(), module, all[place - 1]))}
-      ${button('down', t('{module} nach unten', { module: name }), () => moved(layout(), module, all[place + 1]))}
-      ${button('minus', t('{module} ausblenden', { module: name }), () => hiding(layout(), module))}
+      ${button('up', t('{module} nach oben', { module: name }), by(-1))}
+      ${button('down', t('{module} nach unten', { module: name }), by(1))}
+      ${button('minus', t('{module} ausblenden', { module: name }), (now) => hiding(now, module))}
     </span>`;
   }
 
@@ -133,14 +126,14 @@ export function openBoard(around: Around): View {
     const list = listOf(module);
     const over = (event: DragEvent) => dragged && event.preventDefault();
     const drop = (event: DragEvent) => {
-      const next = dragged && moved(layout(), dragged, module);
       if (!dragged) return;
+      const mover = dragged;
       event.preventDefault();
       dragged = undefined;
-      if (next) void arrange(next);
+      void arrange((now) => moved(now, mover, module));
     };
     return html`<section class="module ${list.filled === false ? 'bare' : ''}" data-module=${module} aria-label=${tAny(MODULE_NAMES[module])} ${ref(list.takesFiles)}
-      ${tile(layout().sizes?.[module], (size) => arrangement.save(resized(layout(), module, size)))}
+      ${tile(layout().sizes?.[module], (size) => arrangement.change((now) => resized(now, module, size)))}
       @dragover=${over} @drop=${drop}><div class="inside">${head(module)}<div class="holds">${list.draw()}</div></div></section>`;
   }
 

@@ -2,14 +2,15 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
-import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
+import type { LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { createAccountSettings } from './account-settings.ts';
-import { pressed, staysHere } from './arrangement.ts';
+import { type Change, pressed, staysHere } from './arrangement.ts';
 import { sayWhy } from './marks.ts';
 import { MODULE_NAMES } from './modules.ts';
+import { createTicks } from './ticks.ts';
 import type { Around, View } from './views.ts';
 
 const NOTICES = {
@@ -19,21 +20,23 @@ const NOTICES = {
 
 export function openSettings(around: Around): View {
   const { arrangement } = around;
-  const ofAccount = createAccountSettings(around, NOTICES, around.layer.prefs);
-  const arrange = async (next: LayerLayout | null | undefined) =>
-    next === undefined ? undefined : arrangement.save(next).catch((error) => [sayWhy(around, error), around.redraw()]);
+  const ofAccount = createAccountSettings(around, NOTICES);
+  const ticks = createTicks<LayerModule>(around.redraw);
+  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(around, error));
 
   function row(module: LayerModule, place: number, all: readonly LayerModule[]) {
-    const { layout } = arrangement;
     const name = tAny(MODULE_NAMES[module]);
-    const on = !layout.hidden.includes(module);
-    const move = (sign: string, label: string, to: LayerModule | undefined) =>
-      html`<button type="button" class="btn icon small" title=${label} aria-label=${label} aria-disabled=${to === undefined}
-        @click=${(event: Event) => pressed(event, arrange(moved(layout, module, to)))}>${icon(sign)}</button>`;
-    return html`<li><label class="check"><input type="checkbox" .checked=${on} @change=${() => arrange(hiding(layout, module, on))}><span>${name}</span></label>
+    const on = ticks.isOn(module, !arrangement.layout.hidden.includes(module));
+    const turn = (event: Event) => ticks.turn(module, event, (shown) => arrange((now) => hiding(now, module, !shown)));
+    const move = (sign: string, label: string, steps: number) => {
+      const by: Change = (now) => moved(now, module, now.order[now.order.indexOf(module) + steps]);
+      return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
+        aria-disabled=${!all[place + steps]} @click=${(event: Event) => pressed(event, arrange(by))}>${icon(sign)}</button>`;
+    };
+    return html`<li><label class="check"><input type="checkbox" .checked=${on} @change=${turn}><span>${name}</span></label>
       <small>${on ? t('✓ Angezeigt') : t('○ Ausgeblendet')}</small>
-      ${move('up', t('{module} nach oben', { module: name }), all[place - 1])}
-      ${move('down', t('{module} nach unten', { module: name }), all[place + 1])}</li>`;
+      ${move('up', t('{module} nach oben', { module: name }), -1)}
+      ${move('down', t('{module} nach unten', { module: name }), 1)}</li>`;
   }
 
   return {
@@ -55,7 +58,7 @@ export function openSettings(around: Around): View {
           (module, place) => row(module, place, modules),
         )}</ul>
         <div class="acts"><button type="button" class="btn line" @click=${() => around.navigate('board')}>${t('Zurück zur Übersicht')}</button>
-          <button type="button" class="btn quiet out" @click=${() => arrange(null)}>${t('Standardanordnung wiederherstellen')}</button></div>
+          <button type="button" class="btn quiet out" @click=${() => arrange(() => null)}>${t('Standardanordnung wiederherstellen')}</button></div>
         ${ofAccount()}
       </section>`;
     },

@@ -2,7 +2,6 @@
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
@@ -14,7 +13,7 @@ import { request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { type Arrangement, createArrangement } from './arrangement.ts';
+import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
 import { type ComposeTarget, compose } from './compose.ts';
 import type { LeftBoard } from './contents.ts';
@@ -159,8 +158,8 @@ export function createSurface(ownWindow: boolean): Surface {
     });
 
   const controls = () => {
-    const save = (next: LayerLayout) => arrangement?.save(next).catch((error) => [sayWhy({ say }, error), draw()]);
-    return arrangement && viewControls(arrangement.layout, save, () => navigate('board'));
+    const arrange = (to: Change) => arrangement?.change(to).catch((error) => [sayWhy({ say }, error), draw()]);
+    return arrangement && viewControls(arrangement.layout, arrange, () => navigate('board'));
   };
 
   function content(now: AppState): TemplateResult {
