@@ -22,6 +22,12 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
+/** Keys that belong to the whole window also work in there: those for its size, and F6 for the address. */
+function passOn(event: KeyboardEvent): void {
+  if (!event.ctrlKey && !event.metaKey && event.key !== 'F6') return;
+  if (!document.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
+}
+
 /** `show` brings the frame in front. */
 export function createFrameHost(show: () => void): FrameHost {
   let frame: FrameWindow | undefined;
@@ -116,6 +122,7 @@ export function createFrameHost(show: () => void): FrameHost {
     currentTarget: (state) => (!frame?.closed && (!state || ownerOf(state) === owner) ? sent : undefined),
     ready(loaded) {
       frame = loaded;
+      loaded.document.addEventListener('keydown', passOn);
       forget();
       deliver();
     },
