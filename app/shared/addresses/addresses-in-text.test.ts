@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { addressesIn } from './linked-text.ts';
+import { addressesIn } from './addresses-in-text.ts';
 
 test('an address ends where its sentence, its brackets or its reading direction do', () => {
   const cases: readonly (readonly [text: string, ...addresses: string[]])[] = [

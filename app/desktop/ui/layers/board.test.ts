@@ -98,10 +98,18 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await until(async () => String(await order()) === 'Bilder,Beiträge & Themen,Bewertungen,Webseiten-Chat,Anwesenheit');
   assert.equal(layouts.length, 4);
 
+  // The second one doesn't wait for the server's answer to the first.
+  await frame.evaluate(() => {
+    for (const name of ['Bewertungen', 'Anwesenheit']) {
+      document.querySelector<HTMLElement>(`[aria-label="${name} ausblenden"]`)?.click();
+    }
+  });
+  await until(async () => (await order()).length === 3);
+
   server.answers.layout = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
   await press('Bilder ausblenden');
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
-  assert.equal((await order()).length, 5);
+  assert.equal((await order()).length, 3);
 
   // Who comes for one part of it alone changes nothing by that, nor by going back.
   const layerTarget = { type: 'page', page: { url: LAYER.url, title: LAYER.title }, section: 'presence' };
@@ -135,6 +143,12 @@ test('one’s own comment comes into view on whatever page it is, and somebody e
   const own = id(5120);
   await frame.waitForSelector(`#comment-${own}:focus`);
   assert.equal(await frame.locator(`#comment-${own} .mention`).innerText(), '@tomek');
+  await until(() =>
+    frame.locator(`#comment-${own}`).evaluate((row) => {
+      const [{ top, bottom }, list] = [row.getBoundingClientRect(), row.parentElement?.getBoundingClientRect()];
+      return list !== undefined && top >= list.top && bottom <= list.bottom;
+    }),
+  );
 
   const before = await top(own);
   server.comments.push(comment(121, { parent: own, username: 'tomek' }));

@@ -15,6 +15,7 @@ export interface CommentParts {
   readonly parent: LayerComment | undefined;
   /** It is being answered or changed. */
   readonly open: boolean;
+  toParent(): void;
   answer(comment: LayerComment): void;
   edit(comment: LayerComment): void;
   remove(comment: LayerComment): Promise<unknown>;
@@ -22,11 +23,8 @@ export interface CommentParts {
   gone(): unknown;
 }
 
-const toParent = (id: string) =>
-  document.getElementById(`comment-${id}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
-
 export function commentRow(comment: LayerComment, parts: CommentParts): TemplateResult {
-  const { parent, open, answer, edit, remove, gone } = parts;
+  const { parent, open, toParent, answer, edit, remove, gone } = parts;
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
   const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
   const name = parent?.username ?? t('einen Kommentar');
@@ -39,7 +37,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
     <div class="words">
-      ${comment.parent ? html`<button type="button" class="to" @click=${() => toParent(comment.parent ?? '')}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
+      ${comment.parent ? html`<button type="button" class="to" @click=${toParent}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
       ${deleted ? nothing : richText(body)}
       ${
         deleted

@@ -1,10 +1,10 @@
 // What somebody published, as the board shows it: a card with words, or a picture of the gallery.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { addressesIn } from '../../../shared/addresses/addresses-in-text.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { card } from '../../../shared/page/kit/card.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { addressesIn } from '../../../shared/page/kit/linked-text.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';

@@ -10,7 +10,7 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { live } from '../../../shared/page/live.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { highlightShared } from '../people/shared-focus.ts';
+import { bringToMiddle, highlightShared } from '../people/shared-focus.ts';
 import { askLayers } from './ask-layers.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
 import { commentRow } from './comments.ts';
@@ -20,6 +20,9 @@ import { openEditor } from './editor.ts';
 import { commentWords, sayWhy, turnMark } from './marks.ts';
 import { postArticle } from './post-article.ts';
 import type { Around, View } from './views.ts';
+
+/** So many comments are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
+const BETWEEN = 150;
 
 export function openDetail(around: Around): View {
   const { signal, target, redraw } = around;
@@ -61,10 +64,22 @@ export function openDetail(around: Around): View {
     return discussion.refresh();
   };
 
+  /** Who came in the middle of a discussion finds there what somebody answered, with all that lies between. */
+  function toParent({ parent }: LayerComment): void {
+    const shown = document.getElementById(`comment-${parent}`);
+    if (shown) bringToMiddle(shown);
+    else if (parent && wanted.offset) {
+      wanted = { offset: 0, least: wanted.offset + (wanted.least ?? 0) };
+      focus = parent;
+      void again();
+    }
+  }
+
   /** One's own words come into view, on whatever page they are. */
   function show({ id: comment, commentsOffset }: Written): void {
     const { offset, least = 0 } = wanted;
-    const joins = commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least);
+    const joins =
+      commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + BETWEEN);
     wanted = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
     focus = comment;
     void again();
@@ -119,6 +134,7 @@ export function openDetail(around: Around): View {
       const parts = {
         parent,
         open,
+        toParent: () => toParent(comment),
         answer: form.write,
         edit: (own: LayerComment) => form.write(own, true),
         remove: removeComment,

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { splitMentions } from '../../../shared/layers/mentions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { linkedText } from '../../../shared/page/kit/linked-text.ts';
@@ -11,10 +12,8 @@ import { t } from '../i18n/runtime.ts';
 import { mediaLinks, openLink } from '../media-links.ts';
 import { mentionLink } from '../people/name-link.ts';
 
-const MENTION = /(@[a-z\d][\w.-]{2,23})/gi;
-
 const withMentions = (words: string) =>
-  words.split(MENTION).map((part, place) => (place % 2 ? mentionLink(part) : part));
+  splitMentions(words).map((part, place) => (place % 2 ? mentionLink(part) : part));
 
 /** `rest` stays as it is. */
 export const richText = (text: string, rest = ''): TemplateResult =>

@@ -2,6 +2,11 @@
 
 const PULSE = { duration: 2400, iterations: 2 };
 
+export function bringToMiddle(item: Element): void {
+  const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  item.scrollIntoView({ block: 'center', behavior: still ? 'instant' : 'smooth' });
+}
+
 export function highlightShared(id: string, host: ParentNode = document): boolean {
   if (!/^[0-9a-f]{32}$/.test(id)) return false;
   const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);
@@ -9,9 +14,9 @@ export function highlightShared(id: string, host: ParentNode = document): boolea
   if (item.tabIndex < 0 && !item.hasAttribute('tabindex')) item.tabIndex = -1;
   for (const before of document.querySelectorAll('.shared-focus')) before.classList.remove('shared-focus');
   item.classList.add('shared-focus');
-  const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-  item.scrollIntoView({ block: 'center', behavior: still ? 'instant' : 'smooth' });
   item.focus({ preventScroll: true });
+  // Whoever is drawing at this moment still puts the line back that was read before.
+  queueMicrotask(() => bringToMiddle(item));
   const color = getComputedStyle(item).getPropertyValue('--live');
   item.animate({ outline: [`2px solid ${color}`, '2px solid transparent'] }, PULSE);
   return true;

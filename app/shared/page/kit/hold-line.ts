@@ -27,6 +27,8 @@ export function holdLine(scrollers: Iterable<Element>, draw: () => void, rows = 
   for (const { scroller, lines } of held) {
     // The first one may just have been deleted.
     const line = lines.find(({ row }) => row.isConnected);
-    if (line) scroller.scrollTop += boxOf(line.row).top - line.top;
+    const moved = line ? boxOf(line.row).top - line.top : 0;
+    // Any new position would end a scroll that is under way.
+    if (moved) scroller.scrollTop += moved;
   }
 }

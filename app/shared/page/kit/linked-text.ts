@@ -1,31 +1,6 @@
 // A text with its addresses as links. Where one leads, the page that shows the text knows.
 import { html } from 'lit-html';
-
-/** It ends at marks that turn the reading direction: behind one, an address would read as another. */
-const ADDRESS = /https?:\/\/[^\s<>"\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+/gi;
-const BARE = /^https?:\/\/$/i;
-const CLOSING: Readonly<Record<string, string>> = { ')': '(', ']': '[', '}': '{' };
-
-/** Without what ends the sentence around it. A closing bracket belongs to it when it was opened in it. */
-function addressIn(text: string): string {
-  const open: Record<string, number> = {};
-  for (const sign of text) open[sign] = (open[sign] ?? 0) + 1;
-  let end = text.length;
-  for (; end > 0; end--) {
-    const last = text.charAt(end - 1);
-    const opening = CLOSING[last];
-    if (opening ? (open[last] ?? 0) <= (open[opening] ?? 0) : !/['’”“»«.,:;!?…]/.test(last)) break;
-    open[last] = (open[last] ?? 0) - 1;
-  }
-  return text.slice(0, end);
-}
-
-/** In their order, as they stand in the text. */
-export function addressesIn(text: string): { readonly address: string; readonly index: number }[] {
-  return [...text.matchAll(ADDRESS)]
-    .map(({ 0: found, index }) => ({ address: addressIn(found), index }))
-    .filter(({ address }) => !BARE.test(address));
-}
+import { addressesIn } from '../../addresses/addresses-in-text.ts';
 
 /** What stands between the addresses may be drawn otherwise, too. */
 export function linkedText(

@@ -85,14 +85,14 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
 
   async function refresh(): Promise<boolean> {
     if (busy) return false;
-    const asked = generation;
+    const stood = items;
     const fresh = new Map<string, Item>();
     let [place, further] = [0, true];
     try {
       while (further && (place === 0 || fresh.size < items.length)) {
         const page = await load(place);
-        // "Mehr laden" and another filter go first.
-        if (asked !== generation || busy || signal.aborted) return false;
+        // "Mehr laden", another filter and what the reader changed go first.
+        if (items !== stood || busy || signal.aborted) return false;
         for (const item of page.items) fresh.set(key(item), item);
         place += page.items.length;
         further = page.more && page.items.length > 0;
