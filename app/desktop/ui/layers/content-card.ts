@@ -36,6 +36,10 @@ function excerpt(text: string): unknown {
 }
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
 
+/** The title only says how the text begins: who wrote none has such a one. */
+export const isRepeated = ({ title, body }: LayerContent): boolean =>
+  body !== '' && plain(body).startsWith(plain(title).replace(/ ?…$/, ''));
+
 export const givenStars = (rating = 0): TemplateResult => {
   const words = rating === 1 ? t('1 Stern') : t('{count} Sterne', { count: rating });
   return html`<span class="given" role="img" aria-label=${words}>${'★'.repeat(rating)}<i>${'☆'.repeat(FULL - rating)}</i></span>`;
@@ -52,7 +56,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove,
   const { title, body, username, author, created, edited, files, actions, commentsCount, type } = item;
   const press = () => open(item);
   // A title that only repeats how the text begins goes: the text itself opens the post.
-  const repeats = body && plain(body).startsWith(plain(title).replace(/ ?…$/, '')) && !addressesIn(body).length;
+  const repeats = isRepeated(item) && !addressesIn(body).length;
   const [first] = files;
   const words = body
     ? repeats

@@ -2,13 +2,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList, type Page } from '../../../shared/page/kit/paged-list.ts';
+import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
 import { dropTarget } from './drop-media.ts';
 import { openEditor } from './editor.ts';
+import type { Sort } from './left-board.ts';
 import { turnMark } from './marks.ts';
 import { CONTENTS } from './modules.ts';
 import { ratingOf } from './rating.ts';
@@ -16,24 +17,6 @@ import { openRating } from './rating-dialog.ts';
 import { ratedAddress } from './rich-text.ts';
 import { openUpload } from './upload-dialog.ts';
 import type { Around } from './views.ts';
-
-type Sort = 'new' | 'activity';
-
-/** As the reader left the board, so that it stands there again when they come back from a post. */
-export interface LeftBoard {
-  readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page: Page<LayerContent> }>;
-  /** The post. */
-  item?: string | undefined;
-}
-
-/** It isn't there any more when the reader comes back. */
-export function forget(left: LeftBoard, id: string): void {
-  left.item = undefined;
-  for (const [module, { sort, page }] of left.lists) {
-    const items = page.items.filter((item) => item.id !== id);
-    left.lists.set(module, { sort, page: { ...page, items } });
-  }
-}
 
 export interface Contents {
   /** Whether it has come, and whether there is anything: then it takes another room on the board. */
@@ -55,8 +38,8 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   const { type, look } = kind;
   const { layer } = around.layer;
   const { lists } = around.left;
-  const before = lists.get(module);
-  let sort: Sort = before?.sort ?? 'new';
+  const { sort: chosen = 'new', page: before } = lists.get(module) ?? {};
+  let sort: Sort = chosen;
   let news = 0;
   let filled: boolean | undefined;
 
@@ -83,7 +66,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     row: (item) => row(item, parts),
     nothing: () => html`<p class="note">${tAny(kind.nothing)}</p>`,
     waiting: () => t('Inhalte werden geladen …'),
-    before: before?.page,
+    before,
     redraw,
     signal: around.signal,
   });

@@ -8,7 +8,7 @@ import { tidyButton } from '../moderation/tidy-button.ts';
 import { face } from '../people/avatars.ts';
 import { markedMember, nameLink } from '../people/name-link.ts';
 import { openReport } from '../sharing/report-form.ts';
-import { givenStars, menuOf } from './content-card.ts';
+import { givenStars, isRepeated, menuOf } from './content-card.ts';
 import { medium, publicMedium } from './medium.ts';
 import { ratingOf } from './rating.ts';
 import { quotation, ratedAddress, richText } from './rich-text.ts';
@@ -48,7 +48,7 @@ export function postArticle(
     ${back}
     <header>${face({ user: author }, username)}<div><div class="by">${nameLink(markedMember(author, content), username)}${ratingOf({ kind: 'user', target: author, title: username }, content.authorStars, 'compact')}</div>
       <small>${timeTag(created * 1000)}${edited ? ` · ${t('bearbeitet {date}', { date: when(edited * 1000) })}` : nothing}</small></div>${menuOf(content, remove, gone)}</header>
-    <h2 dir="auto">${title}</h2>
+    <h2 class=${isRepeated(content) ? 'sr' : ''} dir="auto">${title}</h2>
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}
     ${body ? richText(body) : nothing}

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
+import { beginWith } from './left-board.ts';
 import { sayWhy } from './marks.ts';
 import type { Around } from './views.ts';
 
@@ -21,5 +22,6 @@ export async function confirmPublished(around: Around, id: string, changed: bool
     }
   }
   await around.navigate('detail', { type: 'layer', id: around.layer.layer.id, item: id });
+  if (!changed) beginWith(around.left, 'posts', id);
   tell(t('Beitragslink kopieren'));
 }

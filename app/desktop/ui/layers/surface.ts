@@ -16,9 +16,9 @@ import { requestOrTell } from '../request-or-tell.ts';
 import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
 import { askLayers } from './ask-layers.ts';
 import { type ComposeTarget, compose } from './compose.ts';
-import type { LeftBoard } from './contents.ts';
 import { openEditor } from './editor.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
+import { beginWith, type LeftBoard } from './left-board.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { sayWhy } from './marks.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
@@ -142,8 +142,10 @@ export function createSurface(ownWindow: boolean): Surface {
   /** What somebody has just said about the page comes into view. */
   async function rated({ kind, target, reviewId }: RatingSaved): Promise<void> {
     if (kind !== 'website' || opening.stage.is !== 'open' || opening.stage.layer.layer.id !== target) return;
-    if (reviewId) await navigate('detail', { type: 'layer', id: target, item: reviewId });
-    else await view?.content.refresh?.();
+    if (reviewId) {
+      await navigate('detail', { type: 'layer', id: target, item: reviewId });
+      beginWith(left, 'reviews', reviewId);
+    } else await view?.content.refresh?.();
     say(t('Bewertung gespeichert.'));
   }
 

@@ -7,8 +7,8 @@ import { openActivity } from './activity-view.ts';
 import type { Arrangement } from './arrangement.ts';
 import { openBoard } from './board-view.ts';
 import { openBookmarks } from './bookmarks-view.ts';
-import type { LeftBoard } from './contents.ts';
 import { openDetail } from './detail-view.ts';
+import type { LeftBoard } from './left-board.ts';
 import { openSearch } from './search-view.ts';
 import { openSettings } from './settings-view.ts';
 

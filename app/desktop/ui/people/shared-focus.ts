@@ -2,9 +2,19 @@
 
 const PULSE = { duration: 2400, iterations: 2 };
 
+/** Frames until rows that come into sight have their true height: before that, they guess it. */
+const SETTLED = 3;
+
+/** What is far away is there at once: nobody could read what flies past. */
 export function bringToMiddle(item: Element): void {
-  const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-  item.scrollIntoView({ block: 'center', behavior: still ? 'instant' : 'smooth' });
+  const isFar = Math.abs(item.getBoundingClientRect().top) > 2 * window.innerHeight;
+  const isStill = isFar || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  let frames = isStill ? SETTLED : 0;
+  const scroll = () => {
+    item.scrollIntoView({ block: 'center', behavior: isStill ? 'instant' : 'smooth' });
+    if (frames-- > 0) requestAnimationFrame(scroll);
+  };
+  scroll();
 }
 
 export function highlightShared(id: string, host: ParentNode = document): boolean {

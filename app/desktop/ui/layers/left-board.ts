@@ -1,0 +1,26 @@
+// How the reader left the board: it stands there again when they come back from a post.
+import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
+import type { Page } from '../../../shared/page/kit/paged-list.ts';
+
+export type Sort = 'new' | 'activity';
+
+export interface LeftBoard {
+  readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page?: Page<LayerContent> }>;
+  /** The post. */
+  item?: string | undefined;
+}
+
+/** It isn't there any more when the reader comes back. */
+export function forget(left: LeftBoard, id: string): void {
+  left.item = undefined;
+  for (const [module, { sort, page }] of left.lists) {
+    const items = page?.items.filter((item) => item.id !== id);
+    if (page && items) left.lists.set(module, { sort, page: { ...page, items } });
+  }
+}
+
+/** Whoever comes back from what they have just published finds it on the board. */
+export function beginWith(left: LeftBoard, module: LayerModule, id: string): void {
+  left.item = id;
+  left.lists.set(module, { sort: left.lists.get(module)?.sort ?? 'new' });
+}
