@@ -20,3 +20,12 @@ export class UserError extends Error {
     return new UserError(message as Text, options);
   }
 }
+
+/** They tell nothing about the request itself: signed out, too slow, too many at once. */
+const UNCLEAR = [401, 408, 429];
+
+/** The server looks for a repeated request first. So a refusal proves that none of them was carried out. */
+export const isRefused = (error: unknown): boolean => {
+  const status = error instanceof UserError ? error.status : undefined;
+  return status !== undefined && status >= 400 && status < 500 && !UNCLEAR.includes(status);
+};

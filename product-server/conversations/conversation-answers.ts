@@ -54,13 +54,13 @@ export function conversationAnswers(
     'conversation-create': {
       takes: variant('type', [
         object({ type: literal('dm'), username: string() }),
-        object({ type: literal('group'), name }),
+        object({ type: literal('group'), name, requestId: exactOptional(id) }),
       ]),
       run: (wish, { member }) => ({
         id:
           wish.type === 'dm'
             ? memberships.withPerson(member.id, wish.username)
-            : memberships.group(member.id, wish.name),
+            : memberships.group(member.id, wish.name, wish.requestId),
       }),
     },
     'conversation-manage': {
@@ -80,7 +80,12 @@ export function conversationAnswers(
       run: (wanted, { member, token }) => messages.page(wanted, member, token),
     },
     'message-send': {
-      takes: object({ conversation: id, body: text, files: pipe(array(id), maxLength(MOST_FILES)) }),
+      takes: object({
+        conversation: id,
+        body: text,
+        files: pipe(array(id), maxLength(MOST_FILES)),
+        requestId: exactOptional(id),
+      }),
       run: (message, { member }) => ({ sequence: messages.send(message, member) }),
     },
     'message-delete': {

@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import type { ConversationOperation } from '../../app/shared/conversations/conversation-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { openMadeBefore } from '../made-before.ts';
 import { allOrNone } from '../tables.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
@@ -10,7 +11,8 @@ const MOST_MEMBERS = 100;
 export interface Memberships {
   /** The same one, whoever of the two asks, and however often. */
   withPerson(account: string, username: string): string;
-  group(account: string, name: string): string;
+  /** Sent again with the same request, it is one group, called as it was last. */
+  group(account: string, name: string, request?: string): string;
   manage(account: string, conversation: string, wish: ConversationOperation): void;
   /** The account is about to go, and its words with it. */
   forget(account: string): void;
@@ -23,6 +25,7 @@ export function createMemberships(
   { database, clock, layers: { notices } }: Pick<Ground, 'database' | 'clock' | 'layers'>,
   rights: ConversationRights,
 ): Memberships {
+  const madeBefore = openMadeBefore(database);
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
   const byPair = database.prepare('SELECT id FROM conversations WHERE pair = ?');
   const begin = database.prepare(
@@ -41,6 +44,7 @@ export function createMemberships(
   const statusOf = database.prepare('SELECT status FROM conversation_members WHERE conversation = ? AND account = ?');
   const count = database.prepare('SELECT count(*) AS count FROM conversation_members WHERE conversation = ?');
   const rename = database.prepare('UPDATE conversations SET name = ? WHERE id = ?');
+  const renameOwn = database.prepare('UPDATE conversations SET name = ? WHERE id = ? AND owner = ?');
   const lead = database.prepare('UPDATE conversations SET owner = ? WHERE id = ?');
   const leave = database.prepare('DELETE FROM conversation_members WHERE conversation = ? AND account = ?');
   const forgetNews = database.prepare('DELETE FROM notices WHERE conversation = ? AND account = ?');
@@ -111,9 +115,15 @@ export function createMemberships(
         return id;
       });
     },
-    group(account, name) {
+    group(account, name, request) {
+      const made = madeBefore.by(account, request);
+      if (made !== undefined) {
+        renameOwn.run(name.trim(), made, account);
+        return made;
+      }
       const id = newId();
       allOrNone(database, () => {
+        madeBefore.remember(account, request, id);
         begin.run(id, 'group', name.trim(), account, null, clock.now());
         join.run(id, account, 'active');
       });

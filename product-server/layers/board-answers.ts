@@ -80,8 +80,14 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       },
     },
     comment: {
-      takes: object({ content: id, parent: nullable(id), body: commentText, asModerator: boolean() }),
-      run({ content, parent, body, asModerator }, { member }) {
+      takes: object({
+        content: id,
+        parent: nullable(id),
+        body: commentText,
+        asModerator: boolean(),
+        requestId: exactOptional(id),
+      }),
+      run({ content, parent, body, asModerator, requestId }, { member }) {
         contents.find(content);
         const { id, position } = comments.add({
           content,
@@ -89,6 +95,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
           body,
           author: member.id,
           asModerator: inRole(asModerator, member),
+          requestId,
         });
         notices.tell({ content, comment: id, parent, author: member.id, text: body });
         return { id, commentsOffset: position - (position % COMMENT_PAGE) };

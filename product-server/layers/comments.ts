@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
 import { allOrNone } from '../tables.ts';
 
 export interface NewComment {
@@ -11,6 +12,7 @@ export interface NewComment {
   readonly parent: string | null;
   readonly body: string;
   readonly asModerator?: boolean;
+  readonly requestId?: string | undefined;
 }
 
 export interface Comments {
@@ -22,13 +24,11 @@ export interface Comments {
   forget(account: string): void;
 }
 
-/** After a lost answer people press once more. */
-const SAME_WRITE = 120_000;
-
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
-  const byId = database.prepare('SELECT content, author, body, moderator FROM layer_comments WHERE id = ?');
+  const madeBefore = openMadeBefore(database);
+  const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
   const same = database.prepare(
     `SELECT number, id FROM layer_comments
       WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
@@ -36,42 +36,54 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   const insert = database.prepare(
     'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING number, id',
   );
-  const before = database.prepare(`SELECT count(*) AS position FROM layer_comments
+  const earlier = database.prepare(`SELECT count(*) AS position FROM layer_comments
       WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
   const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
   const remove = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ?");
   const removeAll = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE author = ?");
 
-  function own(id: string, member: Member) {
+  function own(id: string, member: Pick<Member, 'id'>) {
     const comment = byId.get(id);
     if (!comment?.author) throw gone();
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
     return comment;
   }
 
+  function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator: boolean): void {
+    const comment = own(id, member);
+    if (comment.body === body && comment.moderator === Number(asModerator)) return;
+    const now = clock.now();
+    allOrNone(database, () => {
+      update.run(body, now, asModerator ? 1 : 0, id);
+      stir.run(now, String(comment.content));
+    });
+  }
+  function make({ content, author, parent, body, asModerator = false, requestId }: NewComment) {
+    const now = clock.now();
+    const answered = parent === null ? undefined : byId.get(parent);
+    if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
+    const before = same.get(author, now - SAME_WRITE, content, parent, body);
+    if (before) return before;
+    return allOrNone(database, () => {
+      stir.run(now, content);
+      const id = randomBytes(16).toString('hex');
+      madeBefore.remember(author, requestId, id);
+      return insert.get(id, content, parent, author, body, now, asModerator ? 1 : 0);
+    });
+  }
+
   return {
-    add({ content, author, parent, body, asModerator = false }) {
-      const now = clock.now();
-      const answered = parent === null ? undefined : byId.get(parent);
-      if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
-      const row =
-        same.get(author, now - SAME_WRITE, content, parent, body) ??
-        allOrNone(database, () => {
-          stir.run(now, content);
-          return insert.get(randomBytes(16).toString('hex'), content, parent, author, body, now, asModerator ? 1 : 0);
-        });
-      return { id: String(row?.id), position: Number(before.get(author, content, Number(row?.number))?.position) };
+    add(comment) {
+      const { content, author, body, asModerator = false, requestId } = comment;
+      const made = madeBefore.by(author, requestId);
+      const before = made === undefined ? undefined : byId.get(made);
+      // Deleted since, it stays away.
+      if (before?.author) change(String(before.id), { id: author }, body, asModerator);
+      const row = before ?? make(comment);
+      return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
     },
-    change(id, member, body, asModerator) {
-      const comment = own(id, member);
-      if (comment.body === body && comment.moderator === Number(asModerator)) return;
-      const now = clock.now();
-      allOrNone(database, () => {
-        update.run(body, now, asModerator ? 1 : 0, id);
-        stir.run(now, String(comment.content));
-      });
-    },
+    change,
     remove(id, member) {
       own(id, member);
       remove.run(id);

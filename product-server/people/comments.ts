@@ -3,8 +3,9 @@ import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { allOrNone } from '../tables.ts';
 import type { PeopleRights } from './rights.ts';
-import { SAME_WRITE } from './timeline.ts';
 
 const PAGE = 50;
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
@@ -24,6 +25,7 @@ export function createProfileComments(
   { database, clock, search, layers, membership, roleOf }: Ground,
   rights: PeopleRights,
 ): ProfileComments {
+  const madeBefore = openMadeBefore(database);
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
   const same = database.prepare(
     'SELECT id FROM people_comments WHERE author = ? AND created > ? AND post = ? AND body = ?',
@@ -38,6 +40,11 @@ export function createProfileComments(
     const comment = byId.get(id);
     if (!comment) throw gone();
     return { comment, post: rights.post(String(comment.post), member.id) };
+  }
+  function change(id: string, body: string, member: Member): void {
+    const { comment } = find(id, member);
+    if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
+    if (comment.body !== body) update.run(body, clock.now(), id);
   }
   return {
     async of(post, offset, reader) {
@@ -55,23 +62,28 @@ export function createProfileComments(
       }));
       return { items, more: rows.length > PAGE };
     },
-    add({ post, body, asModerator }, member) {
+    add({ post, body, asModerator, requestId }, member) {
       const { author } = rights.post(post, member.id);
+      const made = madeBefore.by(member.id, requestId);
+      if (made !== undefined) {
+        // Deleted since, it stays away.
+        if (byId.get(made)) change(made, body, member);
+        return made;
+      }
       const before = same.get(member.id, clock.now() - SAME_WRITE, post, body);
       if (before) return String(before.id);
       const id = randomBytes(16).toString('hex');
       const isModerator = asModerator && roleOf(member) !== 'user';
-      insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());
+      allOrNone(database, () => {
+        insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());
+        madeBefore.remember(member.id, requestId, id);
+      });
       if (author !== member.id) {
         layers.notices.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });
       }
       return id;
     },
-    change(id, body, member) {
-      const { comment } = find(id, member);
-      if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
-      if (comment.body !== body) update.run(body, clock.now(), id);
-    },
+    change,
     remove(id, member) {
       const { comment, post } = find(id, member);
       if (![comment.author, post.author].includes(member.id)) {

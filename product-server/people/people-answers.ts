@@ -67,7 +67,13 @@ export function peopleAnswers(
       },
     },
     'profile-post-save': {
-      takes: object({ id: exactOptional(id), body: postText, audience, files: array(id) }),
+      takes: object({
+        id: exactOptional(id),
+        body: postText,
+        audience,
+        files: array(id),
+        requestId: exactOptional(id),
+      }),
       run: (post, { member }) => ({ id: timeline.save(post, member) }),
     },
     'profile-post-delete': {
@@ -91,7 +97,7 @@ export function peopleAnswers(
       run: ({ post, offset }, { member }) => comments.of(post, offset, member?.id),
     },
     'profile-comment': {
-      takes: object({ post: id, body: commentText, asModerator: boolean() }),
+      takes: object({ post: id, body: commentText, asModerator: boolean(), requestId: exactOptional(id) }),
       run: (comment, { member }) => ({ id: comments.add(comment, member) }),
     },
     'profile-comment-edit': {

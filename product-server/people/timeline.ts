@@ -3,12 +3,10 @@ import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { allOrNone } from '../tables.ts';
 import { postGone } from './rights.ts';
-
-/** After a lost answer people press once more. */
-export const SAME_WRITE = 120_000;
 
 export interface Timeline {
   save(post: PeopleActions['profile-post-save']['in'], member: Member): string;
@@ -20,6 +18,7 @@ export interface Timeline {
 
 export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'layers'>, find: FindShared): Timeline {
   const { database, clock, layers } = ground;
+  const madeBefore = openMadeBefore(database);
   const byId = database.prepare(
     'SELECT author, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks FROM people_posts WHERE id = ?',
   );
@@ -55,7 +54,11 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
   }
 
   return {
-    save({ id, body, audience, files }, member) {
+    save({ id: changed, body, audience, files, requestId }, member) {
+      const made = changed === undefined ? madeBefore.by(member.id, requestId) : undefined;
+      // Deleted since, it stays away.
+      if (made !== undefined && !byId.get(made)) return made;
+      const id = changed ?? made;
       const all = [...new Set(files)];
       const list = JSON.stringify(all);
       const before = id === undefined ? undefined : own(id, member);
@@ -71,6 +74,7 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
         else insert.run(post, member.id, audience, body, list, null, null, clock.now());
         drop.run(post, list);
         for (const file of all) adopt.run(post, file);
+        if (!before) madeBefore.remember(member.id, requestId, post);
       });
       if (before) tidy();
       return post;

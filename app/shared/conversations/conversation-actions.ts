@@ -37,7 +37,10 @@ export interface ConversationActions {
   conversations: { in: object; out: { readonly items: readonly Conversation[] } };
   /** Two people have one private conversation, whoever begins it. */
   'conversation-create': {
-    in: { readonly type: 'dm'; readonly username: string } | { readonly type: 'group'; readonly name: string };
+    in:
+      | { readonly type: 'dm'; readonly username: string }
+      /** Sent again with the same `requestId`, it is one group. */
+      | { readonly type: 'group'; readonly name: string; readonly requestId?: string };
     out: { readonly id: string };
   };
   'conversation-manage': { in: { readonly conversation: string } & ConversationOperation; out: object };
@@ -54,8 +57,14 @@ export interface ConversationActions {
     };
     out: MessagePage;
   };
+  /** Sent again with the same `requestId`, it is there once. */
   'message-send': {
-    in: { readonly conversation: string; readonly body: string; readonly files: readonly string[] };
+    in: {
+      readonly conversation: string;
+      readonly body: string;
+      readonly files: readonly string[];
+      readonly requestId?: string;
+    };
     /** Its place among the others. */
     out: { readonly sequence?: number };
   };

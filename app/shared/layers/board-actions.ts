@@ -24,13 +24,17 @@ export interface BoardActions {
   };
   /** One item, with up to 50 comments from there. */
   get: { in: { readonly id: string; readonly commentsOffset?: number }; out: { readonly content: Discussion } };
-  /** The same text at the same place within two minutes is the same comment. */
+  /**
+   * Sent again with the same `requestId`, it is there once, with the newest text. Without one, the same text at the same
+   * place within two minutes is the same comment.
+   */
   comment: {
     in: {
       readonly content: string;
       readonly parent: string | null;
       readonly body: string;
       readonly asModerator: boolean;
+      readonly requestId?: string;
     };
     /** With the `commentsOffset` of its page. */
     out: { readonly id: string; readonly commentsOffset: number };

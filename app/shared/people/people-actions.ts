@@ -71,7 +71,10 @@ export interface PeopleActions {
   /** All of it, or nothing. */
   'profile-save': { in: { readonly profile: ProfileSettings }; out: object };
 
-  /** The same text and files within two minutes are the same post. */
+  /**
+   * Sent again with the same `requestId`, a new one is there once, as it was sent last. Without one, the same text and
+   * files within two minutes are the same post.
+   */
   'profile-post-save': {
     in: {
       /** Of the post that changes. */
@@ -79,6 +82,7 @@ export interface PeopleActions {
       readonly body: string;
       readonly audience: Audience;
       readonly files: readonly string[];
+      readonly requestId?: string;
     };
     out: { readonly id: string };
   };
@@ -98,9 +102,9 @@ export interface PeopleActions {
 
   /** The oldest first, 50 a page. */
   'profile-comments': { in: { readonly post: string; readonly offset: number }; out: Found<ProfileComment> };
-  /** The same text at the same post within two minutes is the same comment. */
+  /** Sent again, it is there once, as in a Second Layer's discussions. */
   'profile-comment': {
-    in: { readonly post: string; readonly body: string; readonly asModerator: boolean };
+    in: { readonly post: string; readonly body: string; readonly asModerator: boolean; readonly requestId?: string };
     out: { readonly id: string };
   };
   'profile-comment-edit': { in: { readonly id: string; readonly body: string }; out: object };

@@ -12,6 +12,7 @@ import { live } from '../../../shared/page/live.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { tellFailure } from '../layers/drop-media.ts';
+import { newId } from '../layers/post-draft.ts';
 import { face } from '../people/avatars.ts';
 import { presenceIn } from '../people/presence.ts';
 import type { Preferences } from '../preferences.ts';
@@ -78,6 +79,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   }
 
   function begin(type: 'dm' | 'group'): void {
+    const requestId = newId();
     const field = type === 'dm' ? t('Benutzername') : t('Gruppenname');
     const form = openForm({
       heading: type === 'dm' ? t('Persönlichen Chat beginnen') : t('Gruppe erstellen'),
@@ -88,7 +90,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
         const name = String(data.get('name'));
         const { id } = await askLayers(
           'conversation-create',
-          type === 'dm' ? { type, username: name } : { type, name },
+          type === 'dm' ? { type, username: name } : { type, name, requestId },
         );
         // Who has closed it meanwhile is elsewhere, or somebody else.
         if (!form.signal.aborted) open(id);

@@ -183,3 +183,37 @@ test('any order of openings, arrivals, sends, failures, restarts and accounts br
     { numRuns: 500 },
   );
 });
+
+test('words whose answer was lost go out again as the same request, and others as another', async () => {
+  const stored = new Map<string, unknown>();
+  const requests: unknown[] = [];
+  const open = () =>
+    createTalkWriting({
+      account: () => 'mira',
+      drafts: {
+        get: (key) => stored.get(key),
+        set: (key, value) => void stored.set(key, structuredClone(value)),
+        remove: (key) => void stored.delete(key),
+        flush: async () => ({ ok: true, error: '' }),
+      },
+      async ask(action, fields) {
+        if (action === 'messages') return { items: [] } as never;
+        requests.push('requestId' in fields && fields.requestId);
+        throw new UserError('Bitte erneut versuchen.', { status: requests.length === 1 ? 502 : 429 });
+      },
+      sent() {},
+      failed() {},
+      changed() {},
+    });
+  const [talk = ''] = TALKS;
+  open().write(talk, 'Hallo');
+  await open().send(talk);
+  // Still under way when the app starts anew.
+  const again = open();
+  await again.send(talk);
+  again.write(talk, 'Hallo Jonas');
+  await again.send(talk);
+  const [first, second, third] = requests;
+  assert.ok(first);
+  assert.deepEqual([second === first, third === first], [true, false]);
+});

@@ -8,16 +8,18 @@
 import type { ConversationActions } from '../../../shared/conversations/conversation-actions.ts';
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { UserError } from '../../../shared/user-error.ts';
+import { isRefused } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
+import { newId } from '../layers/post-draft.ts';
 
 export interface Words {
   readonly text: string;
   readonly files: readonly string[];
 }
-/** Went out; `after` is the newest message that was known before. */
+/** Went out; `after` is the newest message that was known before. The same words go out again as the same request. */
 interface Attempt extends Words {
   readonly after: number;
+  readonly requestId: string;
 }
 interface Draft extends Words {
   readonly attempt?: Attempt;
@@ -60,14 +62,16 @@ function wordsIn(value: unknown): Words {
 }
 function draftIn(value: unknown): Draft {
   const attempt = isRecord(value) ? value.attempt : undefined;
-  const known = isRecord(attempt) && Number.isSafeInteger(attempt.after);
-  return known ? { ...wordsIn(value), attempt: { ...wordsIn(attempt), after: Number(attempt.after) } } : wordsIn(value);
+  if (!isRecord(attempt) || !Number.isSafeInteger(attempt.after)) return wordsIn(value);
+  const requestId = isId(attempt.requestId) ? attempt.requestId : newId();
+  return { ...wordsIn(value), attempt: { ...wordsIn(attempt), after: Number(attempt.after), requestId } };
 }
 
 const idOf = ({ id }: { readonly id: string }) => id;
 const isNothing = ({ text, files }: Words) => !text.trim() && files.length === 0;
 const sameFiles = (one: readonly string[], other: readonly string[]) =>
   one.toSorted().join() === other.toSorted().join();
+const isSame = (one: Words, other: Words) => one.text === other.text && sameFiles(one.files, other.files);
 
 /** Somebody would lose words that wait to be sent. */
 export const hasUnsentTalk = (drafts: Pick<DraftCache, 'entries'>): boolean =>
@@ -119,16 +123,17 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     const owner = account();
     const words = await withoutArrived(conversation, wanted);
     if (!words || isNothing(words) || account() !== owner) return;
+    const draft = draftOf(conversation);
+    const requestId = draft.attempt && isSame(draft.attempt, words) ? draft.attempt.requestId : newId();
     // First of all, in case that the app ends before the answer is there.
-    keep(conversation, { ...draftOf(conversation), attempt: { ...words, after: newest.get(conversation) ?? 0 } });
+    keep(conversation, { ...draft, attempt: { ...words, after: newest.get(conversation) ?? 0, requestId } });
     void drafts.flush();
     try {
-      const { sequence } = await ask('message-send', { conversation, body: words.text, files: words.files });
+      const { sequence } = await ask('message-send', { conversation, body: words.text, files: words.files, requestId });
       know(conversation, sequence);
     } catch (error) {
-      const isRefused = error instanceof UserError && error.status !== undefined;
       const { text, files } = draftOf(conversation);
-      if (isRefused && account() === owner) keep(conversation, { text, files });
+      if (isRefused(error) && account() === owner) keep(conversation, { text, files });
       throw error;
     }
     if (account() === owner) takeOut(conversation, words);
@@ -164,8 +169,8 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
       know(conversation, messages.at(-1)?.sequence);
       const { attempt, text, files } = draftOf(conversation);
       // Whoever has written on is asked with the next press.
-      const isSame = attempt && text === attempt.text && sameFiles(files, attempt.files);
-      if (isSame && !sending.has(conversation) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
+      const isLeft = attempt && isSame(attempt, { text, files });
+      if (isLeft && !sending.has(conversation) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
     },
   };
 }

@@ -10,6 +10,7 @@ import { t } from '../i18n/runtime.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import { askLayers } from './ask-layers.ts';
+import { newId } from './post-draft.ts';
 import type { Around } from './views.ts';
 
 export interface CommentForm {
@@ -27,7 +28,12 @@ export interface Written {
 
 export function createCommentForm(around: Around, content: string, done: (written: Written) => void): CommentForm {
   let open:
-    | { readonly about: LayerComment | undefined; readonly change: boolean; readonly opener: Element | null }
+    | {
+        readonly about: LayerComment | undefined;
+        readonly change: boolean;
+        readonly opener: Element | null;
+        readonly requestId: string;
+      }
     | undefined;
   let fresh = false;
   let written: Written | undefined;
@@ -60,6 +66,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           parent: about?.id ?? null,
           body,
           asModerator: saysAsModerator(data),
+          ...(open ? { requestId: open.requestId } : {}),
         });
       committed(form);
       return { ok: true };
@@ -116,7 +123,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
     write(about, change = false) {
       // What is being written isn't thrown away for another button.
       if (open || !around.mayWrite()) return element()?.querySelector('textarea')?.focus();
-      open = { about, change, opener: document.activeElement };
+      open = { about, change, opener: document.activeElement, requestId: newId() };
       fresh = true;
       sending.say('');
     },

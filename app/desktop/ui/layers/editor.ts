@@ -9,7 +9,7 @@ import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { starField } from '../../../shared/page/kit/stars.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { UserError } from '../../../shared/user-error.ts';
+import { isRefused, UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -17,7 +17,7 @@ import { appState } from '../state.ts';
 import { createAttachments } from './editor-media.ts';
 import { sayWhy } from './marks.ts';
 import { draftKey, isBlank, missingIn, newId, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
-import { isRefused, send, unconfirmed, wasOurs } from './publishing.ts';
+import { send, unconfirmed, wasOurs } from './publishing.ts';
 import { confirmPublished } from './receipt.ts';
 import type { Around } from './views.ts';
 

@@ -5,15 +5,6 @@ import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 
-/** They tell nothing about the request itself: signed out, too slow, too many at once. */
-const UNCLEAR = [401, 408, 429];
-
-/** The server looks for a repeated request first. So a refusal proves that none of them was carried out. */
-export const isRefused = (error: unknown): boolean => {
-  const status = error instanceof UserError ? error.status : undefined;
-  return status !== undefined && status >= 400 && status < 500 && !UNCLEAR.includes(status);
-};
-
 export async function send(submission: Submission): Promise<Published> {
   const reply =
     'id' in submission

@@ -9,6 +9,7 @@ import { timeTag } from '../../../shared/page/kit/time.ts';
 import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '../../../shared/people/profile.ts';
 import { capture, committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
+import { newId } from '../layers/post-draft.ts';
 import { richText } from '../layers/rich-text.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
@@ -35,6 +36,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   let start = commentsOffset;
   let dialog: OpenDialog | undefined;
   const redraw = () => dialog?.redraw();
+  /** Of the next comment, until it is there. */
+  let requestId = newId();
 
   const list = createPagedList<ProfileComment>({
     load: (offset) => askPeople('profile-comments', { post, offset: start + offset }),
@@ -59,7 +62,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
-      await askPeople('profile-comment', { post, body, asModerator: saysAsModerator(data) });
+      await askPeople('profile-comment', { post, body, asModerator: saysAsModerator(data), requestId });
+      requestId = newId();
       takeAway(body);
       await reload();
       return { ok: true };

@@ -8,6 +8,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
+import { newId } from '../layers/post-draft.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { closeWithAccount } from './profile-dialog.ts';
@@ -18,6 +19,7 @@ type Attached = Pick<MediaFile, 'id' | 'mime'>;
 export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   let files: readonly Attached[] = post?.files ?? [];
   let busy = false;
+  const requestId = newId();
 
   /** One file at a time, and nothing is sent before it is there. */
   async function add(load: () => Promise<Attached | undefined>): Promise<void> {
@@ -70,7 +72,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
       const body = String(data.get('body'));
       const audience = data.get('audience') as Audience;
-      const id = post ? { id: post.id } : {};
+      const id = post ? { id: post.id } : { requestId };
       await askPeople('profile-post-save', { ...id, body, audience, files: files.map((file) => file.id) });
       committed(form.element);
       saved();

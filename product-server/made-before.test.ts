@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import { layAccount } from '../tests/accounts.ts';
+import { type Answer, openAlone } from '../tests/endpoint.ts';
+import { layContent } from '../tests/layers.ts';
+import { openLayers } from './layers/actions.ts';
+
+type Items = readonly Readonly<Record<string, unknown>>[];
+const id = (digit: string) => digit.repeat(32);
+
+test('pressed again after a lost answer, and however late, it is there once, with the newest words', async () => {
+  const server = openAlone<keyof LayerActions>(openLayers);
+  const mira = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(mira.id);
+  const ask = (action: keyof LayerActions, fields: object) =>
+    server.ask(action, { anonymous: false, ...fields }, token);
+  const content = layContent(server, mira, 'https://shop.example/schuhe');
+  const post = String((await ask('profile-post-save', { body: 'Da', audience: 'public', files: [] })).id);
+  const talk = String((await ask('conversation-create', { type: 'group', name: 'Boote' })).id);
+
+  const texts = (items: unknown, field = 'body') => (items as Items).map((item) => item[field]);
+  for (const [number, [what, write, read, kept]] of (
+    [
+      [
+        'a comment',
+        (body: string) => ['comment', { content, parent: null, body, asModerator: false }],
+        async () => texts(((await ask('get', { id: content })).content as { comments: Items }).comments),
+        'neu',
+      ],
+      [
+        'a comment on a profile',
+        (body: string) => ['profile-comment', { post, body, asModerator: false }],
+        async () => texts((await ask('profile-comments', { post, offset: 0 })).items),
+        'neu',
+      ],
+      [
+        'a post on a profile',
+        (body: string) => ['profile-post-save', { body, audience: 'friends', files: [] }],
+        async () => texts((await ask('profile-posts', { user: mira.id, offset: 0 })).items),
+        'neu',
+      ],
+      [
+        'a group',
+        (name: string) => ['conversation-create', { type: 'group', name }],
+        async () => texts((await ask('conversations', {})).items, 'name'),
+        'neu',
+      ],
+      [
+        // Others have read it by then: what is said is said.
+        'a message',
+        (body: string) => ['message-send', { conversation: talk, body, files: [] }],
+        async () => texts((await ask('messages', { conversation: talk })).items),
+        'alt',
+      ],
+    ] as const
+  ).entries()) {
+    const [one, other] = [id(String(number)), id('abcde'.charAt(number))];
+    const before = await read();
+    const send = async (text: string, requestId: string): Promise<Answer> => {
+      const [action, fields] = write(text) as [keyof LayerActions, object];
+      return await ask(action, { ...fields, requestId });
+    };
+    const first = await send('alt', one);
+    server.pass(86_400_000);
+    assert.deepEqual(await send('alt', one), first, what);
+    assert.deepEqual(await send('neu', one), first, what);
+    assert.deepEqual((await read()).toSorted(), [...before, kept].toSorted(), what);
+    await send('noch eins', other);
+    assert.equal((await read()).length, before.length + 2, what);
+  }
+});

@@ -1,0 +1,35 @@
+// What a request has made, for good. After a lost answer people press once more, and may have changed their words
+// meanwhile: then what is there takes the newest ones.
+import type { DatabaseSync } from 'node:sqlite';
+import { growTables } from './tables.ts';
+
+const STEPS = [
+  `CREATE TABLE made_before (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, made TEXT NOT NULL,
+    PRIMARY KEY (account, request)
+  ) WITHOUT ROWID;`,
+];
+
+/** Older apps name no request. From them, the same words at the same place are the same write for so long. */
+export const SAME_WRITE = 120_000;
+
+export interface MadeBefore {
+  /** The id of what this request made. */
+  by(account: string, request: string | undefined): string | undefined;
+  remember(account: string, request: string | undefined, made: string): void;
+}
+
+export function openMadeBefore(database: DatabaseSync): MadeBefore {
+  growTables(database, 'made-before', STEPS);
+  const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
+  const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
+  return {
+    by(account, request) {
+      const row = request === undefined ? undefined : find.get(account, request);
+      return row && String(row.made);
+    },
+    remember(account, request, made) {
+      if (request !== undefined) keep.run(account, request, made);
+    },
+  };
+}
