@@ -19,7 +19,9 @@ export function createLayerRelay(
         const name = LAYER_REQUESTS.find((known): known is RequestName => known === action);
         if (!name || !isRecord(request)) return { ok: false };
         if (name === 'state') return state('embedded');
-        if (!layerOpen()) return failure(new UserError('Bitte zuerst einen Second Layer öffnen.'));
+        // What was typed in one that has just been closed is still on its way.
+        if (!layerOpen() && name !== 'save-draft')
+          return failure(new UserError('Bitte zuerst einen Second Layer öffnen.'));
         return call(name, request.value, 'embedded');
       },
     },

@@ -63,6 +63,23 @@ test('a text is written when typing pauses, and at the latest after 450 ms', asy
   assert.deepEqual(written(), [['a', null]]);
 });
 
+test('when the page goes, what is left goes out at once, the newest of each', async () => {
+  const { cache, store, written } = open();
+  await cache.ready;
+  cache.set('a', 'old');
+  cache.set('b', 'waits its turn');
+  store.write = () => new Promise(() => {});
+  void cache.flush();
+  await settled();
+  cache.set('a', 'new');
+  assert.deepEqual(written(), [['a', 'old']]);
+  cache.leave();
+  assert.deepEqual(written(), [
+    ['b', 'waits its turn'],
+    ['a', 'new'],
+  ]);
+});
+
 test('a failed write waits for the next one, and never covers newer text', async () => {
   const { cache, store, written } = open();
   let fail = (_: { ok: boolean }) => {};

@@ -33,6 +33,8 @@ export interface DraftCache {
   set(key: string, value: unknown): void;
   remove(key: string): void;
   flush(): Promise<Flushed>;
+  /** The page goes at this moment, and nothing that it waits for happens any more: what is left goes out at once. */
+  leave(): void;
   list(): Promise<void>;
   entries(): [key: string, value: unknown][];
 }
@@ -55,6 +57,8 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
   const entries = new Map<string, unknown>();
   /** Not yet confirmed by the vault; null deletes. */
   let queue = new Map<string, unknown>();
+  /** What the write under way still has before it. */
+  let taken = new Map<string, unknown>();
   let profile = '';
   let lastError = '';
   let cancelTimer = () => {};
@@ -98,10 +102,11 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     waitingSince = undefined;
     if (!profile) await list();
     if (!profile) return { ok: false, error: lastError };
-    const taken = queue;
+    taken = queue;
     queue = new Map();
     let failed = false;
     for (const [key, value] of taken) {
+      taken.delete(key);
       const { ok } = await store.write({ key, value, profile }).catch(() => ({ ok: false }));
       if (ok) continue;
       failed = true;
@@ -133,6 +138,11 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
       change(key, null, AFTER_REMOVE);
     },
     flush,
+    leave() {
+      if (!profile) return;
+      for (const [key, value] of new Map([...taken, ...queue]))
+        void store.write({ key, value, profile }).catch(() => {});
+    },
     list: () => inTurn(list),
     entries: () => [...entries],
   };

@@ -59,10 +59,13 @@ export async function saveEverywhere(): Promise<void> {
 
 export function keepDraftsSafe(): void {
   document.addEventListener('input', ({ target }) => (target as Element).matches?.(EDITORS) && capture(), true);
-  const saveOpen = () => {
+  window.addEventListener('pagehide', () => {
+    capture();
+    drafts.leave();
+  });
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) return;
     capture();
     void drafts.flush();
-  };
-  window.addEventListener('pagehide', saveOpen);
-  document.addEventListener('visibilitychange', () => document.hidden && saveOpen());
+  });
 }
