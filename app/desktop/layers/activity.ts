@@ -1,6 +1,7 @@
 // News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
 import { isRecord } from '../../shared/is-record.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
+import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { LayerRequests } from './layer-requests.ts';
 
@@ -133,7 +134,7 @@ export function createActivity(parts: ActivityParts): Activity {
     },
     async poll() {
       if (running || stopped) return;
-      if (!config.accountToken) {
+      if (!isSignedIn(config)) {
         if (token || unread > 0) {
           token = '';
           forget();

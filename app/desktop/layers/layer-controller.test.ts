@@ -216,6 +216,15 @@ test('each sign-in tells first how it reads, once for all who wait', async () =>
   assert.equal(config.anonymous, true, 'what the server doesn’t know isn’t so');
 });
 
+test('at a server that knows nothing of their sign-in, people read as guests', async () => {
+  const { config, names, request, controller } = open();
+  config.accountServer = 'https://chat.example/api.php';
+  assert.equal((await request({ action: 'dashboard' })).ok, true);
+  controller.refresh();
+  await settled();
+  assert.deepEqual(names(), ['dashboard']);
+});
+
 test('presence of one moment needs one report, and nothing shows of who reads anonymously', async () => {
   const { config, answers, asked, controller, request } = open();
   await request({ action: 'open', url: MOON });

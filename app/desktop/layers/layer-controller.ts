@@ -8,6 +8,7 @@ import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 import type { Chat } from '../chat/chat-area.ts';
+import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import { type ActivityParts, createActivity } from './activity.ts';
@@ -124,7 +125,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     const release = async () => {
       await presence.report();
       const shown = [...views.all()].some(([, { active }]) => active === layer);
-      if (layer && !shown && config.accountToken) await request({ action: 'layer-release', layer });
+      if (layer && !shown && isSignedIn(config)) await request({ action: 'layer-release', layer });
     };
     release().catch(() => {});
   }
@@ -170,7 +171,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
           if (typeof value !== 'boolean') return { ok: false, error: 'Ungültiger Modus.' };
           changingMode = true;
           const done = await answer(async () => {
-            if (config.accountToken) await request({ action: 'anonymous-mode', value });
+            if (isSignedIn(config)) await request({ action: 'anonymous-mode', value });
             config.anonymous = value;
             return { ok: true as const };
           });
@@ -197,7 +198,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     markRead: views.markRead,
     closeView,
     refresh: presence.refresh,
-    presenceVisible: () => !config.accountToken || requests.websiteVisible() === true,
+    presenceVisible: () => !isSignedIn(config) || requests.websiteVisible() === true,
     acceptLink: links.accept,
     accountChanged() {
       views.clear();
@@ -215,7 +216,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
       presence.stop();
       activity.stop();
       stopPolling();
-      if (!config.accountToken) return;
+      if (!isSignedIn(config)) return;
       const { device } = requests;
       await requests.last({ action: 'presence', device, website: [], layer: [] }).catch(() => {});
     },

@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { captureAccount } from '../settings/account-session.ts';
+import { captureAccount, isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type Asker, type AskLayers, askerOf, type LayerAction, type LayerReply } from './ask-layers.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
@@ -85,7 +85,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
     async request(given) {
       const from = askerOf(config);
       const isMode = given.action === 'anonymous-mode';
-      if (from.accountToken) await introduce(from);
+      if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
       const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
         const busy = error instanceof UserError && error.status === BUSY;

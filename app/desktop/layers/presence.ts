@@ -1,6 +1,7 @@
 // Tells the server where this device is present. It always tells everything, so a burst of changes needs one report.
 import type { WindowKey } from '../../shared/app-state.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { LayerRequests } from './layer-requests.ts';
 import type { ActiveViews } from './layer-views.ts';
@@ -65,7 +66,7 @@ export function createPresence(parts: PresenceParts): Presence {
   }
 
   async function write(): Promise<void> {
-    if (!config.accountToken) return;
+    if (!isSignedIn(config)) return;
     if (requests.websiteVisible() === undefined) {
       // Changes nothing; the reply tells what the account wants.
       await requests.request({ action: 'prefs', prefs: {} });
