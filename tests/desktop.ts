@@ -60,6 +60,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   const confirmPage: ConfirmPage = async (raw) => {
     const url = String(raw);
     if (url.includes('gone')) return failure('not_found');
+    if (url.includes('slow')) await settled();
     return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
   };
   /** What the Second Layers' windows show; tests put in what they need. */

@@ -55,6 +55,9 @@ export function createEmbeddedLayers(parts: {
   let problem = '';
   let wishes = 0;
   let wish: LayerWish | null = null;
+  /** Counts what was asked for, and of what stands in front, when that was. */
+  let turns = 0;
+  let inFront = 0;
   const fail = (reason: string) => {
     problem = reason;
     parts.errors.setError(reason);
@@ -65,20 +68,25 @@ export function createEmbeddedLayers(parts: {
     position: Position = 'auto',
     verified = false,
     asked?: LayerTarget,
+    turn = ++turns,
   ): Opened | Promise<Opened> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
     }
-    if (target.type === 'page' && !verified) return confirmed(target, position);
+    if (target.type === 'page' && !verified) return confirmed(target, position, turn);
     const { workspace } = config;
     const page = roomFor(target.page?.url ?? target.url)?.id;
     const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
     const marked = passing ? { ...target, sessionOnly: true } : target;
+    const front = workspace.layerTarget;
     workspace.layerPlacement = 'embedded';
     if (asked) tabs.openVerified(workspace, asked, marked);
     else tabs.open(workspace, marked);
-    workspace.lastLayerTarget = workspace.layerTarget;
     parts.windows.closeSame(workspace.layerTarget);
+    // A slow website was confirmed after its reader had turned to another one.
+    if (turn > inFront) inFront = turn;
+    else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) workspace.layerTarget = front;
+    workspace.lastLayerTarget = workspace.layerTarget;
     place(workspace, 'layer', position);
     parts.errors.forgetError(problem);
     parts.save();
@@ -86,15 +94,16 @@ export function createEmbeddedLayers(parts: {
     return { ok: true };
   }
 
-  async function confirmed(target: LayerTarget, position: Position): Promise<Opened> {
+  async function confirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
     try {
       const checked = await parts.confirmPage(target.page?.url);
       if (!checked.ok) {
-        fail(checked.error);
+        // It was somebody else's wish.
+        if (checked.code !== 'workspace_changed') fail(checked.error);
         return checked;
       }
       const page = { ...target.page, url: checked.url, title: target.page?.title ?? '' };
-      return await openLayer({ ...target, page }, position, true, target);
+      return await openLayer({ ...target, page }, position, true, target, turn);
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
       const reason = error.message || UNCONFIRMED;
@@ -126,7 +135,8 @@ export function createEmbeddedLayers(parts: {
     // Where its page can't be confirmed just now, the window is all that the user has of it.
     const opened = await answer(() => openLayer(target, position));
     if (opened.ok) parts.windows.close(key);
-    else if (opened.error) fail(opened.error);
+    // What speaks against its page has been said.
+    else if (opened.error && !('code' in opened)) fail(opened.error);
   }
 
   return {

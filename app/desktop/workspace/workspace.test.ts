@@ -61,6 +61,15 @@ test('a Second Layer that can’t be opened is forgotten with the next one that 
   assert.equal(chat.error(), '');
 });
 
+test('a slow website doesn’t push away the Second Layer that was chosen after its own', async () => {
+  const { config, call } = await open();
+  const slow = call('open-layer', { url: 'https://slow.example/' }, 'main');
+  await call('open-layer', { url: SHOES }, 'main');
+  assert.equal((await slow).ok, true);
+  assert.equal(config.workspace.layerTarget?.page?.url, SHOES);
+  assert.ok(config.workspace.layerTabs?.some(({ page }) => page?.url === 'https://slow.example/'));
+});
+
 test('from a page’s chat to its Second Layer, and from a Second Layer to its page’s chat', async () => {
   const { config, chat, call, beside } = await open();
   const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';
