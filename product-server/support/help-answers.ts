@@ -40,6 +40,8 @@ import { findSections } from './find-section.ts';
 import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
 
 const QUESTIONS = 20;
+/** Several people may sit behind one network address; who drops the cookie comes no further than they. */
+const QUESTIONS_FROM_ONE_PLACE = 60;
 const MINUTE = 60_000;
 /** The app waits a little longer. */
 const PATIENCE = 25_000;
@@ -79,7 +81,8 @@ export type AnswerHelp = (
 export function openHelp(ground: Ground): AnswerHelp {
   const { clock, database, help, memberOf } = ground;
   const posts = openPosts(ground);
-  const limit = createLimit(clock, QUESTIONS, MINUTE);
+  const inConversation = createLimit(clock, QUESTIONS, MINUTE);
+  const fromPlace = createLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
   const key = storedKey(database);
   const wordFor = (conversation: string) => createHmac('sha256', key).update(conversation).digest('hex');
 
@@ -161,10 +164,12 @@ export function openHelp(ground: Ground): AnswerHelp {
     if (typeof given?.question === 'object') {
       return { body: { ok: true, current: given.question.sourceChecks.map(posts.isCurrent) } };
     }
-    if (limit.isReached(conversation)) {
+    const { sender = '' } = request;
+    if (inConversation.isReached(conversation) || fromPlace.isReached(sender)) {
       throw new Refused('Das waren viele Fragen auf einmal. Bitte warte eine Minute.', 429);
     }
-    limit.count(conversation);
+    inConversation.count(conversation);
+    fromPlace.count(sender);
     const out = given ? await answer(String(given.question), given, memberIn(request)) : await transcribe(fields);
     return { body: { ok: true, ...out } };
   }
