@@ -7,7 +7,8 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
 
-const LONGEST = 12_000;
+/** 250 of the longest addresses fit, and their message. */
+const LONGEST = 72_000;
 
 export function createInviteRequest(parts: {
   readonly config: AppSettings;
