@@ -57,6 +57,22 @@ test('a proven archive gets its name once, and nobody else’s', async () => {
   assert.equal(fs.readFileSync(join(directory, fileName), 'utf8'), 'mine');
 });
 
+test('what a killed app left goes with the next archive, and nothing else does', async () => {
+  const part = (digit: number) => `.tivora-installer-${String(digit).repeat(8)}-0000-4000-8000-000000000000.part`;
+  const put = (name: string, minutesAgo: number) => {
+    const time = new Date(Date.now() - minutesAgo * 60_000);
+    fs.writeFileSync(join(directory, name), 'PK');
+    fs.utimesSync(join(directory, name), time, time);
+  };
+  const [left, written, folder, mine] = [part(1), part(2), part(3), '.tivora-installer-mine.part'];
+  put(left, 20);
+  put(written, 1);
+  put(mine, 20);
+  fs.mkdirSync(join(directory, folder));
+  const { fileName } = await save();
+  assert.deepEqual(files(), [written, folder, mine, fileName].sort());
+});
+
 test('what isn’t the published installer is never saved', async () => {
   const changed = (at: number) => {
     const bytes = Buffer.from(archive);

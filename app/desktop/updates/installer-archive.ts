@@ -11,6 +11,7 @@ import { ARCHIVE_LIMIT, type ProvenArchive, verifyZip } from './archive-proof.ts
 import { cancelDownload } from './download.ts';
 import { same } from './install-latest.ts';
 import type { UpdateItem } from './release-feed.ts';
+import { tidyArchives } from './tidy-updates.ts';
 
 const ARCHIVE = `https://${PRODUCT_HOST}/Tivora-Installer.zip`;
 const PATIENCE = 300_000;
@@ -35,6 +36,7 @@ export async function download({ directory, latest, transfer, signal }: ArchiveP
   const item = await latest();
   if (!item) throw new Error('Die aktuelle Veröffentlichung ist nicht bestätigt.');
   if (entryAt(directory)?.kind !== 'folder') throw new Error('Der Downloadordner ist nicht sicher zugänglich.');
+  await tidyArchives(directory);
   const fileName = `${nameOf(item)}.zip`;
   const known = join(directory, fileName);
   if (entryAt(known)?.kind === 'file') {

@@ -12,7 +12,7 @@ import { download } from './installer-archive.ts';
 import { createProvideArchive, type ProvideArchive } from './provide-archive.ts';
 import { checkUpdate } from './release-feed.ts';
 import { createRepairRequests } from './repair-requests.ts';
-import { tidyUpdates } from './tidy-updates.ts';
+import { tidyArchives, tidyUpdates } from './tidy-updates.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
 import { createUpdates, type UpdatesArea } from './updates-area.ts';
 
@@ -142,6 +142,7 @@ export function openUpdates(app: App): Updates {
       });
       bundles.tidy();
       void tidyUpdates(folder, releaseInfo.version);
+      void tidyArchives(system.folders().downloads);
     },
   };
 }
