@@ -29,6 +29,7 @@ export async function send(incoming: IncomingMessage, response: ServerResponse, 
     response.writeHead(status, head);
     return await pipeline(body, response);
   }
+  if (status === 304) return void response.writeHead(status, headers).end();
   const parts = partsOf(body);
   const total = parts.reduce((sum, part) => sum + part.length, 0);
   const known = { ...head, 'Content-Length': total };

@@ -164,7 +164,7 @@ export async function startProductServer(options: {
       (await site?.(request)) ??
       (await endpoint?.answer(request)) ??
       releases.answer(request) ??
-      (feed ? { body: feed } : webPage(request)) ??
+      (feed ? { body: feed } : await webPage(request)) ??
       NOT_FOUND;
     if (fault?.kind === 'lost') response.destroy();
     else await send(incoming, response, spoil(fault, reply));

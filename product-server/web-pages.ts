@@ -2,6 +2,7 @@
 // yet, a plain page says so.
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
+import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -33,16 +34,18 @@ const GUARDS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-export function createWebPages(folder: string | undefined): (request: Request) => Reply | undefined {
-  return ({ method, url, headers }) => {
+export function createWebPages(folder: string | undefined): (request: Request) => Reply | undefined | Promise<Reply> {
+  const sendFile = createSendFile();
+  return (request) => {
+    const { method, url, headers } = request;
     const type = TYPES[extname(url.pathname)];
     // One folder deep, in plain letters: no path leads anywhere else.
     const own = /^\/(?:[\w-]+\/)?[\w.-]+$/.test(url.pathname) && !url.pathname.includes('..');
     if (method !== 'GET') return undefined;
     if (folder !== undefined && type && own) {
       try {
-        const body = readRegularFile(join(folder, url.pathname), LIMIT);
-        return { body, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache', ...GUARDS } };
+        const bytes = readRegularFile(join(folder, url.pathname), LIMIT);
+        return sendFile(request, { bytes, type, headers: { 'Cache-Control': 'no-cache', ...GUARDS } });
       } catch (error) {
         if (!(error instanceof ReadError)) throw error;
       }

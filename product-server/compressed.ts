@@ -1,0 +1,60 @@
+// Files go out as small as the browser takes them. It keeps them, too, and a few bytes tell it that they still hold.
+import { createHash } from 'node:crypto';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+import type { Reply, Request } from './endpoint.ts';
+
+/** The best first. Its two highest levels take thirty times as long, for a tenth less. */
+const WAYS = {
+  br: (bytes: Buffer) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+  gzip: (bytes: Buffer) => promisify(gzip)(bytes),
+} as const;
+type Way = keyof typeof WAYS;
+
+/** Pictures and fonts are compressed already. */
+const isText = (type: string) => type.startsWith('text/');
+
+interface Kept {
+  readonly digest: string;
+  readonly made: Partial<Record<Way, Promise<Buffer>>>;
+}
+
+export type SendFile = (
+  request: Pick<Request, 'url' | 'headers'>,
+  file: { readonly bytes: Buffer; readonly type: string; readonly headers: Readonly<Record<string, string>> },
+) => Promise<Reply>;
+
+/** Each text is compressed once for as long as it stays the same. */
+export function createSendFile(): SendFile {
+  const files = new Map<string, Kept>();
+  function keptOf(path: string, bytes: Buffer): Kept {
+    const digest = createHash('sha256').update(bytes).digest('base64url');
+    const before = files.get(path);
+    if (before?.digest === digest) return before;
+    const kept: Kept = { digest, made: {} };
+    files.set(path, kept);
+    return kept;
+  }
+
+  return async ({ url, headers: asked }, { bytes, type, headers }) => {
+    const { digest, made } = keptOf(url.pathname, bytes);
+    const way = isText(type) ? wayFor(asked['accept-encoding']) : undefined;
+    // Each form has a name of its own.
+    const name = `"${digest}${way ? `-${way}` : ''}"`;
+    const head = { ...headers, ...(isText(type) && { Vary: 'Accept-Encoding' }), ETag: name };
+    const known = asked['if-none-match']?.split(/\s*,\s*/).map((each) => each.replace(/^W\//, ''));
+    if (known?.includes(name)) return { status: 304, headers: head, body: '' };
+    if (way) made[way] ??= WAYS[way](bytes);
+    const body = way ? await made[way] : undefined;
+    return { body: body ?? bytes, headers: { ...head, 'Content-Type': type, ...(way && { 'Content-Encoding': way }) } };
+  };
+}
+
+function wayFor(accepted = ''): Way | undefined {
+  const taken = accepted
+    .toLowerCase()
+    .split(',')
+    .filter((each) => !/;\s*q=0(?:\.0*)?\s*$/.test(each))
+    .map((each) => each.split(';')[0]?.trim());
+  return (Object.keys(WAYS) as Way[]).find((way) => taken.includes(way));
+}

@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { brotliDecompressSync, gunzipSync } from 'node:zlib';
+import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
+import { createFetch } from '../platform/network/client.ts';
+import { temporary } from '../tests/memory-app.ts';
+import { startProductServer } from './server.ts';
+
+test('a page comes compressed, and again only once it has changed', async (t) => {
+  const pages = temporary();
+  const write = (text: string) => writeFileSync(join(pages, 'page.js'), text);
+  const text = 'const so = "much the same";\n'.repeat(1000);
+  write(text);
+  const server = await startProductServer({ dataDir: temporary(), pages });
+  t.after(server.close);
+  const fetch = createFetch(server.mapping);
+  const ask = async (accepted: string, known = '') => {
+    const headers = { 'Accept-Encoding': accepted, 'If-None-Match': known };
+    const reply = await fetch({ url: `https://${PRODUCT_HOST}/page.js`, headers, timeout: 5000, limit: 100_000 });
+    const { 'content-encoding': way = '', etag = '', vary } = reply.headers;
+    assert.equal(vary, 'Accept-Encoding');
+    return { status: reply.status, way, etag, body: reply.body };
+  };
+  const read = { br: brotliDecompressSync, gzip: gunzipSync, '': Buffer.from } as const;
+  const seen = [];
+  for (const [accepted, expected] of [
+    ['gzip, deflate, br, zstd', 'br'],
+    ['gzip;q=1.0, br;q=0', 'gzip'],
+    ['identity', ''],
+  ] as const) {
+    const { way, etag, body } = await ask(accepted);
+    assert.equal(way, expected);
+    assert.equal(read[expected](body).toString(), text);
+    assert.ok(!expected || body.length < 1000);
+    const again = await ask(accepted, `"other", W/${etag}`);
+    assert.deepEqual([again.status, again.body.length], [304, 0]);
+    seen.push(etag);
+  }
+  assert.equal(new Set(seen).size, 3);
+  write('new');
+  const { status, body } = await ask('br', seen[0]);
+  assert.deepEqual([status, brotliDecompressSync(body).toString()], [200, 'new']);
+});
