@@ -8,6 +8,7 @@ import { guideFile } from '../app/shared/support/guide-file.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
+import { textsOf } from './page-texts.ts';
 
 const PAGES = ['app/web/account/konto'];
 /** Its documents are made of what the help knows, too. */
@@ -18,14 +19,20 @@ export const WEB_PAGES = 'build/web';
 export async function buildWeb(target = WEB_PAGES): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   mkdirSync(target, { recursive: true });
-  const { metafile } = await build({
-    ...PAGE_SETTINGS,
-    entryPoints: [...PAGES, GUIDE].flatMap((page) => [`${page}.ts`, `${page}.css`]),
-    entryNames: '[name]',
-    outdir: target,
-    metafile: true,
-  });
-  writeFileSync(join(target, 'licences.txt'), licencesOf(metafile));
+  const built = await Promise.all(
+    [...PAGES, GUIDE].map(async (page) =>
+      build({
+        ...PAGE_SETTINGS,
+        entryPoints: [`${page}.ts`, `${page}.css`],
+        entryNames: '[name]',
+        outdir: target,
+        metafile: true,
+        plugins: [await textsOf(`${page}.ts`)],
+      }),
+    ),
+  );
+  const inputs = Object.assign({}, ...built.map(({ metafile }) => metafile.inputs));
+  writeFileSync(join(target, 'licences.txt'), licencesOf({ inputs }));
   for (const page of PAGES)
     writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
   for (const language of LANGUAGES) writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));

@@ -3,8 +3,11 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { test } from 'node:test';
+import { TivoraAppMessages } from '../app/desktop/ui/i18n/catalog.ts';
+import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import { rendererPath } from '../app/shared/updates/bundle-rules.ts';
 import { buildPages } from './build.ts';
+import { buildWeb } from './build-web.ts';
 
 test('every file that the build makes may travel in an interface bundle', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'build-'));
@@ -20,4 +23,22 @@ test('every file that the build makes may travel in an interface bundle', async 
     files.filter((file) => !rendererPath(file)),
     [],
   );
+});
+
+test('a page on the web carries the texts that it can show, and not those of the whole app', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'build-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  await buildWeb(folder);
+  const script = (name: string) => readFileSync(join(folder, name), 'utf8');
+  const has = (name: string, german: Text) => script(name).includes(TivoraAppMessages[german]?.fr ?? german);
+  const texts = [
+    'Passwort vergessen?',
+    'Dieser Benutzername ist schon vergeben.',
+    'Updates behalten Einstellungen und Browser-Kopplungen.',
+  ] as const;
+  assert.deepEqual(
+    texts.map((german) => has('konto.js', german)),
+    [true, true, false],
+  );
+  assert.ok(script('guide.js').length < script('konto.js').length);
 });

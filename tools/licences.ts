@@ -5,7 +5,7 @@ import type { Metafile } from 'esbuild';
 
 const FONT = 'app/shared/page/kit/fonts/LICENSE-hanken-grotesk.txt';
 
-export function licencesOf({ inputs }: Metafile): string {
+export function licencesOf({ inputs }: Pick<Metafile, 'inputs'>): string {
   const packages = Object.keys(inputs).flatMap((path) => /node_modules\/((?:@[^/]+\/)?[^/]+)\//.exec(path)?.[1] ?? []);
   const texts = [...new Set(packages)].sort().map((name) => {
     const folder = join('node_modules', name);

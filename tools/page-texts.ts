@@ -1,0 +1,41 @@
+// The catalogue holds the texts of the whole app. A page that a phone loads carries only those that it can show: its own,
+// and what the server tells it.
+import { globSync, readFileSync } from 'node:fs';
+import { build, type Plugin } from 'esbuild';
+import { PAGE_SETTINGS } from './page-settings.ts';
+
+const MESSAGES = /[\\/]i18n[\\/]messages[\w-]*\.json$/;
+
+/** Builders write line breaks and quotation marks in ways of their own. */
+const bare = (text: string) => text.replace(/\\n|[\\\n]/g, '');
+
+const catalogueWith = (isWanted: (german: string) => boolean): Plugin => ({
+  name: 'catalogue',
+  setup({ onLoad }) {
+    onLoad({ filter: MESSAGES }, ({ path }) => {
+      const all = Object.entries(JSON.parse(readFileSync(path, 'utf8')));
+      return {
+        contents: JSON.stringify(Object.fromEntries(all.filter(([german]) => isWanted(german)))),
+        loader: 'json',
+      };
+    });
+  },
+});
+
+async function ownCode(script: string): Promise<string> {
+  const nowhere = { outdir: 'none', write: false } as const;
+  const plugins = [catalogueWith(() => false)];
+  const { outputFiles } = await build({ ...PAGE_SETTINGS, ...nowhere, entryPoints: [script], plugins });
+  return outputFiles.map(({ text }) => text).join('\n');
+}
+
+const serversCode = () =>
+  globSync('product-server/**/*.ts', { exclude: ['**/*.test.ts'] })
+    .map((file) => readFileSync(file, 'utf8'))
+    .join('\n');
+
+/** For building this script. */
+export async function textsOf(script: string): Promise<Plugin> {
+  const code = bare((await ownCode(script)) + serversCode());
+  return catalogueWith((german) => code.includes(bare(german)));
+}
