@@ -28,13 +28,16 @@ export function openBoard(around: Around): View {
   let dragged: LayerModule | undefined;
   let board: HTMLElement | undefined;
   let fitted = '';
+  /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
+  let complete = false;
 
   const layout = () => arrangement.layout;
   const shown = () => shownIn(layout());
 
   function redraw(): void {
     // First what scrolls inside, then the board itself.
-    if (board) holdLine([...board.querySelectorAll('.inside'), board], around.redraw);
+    if (board && (complete || board.scrollTop > 0))
+      holdLine([...board.querySelectorAll('.inside'), board], around.redraw);
     else around.redraw();
   }
   function openPart(module: LayerModule, changed: () => void): Contents {
@@ -158,6 +161,7 @@ export function openBoard(around: Around): View {
       board = now;
       for (const module of shown()) listOf(module).settle?.();
       if (!board) return;
+      complete ||= shown().every((module) => listOf(module).filled !== undefined);
       fit();
       const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);
       if (!back) return;

@@ -81,6 +81,24 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   assert.ok(((await top(id(45))) ?? 0) > 0);
 });
 
+test('a board opens at its top, whichever of its parts comes first', async () => {
+  server.items.push(...Array.from({ length: 30 }, (_, number) => post(number + 1)));
+  server.items.push(post(40, { type: 'image', files: [picture(1)] }));
+  let bring = () => {};
+  const { 'layer-surface': surface } = alone.answers;
+  alone.answers['layer-surface'] = (asked: { value?: { action?: string; type?: string } }) => {
+    const answer = () => surface?.(asked as never);
+    if (asked.value?.action !== 'list' || asked.value.type !== 'post') return answer();
+    return new Promise((done) => (bring = () => done(answer())));
+  };
+  const { workspace } = at();
+  await open({ workspace: { ...workspace, slots: ['layer', 'websites'] } });
+  await frame.waitForSelector('.piece');
+  bring();
+  await rows().nth(29).waitFor();
+  assert.equal(await frame.locator('.board').evaluate((board) => board.scrollTop), 0);
+});
+
 test('everybody arranges the board by keyboard, and what can’t be kept leaves it as it was', async () => {
   const layouts: (LayerLayout | null)[] = [];
   server.answers.layout = ({ layout }) => layouts.push(layout);
