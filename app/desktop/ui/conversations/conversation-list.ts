@@ -17,6 +17,7 @@ import { face } from '../people/avatars.ts';
 import { presenceIn } from '../people/presence.ts';
 import type { Preferences } from '../preferences.ts';
 import { closeForOthers } from '../sharing/close-for-others.ts';
+import { waiting } from '../waiting.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 
@@ -69,10 +70,11 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     nameOf(item).toLocaleLowerCase().includes(query.toLocaleLowerCase());
 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
+    const waits = waiting();
     try {
       await askLayers('conversation-manage', { conversation: item.id, operation });
       await list.refresh();
-      if (operation === 'accept') open(item.id);
+      if (operation === 'accept' && waits()) open(item.id);
     } catch (error) {
       tellFailure(error);
     }

@@ -15,6 +15,8 @@ let alone: AlonePage;
 let [mira, jonas] = ['', ''];
 let conversation = '';
 let [lost, said] = [false, 0];
+/** What the server does at once, and answers only later. */
+let slow: { readonly action: Action; readonly until: Promise<unknown> } | undefined;
 
 async function person(username: string) {
   const { id } = await layAccount(server, username);
@@ -41,6 +43,7 @@ before(async () => {
   page.answers['layer-request'] = async ({ action, ...fields }: { action: Action }) => {
     if (action === 'message-send') said++;
     const { status, ...reply } = await server.ask(action, fields, mira);
+    if (action === slow?.action) await slow.until;
     if (action === 'message-send' && lost) return { ok: false, error: 'Keine Verbindung.' };
     return status === 200 ? { ...reply, ok: true } : { ...reply, ok: false, status };
   };
@@ -111,6 +114,38 @@ test('a conversation in a window of its own leaves the main one, and is asked fo
   await page.getByRole('button', { name: 'Unterhaltungen', exact: true }).click();
   await page.locator('#conversation-list .talk', { hasText: 'Jonas' }).click();
   await until(() => asked.some(([name, value]) => name === 'open-inbox' && value === conversation));
+});
+
+test('who is invited stands in the open list at once, and who leaves a group late leaves no other conversation', async () => {
+  const { page, asked } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const group = String((await server.ask('conversation-create', { type: 'group', name: 'Elbe-Runde' }, mira)).id);
+  await alone.push(state(group, account));
+  await page.getByRole('button', { name: 'Mitglieder', exact: true }).click();
+  const members = page.locator('.group-members');
+  await members.getByText('Mitglied einladen').click();
+  await page.getByLabel('Benutzername').fill('Jonas');
+  await page.getByRole('button', { name: 'Einladen', exact: true }).click();
+  await members.locator('li', { hasText: 'Jonas' }).getByText('eingeladen').waitFor();
+
+  const { promise, resolve } = Promise.withResolvers<void>();
+  slow = { action: 'conversation-manage', until: promise };
+  await members.getByText('Gruppe verlassen').click();
+  await page.getByRole('button', { name: 'Bestätigen' }).click();
+  await until(async () => ((await server.ask('conversations', {}, mira)).items as unknown[]).length === 1);
+  for (let open = 0; open < 2; open++) await page.keyboard.press('Escape');
+  await alone.push(state(conversation, account));
+  await page.getByText('Hast du die Karte noch?').waitFor();
+  slow = undefined;
+  asked.length = 0;
+  resolve();
+  await until(() =>
+    asked.some(([name, value]) => name === 'layer-request' && (value as { action: string }).action === 'conversations'),
+  );
+  const closing = asked.filter(
+    ([name, value]) => name === 'workspace' && (value as { conversation?: string }).conversation === '',
+  );
+  assert.deepEqual(closing, []);
 });
 
 test('what one account has found in its conversations closes with it', async () => {

@@ -100,8 +100,9 @@ export function createConversations(parts: {
     own,
     redraw,
     changed: () => void list.refresh(),
-    left() {
-      close(true);
+    left(conversation) {
+      // Another one may be open by now.
+      if (conversation === talk.id) close(true);
       void list.refresh();
     },
   });

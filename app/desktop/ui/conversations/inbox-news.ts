@@ -8,6 +8,7 @@ import { tellFailure } from '../layers/drop-media.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 import { face, memberName } from '../people/avatars.ts';
 import { openProfile } from '../people/profile-dialog.ts';
+import { waiting } from '../waiting.ts';
 
 export interface InboxNews {
   reload(): void;
@@ -37,8 +38,10 @@ export function createInboxNews(parts: {
   readonly signal: AbortSignal;
 }): InboxNews {
   async function open({ id, kind, actor, conversation }: ActivityNotification): Promise<void> {
+    const waits = waiting();
     try {
       await askLayers('notification-read', { id });
+      if (!waits()) return void news.list.refresh();
       if (kind === 'friends') openProfile({ user: actor });
       else if (kind === 'profileReplies') openProfile({ self: true });
       else await parts.openConversation(conversation);

@@ -6,6 +6,7 @@ import { communityButton } from '../chat/community-chat.ts';
 import { t } from '../i18n/runtime.ts';
 import { openFriends } from '../people/profile-friends.ts';
 import { requestOrTell } from '../request-or-tell.ts';
+import { waiting } from '../waiting.ts';
 import { openChatSettings } from './chat-settings.ts';
 import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
@@ -41,8 +42,9 @@ export function createInboxSide({
     signal: new AbortController().signal,
     async openConversation(id) {
       show('list');
+      const waits = waiting();
       await list.refresh();
-      if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+      if (waits() && list.items.some((item) => item.id === id && item.status === 'active')) open(id);
     },
   });
   function show(next: typeof shown): void {

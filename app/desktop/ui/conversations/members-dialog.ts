@@ -20,12 +20,14 @@ export function openMembers({
 }: {
   readonly about: Pick<MessagePage, 'conversation' | 'members'>;
   readonly own: string;
-  changed(): void;
+  /** Gives the members as they are afterwards, as far as somebody knows. */
+  changed(): Promise<readonly ConversationMember[] | undefined>;
   left(): void;
 }): void {
   const { id, type, name, owner } = conversation;
+  let shown = members;
   const leads = type === 'group' && owner === own;
-  const act = async (operation: ConversationOperation, then = changed) => {
+  const act = async (operation: ConversationOperation, then: () => unknown = changed) => {
     await askLayers('conversation-manage', { conversation: id, ...operation });
     dialog.close();
     then();
@@ -68,6 +70,10 @@ export function openMembers({
         const username = String(data.get('username'));
         await askLayers('conversation-manage', { conversation: id, operation: 'invite', username });
         toast(t('Einladung gesendet.'));
+        void changed().then((now) => {
+          shown = now ?? shown;
+          dialog.redraw();
+        });
         return { ok: true };
       },
     });
@@ -97,7 +103,7 @@ export function openMembers({
   const dialog = openDialog({
     heading: t('Mitglieder'),
     className: 'group-members',
-    body: () => html`<ul>${members.map(row)}</ul>`,
+    body: () => html`<ul>${shown.map(row)}</ul>`,
     foot: ({ close }) => html`${
       leads
         ? html`<button type="button" class="btn soft" @click=${invite}>${t('Mitglied einladen')}</button>

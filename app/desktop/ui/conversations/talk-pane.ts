@@ -31,7 +31,8 @@ export interface TalkPaneParts {
   own(): Pick<AccountRecord, 'id' | 'username'> | undefined;
   /** Something about it is another in the list, too. */
   changed(): void;
-  left(): void;
+  /** Its reader is no longer a member. */
+  left(conversation: string): void;
   redraw(): void;
 }
 
@@ -143,10 +144,11 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
         openMembers({
           about,
           own: own()?.id ?? '',
-          left,
-          changed() {
-            void talk.refresh();
+          left: () => left(id),
+          async changed() {
             changed();
+            await talk.refresh();
+            return talk.id === id ? talk.about?.members : undefined;
           },
         });
       return html`<div class="conversation contents">

@@ -24,6 +24,8 @@ const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t(
 export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
   /** What was said with the stars. */
   readonly reviewId: string | null;
+  /** Its author has gone on before the answer was there. */
+  readonly late: boolean;
 }
 /** Whoever follows these events reloads what they show. */
 const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
@@ -82,7 +84,8 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     const saved = await askLayers('rating-set', { kind, target, values, ...(review ? { review } : {}) });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
-    const detail: RatingSaved = { kind, target, reviewId: saved.review?.id ?? null };
+    const late = form.signal.aborted;
+    const detail: RatingSaved = { kind, target, reviewId: saved.review?.id ?? null, late };
     tell('tivora-rating-saved', detail);
     return { ok: true };
   }

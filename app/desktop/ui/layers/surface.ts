@@ -140,9 +140,9 @@ export function createSurface(ownWindow: boolean): Surface {
   }
 
   /** What somebody has just said about the page comes into view. */
-  async function rated({ kind, target, reviewId }: RatingSaved): Promise<void> {
+  async function rated({ kind, target, reviewId, late }: RatingSaved): Promise<void> {
     if (kind !== 'website' || opening.stage.is !== 'open' || opening.stage.layer.layer.id !== target) return;
-    if (reviewId) {
+    if (reviewId && !late) {
       await navigate('detail', { type: 'layer', id: target, item: reviewId });
       beginWith(left, 'reviews', reviewId);
     } else await view?.content.refresh?.();

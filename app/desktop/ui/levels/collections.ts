@@ -7,6 +7,7 @@ import type { AccountFavorite } from '../../../shared/pages/account-favourites.t
 import { t } from '../i18n/runtime.ts';
 import { favouriteKindWords } from '../people/favourite-kinds.ts';
 import { closeWithAccount } from '../people/profile-dialog.ts';
+import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 
 /** What a collection calls a favourite. */
@@ -33,10 +34,12 @@ function collection(
 }
 
 export async function openCollections(): Promise<void> {
+  const waits = waiting();
   const [{ benefits, settings }, { items }] = await Promise.all([
     askLevels('xp-state', {}),
     askLevels('favorites', {}),
   ]);
+  if (!waits()) return;
   const places = Array.from({ length: benefits.collections }, (_, index) => index);
   const form = openForm({
     heading: t('Deine Favoriten-Sammlungen'),

@@ -13,6 +13,7 @@ import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { t } from '../i18n/runtime.ts';
 import { audienceName } from '../people/audiences.ts';
 import { closeWithAccount } from '../people/profile-dialog.ts';
+import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 
 function place(index: number, stored: ShowcasePlace | undefined): TemplateResult {
@@ -33,7 +34,9 @@ function place(index: number, stored: ShowcasePlace | undefined): TemplateResult
 }
 
 export async function openShowcase(changed: () => void): Promise<void> {
+  const waits = waiting();
   const { benefits, settings } = await askLevels('xp-state', {});
+  if (!waits()) return;
   const places = Array.from({ length: benefits.showcase }, (_, index) => index);
   const form = openForm({
     heading: t('Dein Profil-Schaufenster'),

@@ -5,11 +5,13 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import { t } from '../i18n/runtime.ts';
 import { closeWithAccount } from '../people/profile-dialog.ts';
+import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 
 export async function openWorkJournal(): Promise<void> {
+  const waits = waiting();
   const { workRules, work } = await askLevels('xp-state', {});
-  if (!workRules) return;
+  if (!workRules || !waits()) return;
   const dialog = openDialog({
     heading: t('Deine Projektarbeit'),
     body: () => html`<p class="note">${t('Bestätigte Projektarbeit, Moderationen und bearbeitete Vorgänge werden automatisch anhand eindeutiger Nachweise gutgeschrieben. Dieselbe Tätigkeit zählt nur einmal. Es gibt kein Tageslimit und keine manuelle Punktevergabe.')}</p>

@@ -12,6 +12,7 @@ import { t } from '../i18n/runtime.ts';
 import { openLayerPage } from '../layers/open-layer-page.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
+import { waiting } from '../waiting.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
 import { nameLink } from './name-link.ts';
@@ -72,8 +73,9 @@ export function followFriends(redraw: () => void): void {
 
 async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Promise<void> {
   dialog?.close();
-  if (place !== 'chat') await openLayerPage({ url, title });
-  else if (await requestOrTell('add-page', url)) await requestOrTell('chat-scope', 'page');
+  if (place !== 'chat') return void (await openLayerPage({ url, title }));
+  const waits = waiting();
+  if ((await requestOrTell('add-page', url)) && waits()) await requestOrTell('chat-scope', 'page');
 }
 
 function openOnline(): void {

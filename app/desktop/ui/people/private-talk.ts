@@ -1,10 +1,13 @@
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { waiting } from '../waiting.ts';
 import { askPeople } from './ask-people.ts';
 
-/** Two people have one private conversation: it opens, also when it began long ago. */
+/** Two people have one private conversation: it opens, also when it began long ago, for who still waits for it. */
 export async function openPrivateTalk(username: string): Promise<void> {
+  const waits = waiting();
   const { id } = await askPeople('conversation-create', { type: 'dm', username });
+  if (!waits()) return;
   const reply = await request('open-inbox', id);
   if (!reply.ok) throw new Error(tAny(reply.error || t('Bitte erneut versuchen.')));
 }

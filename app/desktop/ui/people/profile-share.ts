@@ -27,6 +27,8 @@ export function shareOriginal(kind: ShareKind, target: string): boolean {
       const [body, audience] = [String(data.get('body')), data.get('audience') as Audience];
       await askPeople('profile-share', { kind, target, body, audience, requestId });
       committed(form.element);
+      // Who has closed it meanwhile is elsewhere, or somebody else.
+      if (form.signal.aborted) return { ok: true };
       form.close();
       openProfile({ self: true });
       return { ok: true };

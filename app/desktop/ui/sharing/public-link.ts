@@ -5,6 +5,7 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { shareOriginal } from '../people/profile-share.ts';
+import { waiting } from '../waiting.ts';
 import { closeForOthers } from './close-for-others.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
@@ -17,7 +18,9 @@ async function publicLink(kind: ContentKind, id: string) {
 }
 
 export async function sharePublicly(kind: ContentKind, id: string): Promise<string> {
+  const waits = waiting();
   const { url, preview } = await publicLink(kind, id);
+  if (!waits()) return url;
   const chronicle = async () => shareOriginal(kind as ShareKind, id);
   TivoraInvitations.share(url, preview?.title || t('Tivora · Gemeinsam entdecken'), { chronicle });
   return url;
