@@ -103,8 +103,8 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     },
     'comment-edit': {
       takes: object({ id, body: commentText, asModerator: boolean() }),
-      run({ id, body, asModerator }, { member }) {
-        comments.change(id, member, body, inRole(asModerator, member));
+      run({ id, body }, { member }) {
+        comments.change(id, member, body);
         return {};
       },
     },

@@ -18,7 +18,7 @@ export interface NewComment {
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  change(id: string, member: Member, body: string, asModerator: boolean): void;
+  change(id: string, member: Member, body: string): void;
   remove(id: string, member: Member): void;
   /** They keep their places. */
   forget(account: string): void;
@@ -50,12 +50,14 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     return comment;
   }
 
-  function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator: boolean): void {
+  /** Only a comment that is still being written takes another role: later, it keeps the one it was written in. */
+  function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator?: boolean): void {
     const comment = own(id, member);
-    if (comment.body === body && comment.moderator === Number(asModerator)) return;
+    const role = asModerator === undefined ? Number(comment.moderator) : Number(asModerator);
+    if (comment.body === body && comment.moderator === role) return;
     const now = clock.now();
     allOrNone(database, () => {
-      update.run(body, now, asModerator ? 1 : 0, id);
+      update.run(body, now, role, id);
       stir.run(now, String(comment.content));
     });
   }
@@ -83,7 +85,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       const row = before ?? make(comment);
       return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
     },
-    change,
+    change: (id, member, body) => change(id, member, body),
     remove(id, member) {
       own(id, member);
       remove.run(id);

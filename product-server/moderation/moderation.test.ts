@@ -60,7 +60,9 @@ test('only who has the role speaks as a moderator', async () => {
   for (const { id, username } of [mira, jonas]) {
     const { token } = server.accounts.signIn(id);
     const said = { anonymous: false, asModerator: true, content, parent: null, body: username };
-    assert.equal((await server.ask('comment', said, token)).status, 200);
+    const { id: comment } = await server.ask('comment', said, token);
+    const change = { anonymous: false, asModerator: false, id: comment, body: `${username}!` };
+    assert.equal((await server.ask('comment-edit', change, token)).status, 200);
   }
   const { comments } = (await server.ask('get', { id: content })).content as Discussion;
   assert.deepEqual(

@@ -58,7 +58,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
       // Until the answer is there, another discussion's form may stand in its place, or none.
       const form = element();
       if (open?.change && about) {
-        await askLayers('comment-edit', { id: about.id, body, asModerator: about.moderatorRole });
+        await askLayers('comment-edit', { id: about.id, body, asModerator: false });
         written = { id: about.id };
       } else
         written = await askLayers('comment', {
