@@ -76,7 +76,7 @@ class Rating extends AsyncDirective {
         aria-label=${`${title} · ${words} · ${t('Details und eigene Bewertung')}`} @click=${open}>${
           look === 'compact'
             ? html`${icon('starfull', 'xs')}${figure(summary ?? { count: 0, average: 0 })}`
-            : html`${stars(summary?.count ? summary.average : 0)}<span>${words}</span>`
+            : html`${stars(summary?.count ? summary.average : 0)}<span class="in-words">${words}</span><span class="mean">${summary?.count ? figure(summary) : ''}</span>`
         }</button>${look === 'compact' ? nothing : tidyRatings(what.kind, what.target, title)}${
           look === 'detailed' && summary
             ? html`<dl class="criteria">${summary.dimensions.map(
