@@ -2,6 +2,7 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
+import { key as keyOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
@@ -27,6 +28,10 @@ function passOn(event: KeyboardEvent): void {
   if (!event.ctrlKey && !event.metaKey && event.key !== 'F6') return;
   if (!document.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
 }
+
+/** It has a window of its own now, or was closed. What was written in it lies in the drafts, and holds up nobody. */
+const isAway = (target: LayerTarget, { layerWindows }: AppState) =>
+  !layerWindows.some(({ key }) => key === keyOf(target));
 
 /** `show` brings the frame in front. */
 export function createFrameHost(show: () => void): FrameHost {
@@ -80,7 +85,7 @@ export function createFrameHost(show: () => void): FrameHost {
     // Somebody came for one thing in it, perhaps once more.
     const { number, rating } = state.layerWish ?? { number: wish, rating: undefined };
     const wanted = key !== sentKey || number !== wish;
-    if (sent && wanted && isEditingIn(frame.document)) {
+    if (sent && wanted && !isAway(sent, state) && isEditingIn(frame.document)) {
       timer = setTimeout(deliver, PATIENCE);
       return;
     }

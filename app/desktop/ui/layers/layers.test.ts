@@ -5,6 +5,7 @@ import type { Frame } from 'playwright-core';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { key } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
 const SHOES = { url: 'https://shop.example/schuhe', title: 'Schuhe' };
@@ -21,8 +22,13 @@ const opened = ({ url = SHOES.url, title = '' }: { url?: string; title?: string 
   layer: { id: 'a'.repeat(64), url, title },
   revision: 1,
 });
+const tab = (page: typeof SHOES) => ({ key: key({ type: 'page', page }) ?? '', ...page, active: false });
 const at = (page: typeof SHOES, change: Partial<AppState> = {}, slots: [PaneKind, PaneKind] = ['layer', 'websites']) =>
-  someState({ workspace: { ...someState().workspace, slots, layerTarget: { type: 'page', page } }, ...change });
+  someState({
+    workspace: { ...someState().workspace, slots, layerTarget: { type: 'page', page } },
+    layerWindows: [SHOES, SOCKS].map(tab),
+    ...change,
+  });
 const heading = (name: string) => frame.getByRole('heading', { name, exact: true }).waitFor();
 const failure = () => frame.getByText('Second Layer konnte nicht geladen werden.').waitFor();
 const times = (name: string) => asked.filter((each) => each === name).length;
@@ -69,6 +75,13 @@ test('the frame opens each target once, waits for who writes there, and never lo
   await alone.page.fill('#message', 'Ein halber Satz im Chat hält niemanden auf');
   await heading('Socken');
   assert.equal(times('layer-request'), 2);
+});
+
+test('what is written in a layer that goes to a window of its own holds up no other one', async () => {
+  await frame.evaluate(() => document.body.append(document.createElement('textarea')));
+  await frame.fill('textarea', 'Noch nicht fertig');
+  await alone.push(at(SOCKS, { layerWindows: [tab(SOCKS), { ...tab(SHOES), key: 'a'.repeat(64) }] }));
+  await heading('Socken');
 });
 
 test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
