@@ -6,6 +6,7 @@ import { person } from '../../../shared/page/kit/person.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { cardContent } from '../people/card-content.ts';
+import { openProfile } from '../people/profile-dialog.ts';
 import { appState } from '../state.ts';
 import { blockPeer, contact } from './block-list.ts';
 
@@ -38,7 +39,12 @@ async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: s
       askToBlock(peer, name);
     };
     const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: ask };
-    show({ status, entries: [info.blocked ? allow : refuse] });
+    const look = () => {
+      card.close();
+      openProfile({ user: peer.slice(2) });
+    };
+    const member = peer.startsWith('u:') ? [{ label: t('Profil anschauen'), sign: 'person', run: look }] : [];
+    show({ status, entries: [...member, info.blocked ? allow : refuse] });
   } catch (error) {
     show({ status: (error as Error).message });
   }

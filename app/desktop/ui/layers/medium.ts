@@ -68,6 +68,7 @@ export const publicMedium = (
   title: string,
   below: unknown = nothing,
   everybody = true,
+  canReport = true,
 ): TemplateResult =>
   html`<figure class="medium" data-share-id=${file.id}
-    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody })}${below}</figure>`;
+    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody, canReport })}${below}</figure>`;

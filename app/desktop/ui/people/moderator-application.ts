@@ -7,7 +7,9 @@ import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../account/asking.ts';
+import { committed } from '../drafts/drafts.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { closeWithAccount } from './profile-dialog.ts';
 
@@ -21,8 +23,10 @@ function received({ submittedAt }: ModeratorApplication): string {
     : t('Bewerbung am {date} eingegangen.', { date: date.toLocaleDateString(locale(), { dateStyle: 'long' }) });
 }
 
-const form = () => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
-    <textarea class="input" name="motivation" rows="5" maxlength=${TYPED_LENGTH} required></textarea></label>
+const form = (
+  sending: boolean,
+) => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
+    <textarea class="input" name="motivation" rows="5" dir="auto" maxlength=${TYPED_LENGTH} ?readonly=${sending} required></textarea></label>
   <p class="note">${t('Deine Bewerbung ist nur für das Tivora-Team bestimmt. Schreibe 20 bis 2.000 Zeichen.')}</p>`;
 
 export async function openModeratorApplication(): Promise<void> {
@@ -42,7 +46,8 @@ export async function openModeratorApplication(): Promise<void> {
       if (reply.application?.status !== 'submitted') {
         return { ok: false, error: t('Die Bewerbung konnte noch nicht bestätigt werden. Bitte erneut versuchen.') };
       }
-      application = reply.application;
+      committed(dialog.element);
+      show(reply.application);
       return { ok: true };
     },
   });
@@ -58,29 +63,40 @@ export async function openModeratorApplication(): Promise<void> {
       }</p>`,
     submit: sending.submit,
     body() {
-      if (problem) return failed(problem, load);
+      if (problem) return failed(problem, load, t('Erneut laden'));
       if (application === undefined) return loading(t('Dein Bewerbungsstand wird geladen …'));
       return application
         ? html`<p>${t('Danke für dein Interesse. Das Tivora-Team meldet sich bei dir, wenn wir die Moderation aufbauen.')}</p>`
-        : form();
+        : form(sending.busy);
     },
     foot: ({ close }) =>
       html`${application === null ? html`<button class="btn main" aria-disabled=${sending.busy}>${t('Bewerbung senden')}</button>` : nothing}
         <button type="button" class="btn quiet out" @click=${close}>${application === null ? t('Abbrechen') : t('Schließen')}</button>${statusLine(sending.status)}`,
   });
+  dialog.element.dataset.editor = '';
   closeWithAccount(dialog);
   keepTyped(dialog);
+
+  function show(known: typeof application): void {
+    application = known;
+    if (known) delete dialog.element.dataset.explicitClose;
+    dialog.redraw();
+    dialog.element.querySelector<HTMLElement>(known ? '.out' : 'textarea')?.focus();
+  }
 
   async function load(): Promise<void> {
     problem = '';
     dialog.redraw();
     try {
-      ({ application } = await askManage('moderator-application-get', {}));
+      const { application: known } = await askManage('moderator-application-get', {});
+      if (known !== null && known?.status !== 'submitted') {
+        throw new UserError('Dein Bewerbungsstand konnte nicht geladen werden.');
+      }
+      show(known);
     } catch (error) {
       problem = tAny((error as Error).message);
+      dialog.redraw();
     }
-    dialog.redraw();
-    dialog.element.querySelector('textarea')?.focus();
   }
   await load();
 }

@@ -15,7 +15,7 @@ import { appState, onState } from '../state.ts';
 import { waiting } from '../waiting.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
-import { nameLink } from './name-link.ts';
+import { markedMember, nameLink } from './name-link.ts';
 import { whereabouts } from './presence.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { openFriends } from './profile-friends.ts';
@@ -91,11 +91,14 @@ function openOnline(): void {
       return { ok: true };
     });
   const places = { layer: t('Second Layer'), chat: t('Chat'), website: t('Webseite') };
-  const row = ({ id, username, presence, activity }: OnlineFriend): TemplateResult => html`<li>
-    ${face({ user: id }, username)}
-    <div class="grow">${nameLink({ user: id }, username)}<small>${whereabouts(presence)}</small>
-      ${activity.map((at) => html`<button type="button" class="link cut" dir="auto" title=${at.url} @click=${() => goTo(at)}>${places[at.place]} · ${at.title}</button>`)}</div>
-    <button type="button" class="btn small line" @click=${() => write(username)}>${t('Nachricht')}</button></li>`;
+  function row(friend: OnlineFriend): TemplateResult {
+    const { id, username, presence, activity } = friend;
+    const who = markedMember(id, friend);
+    return html`<li>${face(who, username)}
+      <div class="grow">${nameLink(who, username)}<small>${whereabouts(presence)}</small>
+        ${activity.map((at) => html`<button type="button" class="link cut" dir="auto" title=${at.url} @click=${() => goTo(at)}>${places[at.place]} · ${at.title}</button>`)}</div>
+      <button type="button" class="btn small line" @click=${() => write(username)}>${t('Nachricht')}</button></li>`;
+  }
 
   const opened: OpenDialog = openDialog({
     heading: t('Freunde online'),

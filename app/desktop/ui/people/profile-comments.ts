@@ -111,7 +111,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       public: everybody,
       private: !everybody,
       canDelete: writes() && (mine || author === me),
-      canReport: !mine,
+      canReport: !mine && !preview,
       deleteLabel: mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen'),
       async onDelete() {
         await askPeople('profile-comment-delete', { id: item.id });

@@ -131,6 +131,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
       problem = tAny((error as Error).message);
       return dialog.redraw();
     }
+    if (dialog.signal.aborted) return;
     if (profile.relationship === 'blocked') return dialog.redraw();
     await tabs.reload(profile);
     if (first && media && !item) highlightShared(media, dialog.element);

@@ -14,6 +14,7 @@ import {
   type ProfileField,
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -159,6 +160,8 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       ${rights(settings)}`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
     async submit(data) {
+      // Without it, the profile would be saved as if nobody had chosen a new picture.
+      if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');
       await askPeople('profile-save', { profile: settingsIn(data) });
       invalidate();
       committed(form.element);

@@ -9,7 +9,7 @@ import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
-import { nameLink } from './name-link.ts';
+import { markedMember, nameLink } from './name-link.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { closeWithAccount, openProfile } from './profile-dialog.ts';
 import { befriend } from './relations.ts';
@@ -44,7 +44,9 @@ export function openFriends(): void {
     gone: () => ended.signal.aborted,
   });
 
-  function row({ id, username, relationship }: Friendship): TemplateResult {
+  function row(friend: Friendship): TemplateResult {
+    const { id, username, relationship } = friend;
+    const who = markedMember(id, friend);
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
         await befriend(id, operation);
@@ -64,8 +66,8 @@ export function openFriends(): void {
       outgoing: () => button('quiet', t('Zurückziehen'), 'cancel'),
       friends: () => html`<button type="button" class="btn small line" @click=${write}>${t('Nachricht')}</button>`,
     };
-    return html`<div class="friend">${face({ user: id }, username)}
-      <div>${nameLink({ user: id }, username)}<small>${statusOf(relationship)}</small></div>
+    return html`<div class="friend">${face(who, username)}
+      <div>${nameLink(who, username)}<small>${statusOf(relationship)}</small></div>
       <div class="acts">${acts[relationship]()}</div></div>`;
   }
 

@@ -2,13 +2,16 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
-import { t } from '../i18n/runtime.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Kind = 'avatar' | 'cover';
 
 export interface ProfilePictures {
+  /** One is on its way. */
+  readonly busy: boolean;
   readonly chosen: Readonly<Record<Kind, string>>;
   /** Beside what shows who one is without a picture. */
   draw(face: TemplateResult): TemplateResult;
@@ -17,25 +20,29 @@ export interface ProfilePictures {
 
 export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form: () => OpenForm): ProfilePictures {
   const chosen = { avatar: stored.avatar, cover: stored.cover };
-  let busy = false;
+  let uploading: Kind | undefined;
 
   const choose = (kind: Kind, file: string) => {
     chosen[kind] = file;
     form().redraw();
   };
-  async function upload(kind: Kind): Promise<void> {
-    if (busy) return;
-    busy = true;
-    form().say('');
+  async function take(kind: Kind, load: () => Promise<string | undefined>): Promise<void> {
+    if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');
+    uploading = kind;
+    form().redraw();
     try {
-      const picture = await uploadForProfile(kind);
-      if (picture) choose(kind, picture.id);
-    } catch (error) {
-      form().say((error as Error).message, 'bad');
+      const file = await load();
+      if (file) choose(kind, file);
     } finally {
-      busy = false;
+      uploading = undefined;
       form().redraw();
     }
+  }
+  async function upload(kind: Kind): Promise<void> {
+    form().say('');
+    await take(kind, async () => (await uploadForProfile(kind))?.id).catch((error: Error) =>
+      form().say(tAny(error.message), 'bad'),
+    );
   }
 
   const words = {
@@ -43,6 +50,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
     cover: () => ({ name: t('Titelbild'), choose: t('Titelbild wählen'), drop: t('Titelbild hier ablegen') }),
   };
   const state = (kind: Kind) => {
+    if (uploading === kind) return t('Datei wird vorbereitet …');
     if (chosen[kind] === stored[kind]) return chosen[kind] ? t('Bild gespeichert') : t('Noch kein Bild');
     return chosen[kind] ? t('Neues Bild ausgewählt · noch speichern') : t('Wird beim Speichern entfernt');
   };
@@ -50,7 +58,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
     const { name, choose: pick, drop } = words[kind]();
     return html`<div class="image" data-kind=${kind} title=${drop}><b>${name}</b>
       <small role="status" class=${chosen[kind] === stored[kind] ? '' : 'new'}>${state(kind)}</small>
-      <span><button type="button" class="btn small line" aria-disabled=${busy} @click=${() => upload(kind)}>${pick}</button>
+      <span><button type="button" class="btn small line" aria-disabled=${uploading !== undefined} @click=${() => upload(kind)}>${pick}</button>
         <button type="button" class="btn small quiet" ?disabled=${!chosen[kind]} aria-label=${`${name}: ${t('Entfernen')}`}
           @click=${() => choose(kind, '')}>${t('Entfernen')}</button></span></div>`;
   };
@@ -58,6 +66,9 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
 
   return {
     chosen,
+    get busy() {
+      return uploading !== undefined;
+    },
     draw: (face) => html`<div class="pics"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
       <span class="portrait">${chosen.avatar ? picture('avatar') : face}</span>
       ${field('avatar')}${field('cover')}</div>`,
@@ -65,9 +76,8 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
       const { element, signal } = form();
       for (const area of element.querySelectorAll<HTMLElement>('.image')) {
         const kind = area.dataset.kind as Kind;
-        dropTarget(area, async (file) => choose(kind, (await uploadFile(file, { profileKind: kind })).file), {
-          signal,
-        });
+        const store = async (file: File) => (await uploadFile(file, { profileKind: kind })).file;
+        dropTarget(area, (file) => take(kind, () => store(file)), { signal });
       }
     },
   };

@@ -23,7 +23,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
 
   /** One file at a time, and nothing is sent before it is there. */
   async function add(load: () => Promise<Attached | undefined>): Promise<void> {
-    if (busy) return;
+    if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
     busy = true;
     form.redraw();
     try {

@@ -14,6 +14,7 @@ import { richText } from '../layers/rich-text.ts';
 import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
+import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceMark } from './audiences.ts';
 import { face } from './avatars.ts';
@@ -36,15 +37,21 @@ export interface PostParts {
   gone(): void;
 }
 
-/** `tidy` stands on each. */
-const photos = (files: readonly MediaFile[], everybody: boolean, tidy = (_: MediaFile): unknown => nothing) => {
+interface PhotoParts {
+  readonly everybody: boolean;
+  readonly canReport: boolean;
+  /** Stands on each. */
+  tidy?(file: MediaFile): unknown;
+}
+
+const photos = (files: readonly MediaFile[], { everybody, canReport, tidy }: PhotoParts) => {
   const name = ({ kind }: MediaFile) => (kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag'));
   return files.length
-    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), tidy(file), everybody))}</div>`
+    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), tidy?.(file), everybody, canReport))}</div>`
     : nothing;
 };
 
-function shared(item: SharedItem, everybody: boolean): TemplateResult {
+function shared(item: SharedItem, parts: PhotoParts): TemplateResult {
   if (item.unavailable) {
     return html`<div class="shared"><p class="note">${t('Der Originalbeitrag ist nicht mehr verfügbar.')}</p></div>`;
   }
@@ -52,7 +59,7 @@ function shared(item: SharedItem, everybody: boolean): TemplateResult {
   const address = `https://${PRODUCT_HOST}/public-share.php?type=${kind}&id=${id}`;
   return html`<div class="shared">
     ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink(markedMember(author, item), username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
-    ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files, everybody)}
+    ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files, parts)}
     <button type="button" class="link" @click=${() => requestOrTell('open-link', address)}>${t('Original öffnen')}</button>
   </div>`;
 }
@@ -61,12 +68,13 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
   const { id, author, username, created, edited, audience, body, files, stars, commentsCount, canDelete } = post;
   const changes = canDelete && !parts.preview && mayWrite();
   const everybody = audience === 'public';
+  const mine = author === appState()?.account?.id;
   const menu = contentMenu({
     kind: 'profile-post',
     id,
     audience,
     canDelete: changes,
-    canReport: !canDelete,
+    canReport: !mine,
     async onDelete() {
       await askPeople('profile-post-delete', { id });
       parts.gone();
@@ -76,6 +84,7 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
   const title = t('Medium von {name}', { name: username });
   const onPhoto = (file: MediaFile) =>
     tidy ? tidyButton('profile-media', { id: file.id, title, username }, parts.gone) : nothing;
+  const canReport = !parts.preview;
   return card({
     face: face({ user: author }, username, 's'),
     name: nameLink(markedMember(author, post), username),
@@ -83,7 +92,7 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
     more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}${
       tidy ? tidyWords('profile-post', post, parts.gone) : nothing
     }`,
-    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, everybody) : nothing}${photos(files, everybody, onPhoto)}`,
+    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, { everybody, canReport }) : nothing}${photos(files, { everybody, canReport: !mine, tidy: onPhoto })}`,
     foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
       <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
       ${changes ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>` : nothing}`,

@@ -18,14 +18,14 @@ test('a profile is read once in a while, and anew after whatever may have change
   assert.equal(one, other);
   await get({ preview: false, user: 'a' });
   assert.equal(sent.length, 2);
-  await request('profile-posts', {});
+  for (const action of ['profile-posts', 'friends-online']) await request(action, {});
   assert.equal(await get(), one);
 
   await request('release-mail-get', {});
   assert.notEqual(await get(), one);
   time = 15_000;
   const again = await get();
-  assert.deepEqual([again, sent.length], [{ number: 6 }, 6]);
+  assert.deepEqual([again, sent.length], [{ number: 7 }, 7]);
 
   for (let user = 0; user < 24; user++) await get({ user });
   assert.notEqual(await get(), again);

@@ -20,6 +20,8 @@ const READS = new Set([
   'profile-friends',
   'profile-contributions',
   'friendships',
+  // Asked again and again: the card at a name would never know anybody.
+  'friends-online',
   'favorites',
   'public-share-link',
   'public-share-resolve',

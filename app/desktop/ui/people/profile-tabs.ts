@@ -12,7 +12,7 @@ import { appState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
 import { mayWrite } from './may-write.ts';
-import { nameLink } from './name-link.ts';
+import { markedMember, nameLink } from './name-link.ts';
 import { openProfileComments } from './profile-comments.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 import { profileFacts } from './profile-facts.ts';
@@ -54,8 +54,10 @@ function contribution(item: ProfileContribution, mine: boolean): TemplateResult 
     <small class="cut" dir="auto">${layerTitle}</small></article>`;
 }
 
-const friend = ({ id, username }: Person) =>
-  html`<div class="friend">${face({ user: id }, username)}${nameLink({ user: id }, username)}</div>`;
+function friend(person: Person): TemplateResult {
+  const who = markedMember(person.id, person);
+  return html`<div class="friend">${face(who, person.username)}${nameLink(who, person.username)}</div>`;
+}
 
 export function createProfileTabs(parts: TabParts): ProfileTabs {
   const { preview, signal, redraw } = parts;

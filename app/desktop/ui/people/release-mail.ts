@@ -1,33 +1,54 @@
 // Mails about new versions: only for who wants them.
 import { html, nothing } from 'lit-html';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { createSending } from '../../../shared/page/kit/sending.ts';
+import { failed, loading } from '../../../shared/page/kit/states.ts';
+import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { closeWithAccount } from './profile-dialog.ts';
 
 export async function openReleaseMail(): Promise<void> {
+  /** What was chosen before, once it is known. */
   let enabled: boolean | undefined;
-  const form: OpenForm = openForm({
-    heading: t('Neu bei Tivora'),
-    intro: () =>
-      html`<p class="note">${t('Entdecke neue Funktionen mit jeder Version: kurze Tipps und Einblicke direkt ins Postfach. Optional und jederzeit abbestellbar. Deine Auswahl hat keinen Einfluss auf dein Konto.')}</p>`,
-    send: t('Auswahl speichern'),
-    fields: () =>
-      enabled === undefined
-        ? nothing
-        : html`<label class="check"><input type="checkbox" name="enabled" ?checked=${enabled}><span>${t('Ich möchte die Tivora-Versionsneuigkeiten mit Tipps und Bildern per E-Mail erhalten.')}</span></label>`,
-    async submit(data) {
-      // What stands there isn't known yet.
-      if (enabled === undefined) return { ok: false };
+  let problem = '';
+
+  const sending = createSending({
+    element: () => dialog.element,
+    redraw: () => dialog.redraw(),
+    gone: () => dialog.signal.aborted,
+    async send(data) {
       await askPeople('release-mail-set', { enabled: data.has('enabled') });
       return { ok: true };
     },
+    done: () => dialog.close(),
   });
-  closeWithAccount(form);
-  try {
-    ({ enabled } = await askPeople('release-mail-get', {}));
-    form.redraw();
-  } catch (error) {
-    form.say(tAny((error as Error).message), 'bad');
+  const dialog: OpenDialog = openDialog({
+    heading: t('Neu bei Tivora'),
+    intro: () =>
+      html`<p class="note">${t('Entdecke neue Funktionen mit jeder Version: kurze Tipps und Einblicke direkt ins Postfach. Optional und jederzeit abbestellbar. Deine Auswahl hat keinen Einfluss auf dein Konto.')}</p>`,
+    submit: sending.submit,
+    body() {
+      if (problem) return failed(problem, load);
+      if (enabled === undefined) return loading();
+      return html`<label class="check"><input type="checkbox" name="enabled" ?checked=${enabled}><span>${t('Ich möchte die Tivora-Versionsneuigkeiten mit Tipps und Bildern per E-Mail erhalten.')}</span></label>`;
+    },
+    foot: ({ close }) =>
+      html`${enabled === undefined ? nothing : html`<button class="btn main" aria-disabled=${sending.busy}>${t('Auswahl speichern')}</button>`}
+        <button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>${statusLine(sending.status)}`,
+  });
+  closeWithAccount(dialog);
+
+  async function load(): Promise<void> {
+    problem = '';
+    dialog.redraw();
+    try {
+      ({ enabled } = await askPeople('release-mail-get', {}));
+    } catch (error) {
+      problem = tAny((error as Error).message);
+    }
+    dialog.redraw();
+    dialog.element.querySelector('input')?.focus();
   }
+  await load();
 }

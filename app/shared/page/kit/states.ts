@@ -34,6 +34,6 @@ export const empty = ({
     ${action ? html`<div class="acts">${action}</div>` : nothing}
   </div>`;
 
-export const failed = (text: unknown, again: () => unknown): TemplateResult =>
+export const failed = (text: unknown, again: () => unknown, words = t('Erneut versuchen')): TemplateResult =>
   html`<div class="view-state failed" role="alert"><p>${text}</p>
-    <button type="button" class="btn line" @click=${again}>${icon('reload', 's')}${t('Erneut versuchen')}</button></div>`;
+    <button type="button" class="btn line" @click=${again}>${icon('reload', 's')}${words}</button></div>`;
