@@ -67,7 +67,7 @@ export function createInboxSide({
       return html`<header>
           <span class="eyebrow">${t('Deine Unterhaltungen')}</span>
           <h1>${t('Persönlich & Gruppen')}</h1>
-          ${isMember ? html`<button type="button" class="btn small quiet friends" @click=${openFriends}>${t('Freunde')}</button>` : ''}
+          ${isMember ? html`<button type="button" class="btn small quiet friends" @click=${() => openFriends()}>${t('Freunde')}</button>` : ''}
           ${hide}
           ${isMember ? html`<p>${t('Persönliche Unterhaltungen bleiben unabhängig von einer Webseite erreichbar.')}</p>` : ''}
         </header>

@@ -16,12 +16,14 @@ export interface AudienceField {
   readonly name: string;
   readonly label: string;
   readonly value: Audience;
+  /** A field among others; without it the choice stands at the end of one. */
+  readonly wide?: boolean;
   changed?(value: Audience): void;
 }
 
 /** The sign beside the choice follows it by itself. */
-export const audienceField = ({ name, label, value, changed }: AudienceField): TemplateResult =>
-  html`<span class="pick aud">${AUDIENCES.map((each) => html`<span class="sign" data-of=${each}>${icon(SIGNS[each], 's')}</span>`)}<select
+export const audienceField = ({ name, label, value, wide, changed }: AudienceField): TemplateResult =>
+  html`<span class="pick aud ${wide ? 'wide' : ''}">${AUDIENCES.map((each) => html`<span class="sign" data-of=${each}>${icon(SIGNS[each], 's')}</span>`)}<select
     name=${name} aria-label=${label} @change=${({ target }: Event) => changed?.((target as HTMLSelectElement).value as Audience)}>${AUDIENCES.map(
       (each) => html`<option value=${each} ?selected=${each === value}>${audienceName(each)}</option>`,
     )}</select>${icon('open', 's')}</span>`;

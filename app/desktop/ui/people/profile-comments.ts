@@ -26,6 +26,8 @@ import { highlightShared } from './shared-focus.ts';
 interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {
   /** Nobody writes there. */
   readonly preview: boolean;
+  /** Others stand there now: runs once, when the dialogue closes. */
+  changed?(): void;
 }
 
 export function openProfileComments({ id: post, author, audience }: ProfilePost, wishes: CommentsWishes): void {
@@ -34,6 +36,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   const writes = () => !preview && mayWrite();
   /** A link may lead into the middle. */
   let start = commentsOffset;
+  let changed = false;
   let dialog: OpenDialog | undefined;
   const redraw = () => dialog?.redraw();
   /** Of the next comment, until it is there. */
@@ -51,6 +54,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   });
   const reload = () => {
     start = 0;
+    changed = true;
     return list.reload();
   };
 
@@ -134,20 +138,24 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
         <textarea class="input" name="body" rows="3" dir="auto" maxlength=${PROFILE_COMMENT_LENGTH}></textarea></label>
       ${moderatorBox()}<button class="btn main" aria-disabled=${sending.busy}>${t('Kommentieren')}</button>${statusLine(sending.status)}`;
 
+  const foot = () =>
+    writes()
+      ? form()
+      : html`<p class="note">${t('Melde dich an und deaktiviere den anonymen Lesemodus, um zu kommentieren.')}</p>`;
+
   dialog = openDialog({
     heading: t('Kommentare'),
     className: 'profile-comments',
     submit: sending.submit,
     body: list.draw,
-    foot: () =>
-      writes()
-        ? form()
-        : preview
-          ? nothing
-          : html`<p class="note">${t('Melde dich an und deaktiviere den anonymen Lesemodus, um zu kommentieren.')}</p>`,
+    ...(preview ? {} : { foot }),
   });
   dialog.element.dataset.editor = '';
-  dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  const end = () => {
+    ended.abort();
+    if (changed) wishes.changed?.();
+  };
+  dialog.signal.addEventListener('abort', end, { once: true });
   closeWithAccount(dialog);
   onState(redraw, dialog.signal);
   dialog.signal.addEventListener('abort', onRights(redraw), { once: true });

@@ -75,11 +75,14 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     redraw: () => dialog.redraw(),
     gone: () => dialog.signal.aborted,
   });
+  async function reload() {
+    await load();
+    return { ok: true };
+  }
   const unblock = ({ username }: BlockedProfile) =>
     sending.run(async () => {
       await blockMember(username, false);
-      await load();
-      return { ok: true };
+      return reload();
     });
   const unavailable = (
     blocked: BlockedProfile,
@@ -117,11 +120,13 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     focus: item ? { item, comment, commentsOffset, media } : {},
     element: () => dialog.element,
     redraw: dialog.redraw,
+    again: () => sending.run(reload),
   });
   closeWithAccount(dialog);
   onState(dialog.redraw, dialog.signal);
 
   async function load(): Promise<void> {
+    if (dialog.signal.aborted) return;
     const first = !profile;
     try {
       profile = (await askPeople('profile-get', { ...whom(target), preview })).profile;

@@ -23,10 +23,12 @@ const statusOf = (relationship: Friendship['relationship']) =>
     friends: t('Befreundet'),
   })[relationship];
 
-export function openFriends(): void {
+/** `changed` runs once, when the dialogue closes on other friends than it opened on. */
+export function openFriends(changed?: () => void): void {
   if (!requireAccount()) return;
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
+  let others = false;
   const redraw = () => dialog?.redraw();
 
   const list = createPagedList<Friendship>({
@@ -50,6 +52,7 @@ export function openFriends(): void {
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
         await befriend(id, operation);
+        others = true;
         await list.reload();
         return { ok: true };
       });
@@ -86,7 +89,11 @@ export function openFriends(): void {
         <button class="btn line big">${t('Profil finden')}</button></div>
       ${statusLine(sending.status)}${list.draw()}`,
   });
-  dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  const end = () => {
+    ended.abort();
+    if (others) changed?.();
+  };
+  dialog.signal.addEventListener('abort', end, { once: true });
   closeWithAccount(dialog);
   void list.reload();
 }

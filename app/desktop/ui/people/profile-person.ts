@@ -67,7 +67,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     <div class="acts low"><button type="button" class="btn small quiet" @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
       <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
-      <button type="button" class="btn small quiet" @click=${openFriends}>${t('Freunde & Anfragen')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openFriends(refresh)}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${() => openAwards(refresh)}>${t('Auszeichnungen & Stufen')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>
@@ -92,7 +92,7 @@ function friendship(
     openConfirm({
       heading: t('Freundschaft beenden?'),
       text: t('Ihr könnt euch später erneut eine Anfrage schicken.'),
-      send: t('Freundschaft beenden'),
+      send: t('Bestätigen'),
       submit: change('remove'),
     });
   switch (relationship) {
@@ -114,7 +114,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       text: t(
         'Die Freundschaft wird aufgehoben. Direkte Nachrichten, Anfragen und Einladungen werden gesperrt; seine Inhalte werden für dich verborgen.',
       ),
-      send: t('Blockieren'),
+      send: t('Bestätigen'),
       async submit() {
         await blockMember(profile.username, true);
         await parts.reload();

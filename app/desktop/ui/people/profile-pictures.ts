@@ -69,7 +69,9 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
     get busy() {
       return uploading !== undefined;
     },
-    draw: (face) => html`<div class="pics"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
+    draw: (
+      face,
+    ) => html`<div class="pics" data-tips="beside"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
       <span class="portrait">${chosen.avatar ? picture('avatar') : face}</span>
       ${field('avatar')}${field('cover')}</div>`,
     takeDrops() {

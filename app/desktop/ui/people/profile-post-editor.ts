@@ -65,6 +65,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         name: 'audience',
         label: t('Wer darf den Beitrag sehen?'),
         value: post?.audience ?? 'public',
+        wide: true,
       })}</div>
       ${files.length || busy ? html`<ul class="tray">${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
       <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,

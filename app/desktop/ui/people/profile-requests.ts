@@ -56,7 +56,11 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
     owner = identity();
     if (action !== 'profile-get') {
       if (!READS.has(action)) forget();
-      return ask(action, fields);
+      return ask(action, fields).catch((error) => {
+        // They may have blocked the reader, or be gone.
+        forget();
+        throw error;
+      });
     }
     const key = JSON.stringify(fields);
     const last = known.get(key);

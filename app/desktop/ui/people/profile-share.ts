@@ -21,7 +21,7 @@ export function shareOriginal(kind: ShareKind, target: string): boolean {
     send: t('Jetzt teilen'),
     fields: () => html`<label class="field"><span>${t('Dein Kommentar (freiwillig)')}</span>
         <textarea class="input" name="body" rows="4" dir="auto" maxlength=${POST_LENGTH} placeholder=${t('Deine Gedanken dazu …')}></textarea></label>
-      <div class="field"><span>${t('Sichtbarkeit')}</span>${audienceField({ name: 'audience', label: t('Sichtbarkeit'), value: 'public' })}</div>
+      <div class="field"><span>${t('Sichtbarkeit')}</span>${audienceField({ name: 'audience', label: t('Sichtbarkeit'), value: 'public', wide: true })}</div>
       <p class="note">${t('Das Original bleibt mit seinem Autor verknüpft. Kommentare und Bewertungen zu deinem geteilten Beitrag findest du in deiner Chronik.')}</p>`,
     async submit(data) {
       const [body, audience] = [String(data.get('body')), data.get('audience') as Audience];

@@ -1,6 +1,7 @@
 // The right side of a profile: what somebody wrote, showed and told, and who their friends are.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choices } from '../../../shared/page/kit/choices.ts';
+import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type Page, type PagedListOptions } from '../../../shared/page/kit/paged-list.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import type { Person } from '../../../shared/people/people-actions.ts';
@@ -35,11 +36,14 @@ export interface TabParts {
   focus: ProfileFocus;
   element(): HTMLElement;
   redraw(): void;
+  /** Loads the whole profile: it may be another one by now. */
+  again(): unknown;
 }
 
 interface List {
   draw(): TemplateResult;
   reload(): Promise<void>;
+  refresh(): Promise<unknown>;
 }
 
 const kindOf = (type: ProfileContribution['type']) =>
@@ -51,7 +55,7 @@ function contribution(item: ProfileContribution, mine: boolean): TemplateResult 
   const open = () => requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);
   return html`<article class="written"><p class="note"><span>${kindOf(type)} · ${timeTag(created * 1000)}</span>${contentMenu({ kind: 'content', id, public: true, canReport: !mine })}</p>
     <button type="button" class="cut" dir="auto" @click=${open}>${title || t('Beitrag öffnen')}</button>
-    <small class="cut" dir="auto">${layerTitle}</small></article>`;
+    <small class="cut" dir="auto">${icon('layer', 'xs')}${layerTitle}</small></article>`;
 }
 
 function friend(person: Person): TemplateResult {
@@ -65,6 +69,8 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
   let list: List | undefined;
   /** What the link leads to, once it is there. */
   let found: ProfilePost | undefined;
+  /** A post has more comments, or fewer. */
+  const changed = () => void (signal.aborted || list?.refresh());
 
   const listOf = <Item extends { readonly id: string }>(
     load: PagedListOptions<Item>['load'],
@@ -77,6 +83,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
       key: ({ id }) => id,
       nothing: () => html`<p class="note none">${nobody()}</p>`,
       further: () => t('Weitere laden'),
+      again: parts.again,
       depends: mayWrite,
       redraw,
       signal,
@@ -102,7 +109,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
       (post) =>
         profilePost(post, {
           preview,
-          comments: (about) => openProfileComments(about, { preview }),
+          comments: (about) => openProfileComments(about, { preview, changed }),
           edit: (about) => openPostEditor(again, about),
           gone: again,
         }),
@@ -151,7 +158,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
     parts.focus = {};
     const wanted = media ?? item;
     if (wanted) highlightShared(wanted, parts.element());
-    if (found && comment) openProfileComments(found, { preview, comment, commentsOffset });
+    if (found && comment) openProfileComments(found, { preview, comment, commentsOffset, changed });
   }
 
   const share = (user: string) => {

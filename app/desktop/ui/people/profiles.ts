@@ -57,7 +57,7 @@ export function openPeople(
     TivoraProgression: progression,
     TivoraProfiles: {
       open: openProfile,
-      friends: openFriends,
+      friends: () => openFriends(),
       friendPicker,
       popover: (target: AvatarTarget, anchor: HTMLElement, label?: string, pinned = false) =>
         cardOf(target, label || target.username || t('Profil')).openAt(anchor, pinned),

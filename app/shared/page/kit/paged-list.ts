@@ -26,6 +26,8 @@ export interface PagedListOptions<Item> {
   waiting?(): string;
   /** The words of the button that loads more. */
   further?(): string;
+  /** "Erneut versuchen" while nothing is there; without it, the first page is asked for once more. */
+  again?(): unknown;
   /** What stood there when the reader left, in place of the first page. */
   readonly before?: Page<Item> | undefined;
   redraw(): void;
@@ -133,7 +135,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       redraw();
     },
     draw() {
-      if (!items.length && problem) return failed(problem, () => next());
+      if (!items.length && problem) return failed(problem, options.again ?? (() => next()));
       // What was today is yesterday's after midnight.
       const today = new Date().toDateString();
       const depends = options.depends?.();
