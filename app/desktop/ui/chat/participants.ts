@@ -45,11 +45,13 @@ function guest({ guestId, username, fields }: Participant): TemplateResult {
 }
 
 interface Acts {
+  /** One of them runs: the others wait. */
+  readonly busy: boolean;
   befriend(user: string): void;
   write(username: string): void;
 }
 
-function member(participant: Participant, { befriend, write }: Acts): TemplateResult {
+function member(participant: Participant, { busy, befriend, write }: Acts): TemplateResult {
   const { id, username, fields, mine, relationship = '', canRequest, canMessage } = participant;
   const target = id ? markedMember(id, participant) : { username };
   const name = fields.displayName || username;
@@ -57,7 +59,7 @@ function member(participant: Participant, { befriend, write }: Acts): TemplateRe
   const others = !mine && appState()?.account;
   const unknown = relationship === 'guest';
   const act = (sign: string, title: string, run: () => unknown) =>
-    html`<button type="button" class="btn icon" title=${title} aria-label=${title} @click=${run}>${icon(sign)}</button>`;
+    html`<button type="button" class="btn icon" title=${title} aria-label=${title} aria-disabled=${busy} @click=${run}>${icon(sign)}</button>`;
   return html`${face(target, name)}
     <div class="grow">${nameLink(target, name)}
       ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
@@ -105,6 +107,9 @@ export async function openParticipants(room: string): Promise<void> {
       return { ok: true };
     });
   const acts: Acts = {
+    get busy() {
+      return sending.busy;
+    },
     befriend: (user) => act(() => befriend(user, 'request').then(load)),
     write: (username) => act(() => openPrivateTalk(username).then(() => dialog.close())),
   };

@@ -97,7 +97,7 @@ function openOnline(): void {
     return html`<li>${face(who, username)}
       <div class="grow">${nameLink(who, username)}<small>${whereabouts(presence)}</small>
         ${activity.map((at) => html`<button type="button" class="link cut" dir="auto" title=${at.url} @click=${() => goTo(at)}>${places[at.place]} · ${at.title}</button>`)}</div>
-      <button type="button" class="btn small line" @click=${() => write(username)}>${t('Nachricht')}</button></li>`;
+      <button type="button" class="btn small line" aria-disabled=${sending.busy} @click=${() => write(username)}>${t('Nachricht')}</button></li>`;
   }
 
   const opened: OpenDialog = openDialog({

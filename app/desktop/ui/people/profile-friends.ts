@@ -37,6 +37,7 @@ export function openFriends(changed?: () => void): void {
     row,
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
     further: () => t('Weitere laden'),
+    depends: () => sending.busy,
     redraw,
     signal: ended.signal,
   });
@@ -63,11 +64,12 @@ export function openFriends(changed?: () => void): void {
         return { ok: true };
       });
     const button = (look: string, words: string, operation: FriendshipOperation) =>
-      html`<button type="button" class="btn small ${look}" @click=${() => change(operation)}>${words}</button>`;
+      html`<button type="button" class="btn small ${look}" aria-disabled=${sending.busy} @click=${() => change(operation)}>${words}</button>`;
     const acts = {
       incoming: () => html`${button('soft', t('Annehmen'), 'accept')}${button('quiet', t('Ablehnen'), 'decline')}`,
       outgoing: () => button('quiet', t('Zurückziehen'), 'cancel'),
-      friends: () => html`<button type="button" class="btn small line" @click=${write}>${t('Nachricht')}</button>`,
+      friends: () =>
+        html`<button type="button" class="btn small line" aria-disabled=${sending.busy} @click=${write}>${t('Nachricht')}</button>`,
     };
     return html`<div class="friend">${face(who, username)}
       <div>${nameLink(who, username)}<small>${statusOf(relationship)}</small></div>

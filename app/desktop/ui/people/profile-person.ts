@@ -64,7 +64,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
-    <div class="acts low"><button type="button" class="btn small quiet" @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
+    <div class="acts low"><button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
       <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${() => openFriends(refresh)}>${t('Freunde & Anfragen')}</button>
@@ -87,7 +87,8 @@ function friendship(
     return { ok: true };
   };
   const button = (look: string, words: string, operation: FriendshipOperation) =>
-    html`<button type="button" class="btn ${look} big" @click=${() => parts.sending.run(change(operation))}>${words}</button>`;
+    html`<button type="button" class="btn ${look} big" aria-disabled=${parts.sending.busy}
+      @click=${() => parts.sending.run(change(operation))}>${words}</button>`;
   const part = () =>
     openConfirm({
       heading: t('Freundschaft beenden?'),
@@ -129,7 +130,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
     });
   return html`<div class="acts">${
     profile.canMessage
-      ? html`<button type="button" class="btn main big" @click=${write}>${t('Private Nachricht')}</button>`
+      ? html`<button type="button" class="btn main big" aria-disabled=${parts.sending.busy} @click=${write}>${t('Private Nachricht')}</button>`
       : nothing
   }${friendship(profile, parts)}</div>
     <div class="acts low"><button type="button" class="btn small quiet" @click=${block}>${t('Blockieren')}</button>
