@@ -93,7 +93,7 @@ test('a draft goes on only with its own account, on its own page', async () => {
     return [reply.error, given.posts.current()?.editPost];
   };
   assert.deepEqual(await run({ url: MOON, content: id }), [undefined, id]);
-  assert.deepEqual(await run({ url: MOON }), [undefined, undefined]);
+  assert.deepEqual(await run({ url: MOON, content: '' }), [undefined, undefined], 'as the draft of a new post has it');
   assert.deepEqual(await run({ url: MOON, content: id.slice(1) }), [STRANGE, undefined]);
   assert.deepEqual(await run({ url: 'http://localhost/' }), [STRANGE, undefined]);
   assert.deepEqual(await run({ url: 'https://mondlicht.example/moved' }), [LOST, undefined]);

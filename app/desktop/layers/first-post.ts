@@ -133,7 +133,8 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
               throw new UserError('Melde dich zum Weiterschreiben mit deinem Konto an.');
             }
             const { url, content } = isRecord(value) ? value : {};
-            return continueDraft(url, content);
+            // The draft of a new post names none.
+            return continueDraft(url, content || undefined);
           }),
       },
     },
