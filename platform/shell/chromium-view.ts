@@ -5,7 +5,15 @@ import type { DevTools } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { Command } from './page-objects.ts';
 import type { Rect } from './shell.ts';
-import { Aborted, type ViewEvent, type ViewOptions, type ViewPlace, type Viewport, type WebView } from './view.ts';
+import {
+  Aborted,
+  NO_PAGE,
+  type ViewEvent,
+  type ViewOptions,
+  type ViewPlace,
+  type Viewport,
+  type WebView,
+} from './view.ts';
 import { launchSites, type SiteBrowserProcess } from './view-browser.ts';
 import { createDocuments } from './view-documents.ts';
 import { createInput } from './view-input.ts';
@@ -73,7 +81,10 @@ export function openView(given: {
         emit,
         asked: ask.heard,
         leaves: ask.dismiss,
-        renewed: ask.renew,
+        renewed() {
+          ask.renew();
+          pictures.renewed();
+        },
         named: (title) => void drawn.call('name', title).catch(() => {}),
         chooseFile: around.chooseFile,
         frame: (frame) => pictures.heard(frame),
@@ -139,7 +150,7 @@ export function openView(given: {
   const ignore = (done: Promise<unknown>) => void done.catch(() => {});
   return {
     get state() {
-      return up?.site.state ?? { url: '', title: '', canGoBack: false, canGoForward: false };
+      return up?.site.state ?? NO_PAGE;
     },
     on: (listener) => events.on('event', listener),
     place: (wanted) => ignore(order((parts) => place(parts, wanted))),

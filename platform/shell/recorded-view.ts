@@ -1,12 +1,12 @@
 // A website view without a browser: tests tell what happens in it, and read what was asked of it.
 import { Events } from './events.ts';
 import type { Off } from './shell.ts';
-import type { ViewEvent, ViewOptions, ViewPlace, Viewport, ViewState, WebView } from './view.ts';
+import { NO_PAGE, type ViewEvent, type ViewOptions, type ViewPlace, type Viewport, type WebView } from './view.ts';
 
 export class RecordedView implements WebView {
   readonly options: ViewOptions;
   readonly #events = new Events<'event', ViewEvent>();
-  state: ViewState = { url: '', title: '', canGoBack: false, canGoForward: false };
+  state = NO_PAGE;
   /** Addresses, and the names of the other orders. */
   readonly orders: string[] = [];
   shown: ViewPlace | undefined;
@@ -20,11 +20,12 @@ export class RecordedView implements WebView {
   }
 
   fire(event: ViewEvent): void {
+    if (event.kind === 'crashed') this.state = { ...this.state, failed: true };
     this.#events.emit('event', event);
   }
   /** The page comes up, as far as its whole document. */
   arrive(url: string, title = ''): void {
-    this.state = { ...this.state, url, title };
+    this.state = { ...this.state, url, title, failed: false };
     this.fire({ kind: 'navigated' });
     this.fire({ kind: 'loaded' });
     this.loading.resolve();

@@ -2,7 +2,7 @@
 import type { DevTools, Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
 import { createPopups } from './popups.ts';
-import { Aborted, type ViewEvent, type ViewOptions, type ViewState } from './view.ts';
+import { Aborted, NO_PAGE, type ViewEvent, type ViewOptions, type ViewState } from './view.ts';
 import type { Documents } from './view-documents.ts';
 import { failureCode } from './view-failures.ts';
 
@@ -43,7 +43,7 @@ export async function openSite(
   const born = Promise.withResolvers<{ readonly target: string; readonly session: string }>();
   let target = '';
   let main = '';
-  let state: ViewState = { url: '', title: '', canGoBack: false, canGoForward: false };
+  let state: ViewState = NO_PAGE;
   let history: { currentIndex: number; entries: Message[] } = { currentIndex: 0, entries: [] };
   /** Where the main frame is on its way to. */
   let heading = '';
@@ -67,7 +67,11 @@ export async function openSite(
     else run(sessionId);
   });
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => documents.gone(sessionId));
-  devtools.on('Target.targetCrashed', ({ targetId }) => targetId === target && emit({ kind: 'crashed' }));
+  devtools.on('Target.targetCrashed', ({ targetId }) => {
+    if (targetId !== target) return;
+    state = { ...state, failed: true };
+    emit({ kind: 'crashed' });
+  });
   // Titles come and change whenever the page likes.
   devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
     if (targetInfo.targetId === target && main) void remember('changed').catch(() => {});
@@ -121,7 +125,7 @@ export async function openSite(
     const before = JSON.stringify(state);
     state = {
       ...state,
-      title: isAddress(title, url) ? '' : title,
+      title: state.failed || isAddress(title, url) ? '' : title,
       canGoBack: currentIndex > (entries[0]?.url === 'about:blank' ? 1 : 0),
       canGoForward: currentIndex < entries.length - 1,
     };
@@ -155,7 +159,7 @@ export async function openSite(
   });
   hear('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
-    state = { ...state, url: frame.unreachableUrl ?? frame.url };
+    state = { ...state, url: frame.unreachableUrl ?? frame.url, failed: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     listener.renewed();
     void remember('navigated').catch(() => {});

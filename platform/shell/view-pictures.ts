@@ -16,6 +16,8 @@ export interface Pictures {
   /** In the screen's own pixels. Without a size nobody looks, and none is made. */
   show(size: Size | undefined): void;
   heard(frame: Message): void;
+  /** Another page begins. One without anything on it sends no picture, and the last page's would stay. */
+  renewed(): void;
   /**
    * Before anything is done in the page. While an exact picture is taken the browser scales the page, and a click would
    * hit another place.
@@ -100,6 +102,9 @@ export function createPictures(page: Command, draw: (data: string, type: string)
       if (!shown) return;
       if (meanwhile !== undefined) meanwhile = data;
       else if (data !== last) heard(data);
+    },
+    renewed() {
+      if (shown) takeSoon();
     },
     steady() {
       if (timer) takeSoon();

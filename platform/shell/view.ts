@@ -64,9 +64,13 @@ export type ViewEvent =
 export interface ViewState {
   readonly url: string;
   readonly title: string;
+  /** Nothing of the site stands there: its page didn't come, or broke down. */
+  readonly failed: boolean;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
 }
+
+export const NO_PAGE: ViewState = { url: '', title: '', failed: false, canGoBack: false, canGoForward: false };
 
 /** A load that somebody broke off, or that became a download. */
 export class Aborted extends Error {}

@@ -5,13 +5,9 @@ import {
   check,
   exactOptional,
   fallback,
-  integer,
   maxLength,
-  maxValue,
   minLength,
-  minValue,
   nullable,
-  number,
   object,
   picklist,
   pipe,
@@ -26,10 +22,8 @@ import type { Ground, Member } from '../endpoint.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
 import { contentGone } from './contents.ts';
-import { id, layerId } from './shapes.ts';
+import { id, layerId, offset, whole } from './shapes.ts';
 
-const whole = (least: number, most: number) => pipe(number(), integer(), minValue(least), maxValue(most));
-const offset = whole(0, Number.MAX_SAFE_INTEGER);
 const commentText = pipe(
   string(),
   check(

@@ -1,18 +1,4 @@
-import {
-  boolean,
-  exactOptional,
-  type GenericSchema,
-  integer,
-  maxLength,
-  maxValue,
-  minValue,
-  number,
-  object,
-  picklist,
-  pipe,
-  record,
-  string,
-} from 'valibot';
+import { boolean, exactOptional, type GenericSchema, maxLength, object, picklist, pipe, record, string } from 'valibot';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
@@ -22,10 +8,8 @@ import { allOrNone } from '../tables.ts';
 import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
-import { id, layerId } from './shapes.ts';
+import { id, layerId, offset, whole } from './shapes.ts';
 
-const whole = (least: number, most: number) => pipe(number(), integer(), minValue(least), maxValue(most));
-const offset = whole(0, Number.MAX_SAFE_INTEGER);
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {

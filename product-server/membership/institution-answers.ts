@@ -26,6 +26,7 @@ import {
 import type { Account } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import { offset } from '../layers/shapes.ts';
 
 const whole = (least: number, most: number, message?: Text) =>
   pipe(number(message), integer(message), minValue(least, message), maxValue(most, message));
@@ -52,7 +53,7 @@ export function institutionAnswers({
 
   return {
     'organization-get': {
-      takes: object({ memberOffset: whole(0, Number.MAX_SAFE_INTEGER) }),
+      takes: object({ memberOffset: offset }),
       run: ({ memberOffset }, { member: { id, accountType = 'private' } }) => ({
         accountType,
         items: institutions.of(id, memberOffset),

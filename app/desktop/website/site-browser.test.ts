@@ -150,6 +150,7 @@ test('what fails is told once and by its own words, and the view stays usable', 
   assert.deepEqual(told(), ['failed', ''], 'a download is no error');
   view().fire({ kind: 'crashed' });
   assert.match(browser.state().error, /beendet/);
+  await settled();
   assert.equal(view().shown?.clip, undefined);
   await run({ action: 'reload' });
   assert.equal(view().orders.at(-1), 'reload');
@@ -165,16 +166,24 @@ test('pages lead to websites alone, and a page for small screens is exchanged on
   await run({ action: 'open', url: SHOP });
   view().arrive(SHOP);
   await settled();
+  await run({ action: 'open', url: 'https://slow.example/' });
+  view().fire({ kind: 'changed' });
+  assert.equal(browser.state().url, 'https://slow.example/', 'on a slow line, too');
+  view().loading.reject(new Aborted());
+  await settled();
+  assert.equal(browser.state().url, SHOP, 'a download leaves the page there');
   assert.equal(goes('https://shop.example/more'), true);
   for (const url of ['mailto:mira@shop.example', 'tivora://notify/', 'http://127.0.0.1:8080/']) {
     assert.equal(goes(url), false);
+    view().fire({ kind: 'loading' });
+    view().fire({ kind: 'stopped' });
     assert.match(browser.state().error, /kann in der Webseitenansicht nicht/);
   }
   const mobile = 'https://m.bild.de/';
   assert.equal(goes(mobile, { redirect: true }), false);
-  assert.deepEqual(view().orders, [SHOP, 'https://www.bild.de/']);
-  assert.equal(browser.state().pageLoadId, 1);
+  assert.deepEqual(view().orders.slice(2), ['https://www.bild.de/']);
+  assert.equal(browser.state().pageLoadId, 2);
   assert.equal(goes(mobile, { redirect: true }), false);
   assert.match(browser.state().error, /Desktopansicht nicht bereitgestellt/);
-  assert.equal(view().orders.length, 2);
+  assert.equal(view().orders.length, 3);
 });

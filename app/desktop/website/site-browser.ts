@@ -80,7 +80,9 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
     const { bounds, cover, splitRatio, splitGap, occluded } = place;
     const { container, page, visible } = clippedLayout(bounds, content, cover, zoom, splitRatio, splitGap);
     const away = !window.visible || window.bounds.state === 'minimised';
-    entry.view.place({ clip: visible ? container : undefined, page, still: occluded || away });
+    // Where no page came, our own words say so: the browser's would be another's, or the page before would stay.
+    const clip = visible && !entry.view.state.failed ? container : undefined;
+    entry.view.place({ clip, page, still: occluded || away });
     if (!entry.page.prepared) return;
     const fits = await applyDesktopViewport(entry.view, visible ? page : UNSEEN);
     const desktopMode = fits && userAgent !== undefined;
@@ -95,7 +97,6 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
       state: () => state,
       push,
       layout: layOut,
-      hide,
       ended: close,
       nextPageLoad: () => ++lastPageLoad,
       loadFailed,

@@ -13,16 +13,15 @@ export interface SitePageParts {
   state(): SiteViewState;
   push(patch?: Partial<SiteViewState>): void;
   layout(): void;
-  hide(): void;
-  /** The view is gone; why, where its reader has to hear of it. */
-  ended(error?: string): void;
+  /** The view is gone, and why. */
+  ended(error: string): void;
   nextPageLoad(): number;
   /** Tells the number or name that the browser gives a failure. */
   loadFailed(code: number | string): string;
 }
 
 export interface SitePage {
-  /** Its live address, else the one that was asked for. */
+  /** The one that is asked for until it comes, and then its live address. */
   readonly url: string;
   readonly prepared: boolean;
   open(url: string): void;
@@ -34,6 +33,8 @@ export interface SitePage {
 export function createSitePage(view: () => WebView, parts: SitePageParts): SitePage {
   const { push, layout } = parts;
   let requested = '';
+  /** Asked for, and not there yet. */
+  let pending = '';
   let live = true;
   let prepared = false;
   /** Loads that we began, and those among them that a person asked for. */
@@ -44,12 +45,14 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   let navigationId = 0;
   let navigationURL = '';
   let failedNavigation = -1;
+  /** The way to another program was closed: the browser tells that as a load, too. */
+  let refused = false;
   let successfulLoad = -1;
 
   async function start(url: string, asked = true): Promise<void> {
     const load = ++loadId;
     const isCurrent = () => live && load === loadId;
-    requested = url;
+    requested = pending = url;
     if (asked) {
       desktopRedirects = 0;
       pageLoadId = parts.nextPageLoad();
@@ -59,11 +62,13 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     try {
       await view().load(url);
       if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;
+      pending = '';
       const arrived = sanitizeSiteURL(view().state.url);
       if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
       push({ url: arrived, loading: false, error: '', pageLoadStatus: 'ready' });
     } catch (error) {
       if (!isCurrent()) return;
+      pending = '';
       const elsewhere = navigationURL !== '' && navigationURL !== url;
       if (error instanceof Aborted || successfulLoad === load || elsewhere) {
         push({ pageLoadId, pageLoadStatus: 'failed' });
@@ -96,6 +101,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         if (!url) return;
         navigationId++;
         navigationURL = url;
+        refused = false;
         push({ loading: true, error: '' });
         break;
       }
@@ -103,7 +109,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         navigationURL = sanitizeSiteURL(event.url) ?? navigationURL;
         break;
       case 'loading':
-        push({ loading: true, error: '' });
+        push(refused ? { loading: true } : { loading: true, error: '' });
         break;
       case 'stopped':
         layout();
@@ -119,6 +125,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         push({ loading: false, error: '' });
         break;
       case 'navigated':
+        pending = '';
         layout();
         push();
         break;
@@ -133,11 +140,11 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         break;
       }
       case 'crashed':
-        parts.hide();
+        layout();
         push({ loading: false, pageLoadStatus: 'failed', error: ENDED });
         break;
       case 'gone':
-        parts.ended(event.early ? 'Die Webseitenansicht konnte nicht geöffnet werden.' : undefined);
+        parts.ended(event.early ? 'Die Webseitenansicht konnte nicht geöffnet werden.' : ENDED);
         break;
       default:
         assertNever(event);
@@ -146,7 +153,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
 
   return {
     get url() {
-      return sanitizeSiteURL(view().state.url) ?? requested;
+      return pending || (sanitizeSiteURL(view().state.url) ?? requested);
     },
     get prepared() {
       return prepared;
@@ -155,6 +162,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     mayNavigate({ url, mainFrame, redirect }) {
       if (mainFrame && wantsDesktop(url, redirect)) return false;
       if (sanitizeSiteURL(url) && !isThisMachine(url)) return true;
+      refused = true;
       push({ error: 'Diese Adresse kann in der Webseitenansicht nicht geöffnet werden.' });
       return false;
     },

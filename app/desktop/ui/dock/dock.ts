@@ -241,6 +241,7 @@ export function createDock(
         share.split ? 'dock-split' : 'one',
         same ? 'same placed' : '',
         open ? 'has-site-browser' : '',
+        web?.isOpen() ? 'has-web-site-preview' : '',
         share.cover === 'both' ? '' : 'beside-site',
       ].join(' ');
       const side = (kind: PaneKind | null) => (open ? (kind ?? 'none') : nothing);

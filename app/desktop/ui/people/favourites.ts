@@ -81,6 +81,8 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   let generation = 0;
   let listed: readonly SidebarFavorite[] = NONE;
   let cache: { readonly key: string; readonly at: number; readonly items: readonly AccountFavorite[] } | undefined;
+  /** Grows whenever the account's own have changed: an answer from before is no news. */
+  let epoch = 0;
   let asked: { readonly key: string; readonly items: Promise<readonly AccountFavorite[]> } | undefined;
 
   const current = () => ownerOfFavourites(parts.state());
@@ -100,11 +102,13 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   function forget(): void {
     cache = undefined;
     asked = undefined;
+    epoch++;
   }
 
   async function ask(key: string): Promise<readonly AccountFavorite[]> {
+    const own = epoch;
     const { items: all } = await parts.ask('favorites', {});
-    if (asked?.key !== key || memberReading(parts.state()) !== key) return [];
+    if (own !== epoch || memberReading(parts.state()) !== key) return [];
     cache = { key, at: now(), items: all };
     return all;
   }

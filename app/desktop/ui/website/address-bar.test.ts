@@ -84,3 +84,37 @@ test('the website alone leaves all tabs open, and nothing overwrites what is bei
   await alone.site({ ...view, url: 'https://shop.example/socken', loading: false, pageLoadStatus: 'ready' });
   assert.equal(await address(), 'mond');
 });
+
+test('an address that is refused leaves the website there, and tells why until something else is said', async () => {
+  const { page } = alone;
+  const enter = async (text: string) => {
+    await page.fill('#page-address', text);
+    await page.click('#page-address-website');
+  };
+  await enter(PAGE);
+  await until(() => commands('workspace').length > 0);
+  const there = {
+    ...view,
+    loading: false,
+    pageLoadStatus: 'ready',
+    error: 'Die Webseite konnte nicht geladen werden.',
+  };
+  await alone.site(there as SiteViewState);
+  const answer = alone.answers['site-view'];
+  const refusal = 'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.';
+  alone.answers['site-view'] = ({ action }: SiteViewCommand) =>
+    action === 'open' ? { ok: false, error: refusal } : { ok: true, native: true, state: view };
+  await enter('intern.example');
+  const told = () => page.textContent('#page-address-help');
+  await until(async () => (await told()) === refusal);
+  await alone.site(there as SiteViewState);
+  assert.equal(await told(), refusal);
+  const open = () =>
+    page.evaluate(() =>
+      (globalThis as never as { TivoraSiteView: { currentURL(): string } }).TivoraSiteView.currentURL(),
+    );
+  assert.equal(await open(), PAGE);
+  await alone.site(NO_SITE_VIEW);
+  assert.equal(await open(), '', 'a view that ended leaves no empty stage');
+  alone.answers['site-view'] = answer as never;
+});

@@ -29,7 +29,19 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     if (history[cursor] === address) return;
     history.splice(++cursor, Infinity, address);
   }
-  const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened: remember });
+  function restore(view: SiteMode): void {
+    if (view === 'layer' || view === 'both') dock.restore('layer');
+    if (view === 'chat' || view === 'both') dock.restore('websites');
+  }
+  /** The bar stands for this page from now on. */
+  function opened(address: string, view: SiteMode, record = true): void {
+    restore(view);
+    keeper.accept(address);
+    bar.closePin = false;
+    bar.mode = view;
+    if (record) remember(bar.current);
+  }
+  const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
   const say = (status: string) => {
     bar.status = status;
     redraw();
@@ -51,11 +63,6 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       bar.busy = false;
       redraw();
     }
-  }
-
-  function restore(view: SiteMode): void {
-    if (view === 'layer' || view === 'both') dock.restore('layer');
-    if (view === 'chat' || view === 'both') dock.restore('websites');
   }
 
   async function open(address: string, view: SiteMode, { record = true, keepAddress = false } = {}): Promise<boolean> {
@@ -102,14 +109,10 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
           }
         }
         if (!isSame()) return false;
-        bar.closePin = false;
-        restore(view);
+        opened(result, view, record);
         bar.pinned = keepAddress;
-        keeper.accept(result);
         if (!keepAddress) bar.text = bar.current;
         if (!keepAddress || bar.text === text) bar.draft = false;
-        bar.mode = view;
-        if (record) remember(bar.current);
         const off = view === 'both' && hasChatsOff(reply);
         bar.status = off
           ? t('Webseiten-Chats sind ausgeschaltet.')
@@ -178,7 +181,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         throw error;
       }
       if (!isSame()) return false;
-      bar.closePin = false;
+      bar.closePin = bar.pinned = false;
       restore(mode);
       keeper.takeSite(site?.currentURL() ?? '');
       bar.mode = mode;
@@ -208,10 +211,12 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
 
   window.addEventListener('tivora-site-browser-state', (event) => {
     const state = (event as CustomEvent<SiteViewState>).detail;
+    const isNew = state.error !== seen?.error;
     seen = state;
     if (state.url) keeper.takeSite(state.url);
-    if (state.error) bar.status = siteError = tAny(state.error);
-    else if (!state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
+    // Once: whatever is told afterwards stays.
+    if (state.error && isNew) bar.status = siteError = tAny(state.error);
+    else if (!state.error && !state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
     redraw();
   });
   window.addEventListener('tivora-layer-target', (event) => {
@@ -263,7 +268,10 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     press(mode: SiteMode): Promise<unknown> {
       if (mode !== 'website') return toggle(mode);
       if (!site) return external();
-      return site.currentURL() && !bar.draft && !bar.pinned ? choose(mode) : open(bar.text, mode);
+      const shown = site.currentURL();
+      // Loaded anew, the page would lose what its reader has typed into it.
+      const stays = !bar.draft && (!bar.pinned || publicForm(shown) === bar.current);
+      return shown && stays ? choose(mode) : open(bar.text, mode);
     },
     close(): void {
       bar.closePin = true;

@@ -7,7 +7,7 @@ import { appState } from '../state.ts';
 import { type AddressKeeper, publicForm } from './address-state.ts';
 import { hasChatsOff, isUnconfirmed } from './page-reply.ts';
 import { pageReveal } from './page-reveal.ts';
-import type { SiteView } from './site-view.ts';
+import type { SiteMode, SiteView } from './site-view.ts';
 
 const A_LOOK = 220;
 
@@ -33,7 +33,7 @@ export interface EnterParts {
   readonly dock: Dock;
   readonly site: SiteView | undefined;
   redraw(): void;
-  opened(url: string): void;
+  opened(url: string, view: SiteMode): void;
 }
 
 export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) {
@@ -119,16 +119,11 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         );
       }
       paired = true;
-      dock.restore('layer');
-      if (!hasChatsOff(reply)) dock.restore('websites');
-      bar.closePin = false;
-      keeper.accept(reply.url ?? target);
-      bar.mode = 'both';
+      opened(reply.url ?? target, 'both');
       if (bar.text === text) {
         bar.draft = false;
         if (chosen) bar.text = bar.current;
       }
-      opened(bar.current);
       bar.status = statusOf(reply, seen.shown, chosen !== undefined, chat);
     } catch (error) {
       if (isCurrent()) {

@@ -20,10 +20,7 @@ const GAP = 10;
 const NOTHING = { address: '', paired: '', mode: 'website' as SiteMode, loading: false };
 
 export interface SiteView {
-  open(
-    address: string,
-    options?: { readonly mode?: SiteMode; readonly retainPrevious?: boolean },
-  ): Promise<SiteViewState | undefined>;
+  open(address: string, options?: { readonly mode?: SiteMode }): Promise<SiteViewState | undefined>;
   close(): void;
   /** Brings the panes of a mode. With the address that they belonged to, they move on from there. */
   show(mode: SiteMode, previous?: string): Promise<false | undefined>;
@@ -58,6 +55,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let now = NOTHING;
   /** The main process runs a view for us. */
   let live = false;
+  /** While another address is asked for: what stands there, and stays when that one is refused. */
+  let before: typeof NOTHING | undefined;
   let note = '';
   /** Every open and every close overtakes what was under way. */
   let generation = 0;
@@ -118,13 +117,13 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     stopFollowing();
     watching?.abort();
     watching = undefined;
-    [now, live, sent, accepted, early, note] = [NOTHING, false, '', 0, undefined, ''];
+    [now, live, before, sent, accepted, early, note] = [NOTHING, false, undefined, '', 0, undefined, ''];
   }
 
-  const open: SiteView['open'] = async (typed, { mode = 'both', retainPrevious = false } = {}) => {
+  const open: SiteView['open'] = async (typed, { mode = 'both' } = {}) => {
     const url = publicAddress(typed);
     const own = ++generation;
-    const before = retainPrevious && live ? now : undefined;
+    if (live) before = now;
     stopFollowing();
     now = { address: url, paired: url, mode, loading: true };
     live = false;
@@ -140,11 +139,10 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (!reply?.ok) {
       const why = tAny(reply?.error || 'Der Windows-Browser konnte nicht gestartet werden.');
       if (before) {
-        now = before;
-        live = true;
-        sent = '';
+        [now, live, before, sent, note] = [before, true, undefined, '', ''];
+        if (early) take(early);
       } else if (reply && 'native' in reply && reply.native === false) forgetAll();
-      if (now.address) note = why;
+      else note = why;
       redraw();
       throw new Error(why);
     }
@@ -155,6 +153,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const address = publicOr(state.url, url);
     now = { ...now, address, paired: address, loading: state.loading };
     live = true;
+    before = undefined;
     sent = '';
     note = state.error && tAny(state.error);
     tell({ ...state, open: true });
@@ -222,6 +221,27 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (mayFollow()) retry = setTimeout(follow, AGAIN);
   }
 
+  function take(state: SiteViewState): void {
+    if (state.pageLoadId > 0 && state.pageLoadId < accepted) return;
+    if (!live && now.address && state.pageLoadId > 0) early = state;
+    preview?.take(state);
+    if (!live) return;
+    if (!state.open) {
+      // It ended by itself: the address bar says why, and opens it anew.
+      forgetAll();
+      endPreview();
+      tell(state);
+      redraw();
+      return;
+    }
+    const address = state.url ? publicOr(state.url, now.address) : now.address;
+    if (address !== now.address) moved = true;
+    now = { ...now, address, loading: state.loading };
+    tell(state);
+    say(state.error && tAny(state.error));
+    void follow();
+  }
+
   /** Somebody tries the view without hands. */
   async function start(): Promise<void> {
     const first = await request('site-view-start');
@@ -254,7 +274,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       if (signal?.aborted) return { shown: false };
       const task = createPreviewTask(signal);
       preview = task;
-      open(address, { mode: 'website', retainPrevious: true }).then(
+      open(address, { mode: 'website' }).then(
         (state) => (state ? task.opened(state) : task.settle({ shown: false })),
         (error) => task.settle({ shown: false, message: messageOf(error) }),
       );
@@ -276,17 +296,6 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       now = { ...now, mode };
     },
     note: () => note,
-    take(state) {
-      if (state.pageLoadId > 0 && state.pageLoadId < accepted) return;
-      if (!live && now.address && state.pageLoadId > 0) early = state;
-      preview?.take(state);
-      if (!live) return;
-      const address = state.url ? publicOr(state.url, now.address) : now.address;
-      if (address !== now.address) moved = true;
-      now = { ...now, address, loading: state.loading };
-      tell(state);
-      say(state.error && tAny(state.error));
-      void follow();
-    },
+    take,
   };
 }

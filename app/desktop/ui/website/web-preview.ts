@@ -83,7 +83,7 @@ export function createWebPreview(redraw: () => void) {
       current
         ? html`${keyed(
             current,
-            html`<section class="web-site-preview" aria-label=${t('Webseite')} ?data-covered=${current.covered}>
+            html`<section class="web-site-preview" aria-label=${t('Webseitenansicht')} ?data-covered=${current.covered}>
               <iframe data-tivora-website-preview title=${current.url.hostname} referrerpolicy="no-referrer" src=${current.frame}></iframe>
               <a href=${current.url.href} target="_blank" rel="noopener noreferrer">${t('Im Browser öffnen')} ${icon('ext', 's')}</a>
             </section>`,
