@@ -118,6 +118,27 @@ test('what was sent and not confirmed goes out again as it was, also from anothe
   await until(() => vault.size === 0);
 });
 
+test('who turns to another Second Layer, or closes the last one, finds their words again', async () => {
+  const tabs = [LAYER, { ...LAYER, url: 'https://tee.example/kanne', title: 'Kanne' }];
+  const layerWindows = tabs.map(({ url, title }) => ({
+    key: `embedded:${url}`,
+    url,
+    title,
+    active: url === LAYER.url,
+  }));
+  alone.answers['layer-tab'] = () => ({ ok: true });
+  await openBoard({ layerWindows });
+  await write();
+  await frame.getByLabel('Titel').fill('Steg');
+  await alone.page.locator('.layer-tab', { hasText: 'Kanne' }).getByRole('button').first().click();
+  await frame.waitForSelector('.post-editor', { state: 'detached' });
+  await write();
+  assert.equal(await frame.getByLabel('Titel').inputValue(), 'Steg');
+  await frame.getByLabel('Titel').fill('Steg am See');
+  await alone.push(someState());
+  await until(() => draft()?.title === 'Steg am See');
+});
+
 test('a refusal gives the words back, also that of a repeated sending', async () => {
   await openBoard();
   await write();
