@@ -50,6 +50,8 @@ export function createWebPages(folder: string | undefined): (request: Request) =
         if (!(error instanceof ReadError)) throw error;
       }
     }
+    // Whoever opens the Second Layer of the home page is told whether that exists.
+    if (url.pathname === '/') return { ...notBuilt, status: 200 };
     return headers.accept?.includes('text/html') ? notBuilt : undefined;
   };
 }
