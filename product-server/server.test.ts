@@ -88,6 +88,21 @@ test('two people on one page hear each other, and a late one reads what was said
   assert.equal(jonas.types().at(-1), 'message-deleted');
 });
 
+test('a message whose answer was lost stands there once, however often its author presses', async () => {
+  const [mira, jonas] = [await client('Mira'), await client('Jonas')];
+  for (const each of [mira, jonas]) await each.sync([page]);
+  const requestId = 'c'.repeat(32);
+  const message = { type: 'chat', room: page, text: 'Ja!', requestId };
+  server.fail('/api.php', { kind: 'lost' });
+  await assert.rejects(mira.say(message), HttpError);
+  server.fail('/api.php');
+  await mira.say(message);
+  await mira.say({ ...message, requestId: 'd'.repeat(32) });
+  await jonas.say(message);
+  const said = jonas.heard.filter((event) => event.type === 'message' && event.message.text === 'Ja!');
+  assert.equal(said.length, 3);
+});
+
 test('what a lost answer carried comes again', async () => {
   const mira = await client('Mira');
   await mira.sync([page]);

@@ -17,7 +17,8 @@ export interface Author {
 
 export interface Messages {
   /** Gives the message as JSON. A guest knows by the `proof` that it is theirs. */
-  add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string): string;
+  add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string, id?: string): string;
+  has(id: string): boolean;
   /**
    * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only who wrote
    * them gets their proofs.
@@ -59,6 +60,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
     `DELETE FROM chat_messages WHERE rowid IN
       (SELECT rowid FROM chat_messages WHERE room = ? ORDER BY at DESC, rowid DESC LIMIT -1 OFFSET ${KEPT_MESSAGES})`,
   );
+  const find = database.prepare('SELECT 1 FROM chat_messages WHERE id = ?');
   const remove = database.prepare('DELETE FROM chat_messages WHERE room = ? AND id = ? AND person = ?');
   const removeAll = database.prepare(
     "DELETE FROM chat_messages WHERE person = ? AND person GLOB 'u:*' RETURNING room, id",
@@ -66,8 +68,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   let last = Number(database.prepare('SELECT max(rowid) AS number FROM chat_messages').get()?.number ?? 0);
 
   return {
-    add(room, { sender, name, person }, text, place, proof) {
-      const id = randomBytes(16).toString('hex');
+    add(room, { sender, name, person }, text, place, proof, id = randomBytes(16).toString('hex')) {
       const { scope = null, url = null } = place ?? {};
       const row = insert.get(id, room, sender, person, name, text, clock.now(), scope, url, proof ?? null);
       last = Number(row?.number);
@@ -78,6 +79,7 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       const until = last;
       return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
+    has: (id) => find.get(id) !== undefined,
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     removeAccount(person) {
       return removeAll.all(person).map(({ room, id }) => ({ room: String(room), id: String(id) }));

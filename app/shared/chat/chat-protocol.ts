@@ -111,7 +111,14 @@ export type ClientMessage =
   /** Replaces the rooms that the connection is in. */
   | SyncPayload
   | { readonly type: 'history'; readonly room: string }
-  | { readonly type: 'chat'; readonly room: string; readonly text: string; readonly context?: ChatContext }
+  /** Sent again with the same `requestId`, it stands there once. */
+  | {
+      readonly type: 'chat';
+      readonly room: string;
+      readonly text: string;
+      readonly context?: ChatContext;
+      readonly requestId?: string;
+    }
   /** Over HTTP without `requestId`: there the answer is the reply itself. */
   | { readonly type: 'participants'; readonly room: string; readonly requestId?: string }
   // Only over HTTP, answered by the reply.
