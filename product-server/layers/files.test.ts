@@ -96,6 +96,20 @@ test('what is meant for a post stays private, and an upload that comes twice is 
   assert.deepEqual(two, one);
   assert.deepEqual(await upload(mira, { draftId, requestId }), one);
   assert.equal(stored().length, before + 1);
+  const shown = async (title: string) => await upload(mira, { title, requestId: 'c'.repeat(32) });
+  const item = await shown('Alt');
+  assert.deepEqual(await shown('Neu'), item);
+  const { content } = jsonOf(
+    await fetch({
+      url: address,
+      method: 'POST',
+      headers: signedIn(mira),
+      body: JSON.stringify({ action: 'get', id: item.content }),
+      timeout: 5000,
+      limit: 1e5,
+    }),
+  ) as { content: { title: string } };
+  assert.equal(content.title, 'Neu');
   // Somebody else's request may have the same number.
   assert.notEqual((await upload(jonas, { draftId, requestId })).file, one.file);
   const statuses = [mira, jonas, '', '0'.repeat(64)].map(async (token) => (await read(one.file, token)).status);

@@ -43,6 +43,9 @@ export function createUploads(
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, pages } = layers;
+  const reword = database.prepare(
+    'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
+  );
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
@@ -119,7 +122,12 @@ export function createUploads(
     const key = `${member.id} ${requestId}`;
     for (;;) {
       const known = files.requested(member.id, requestId);
-      if (known) return answerOf(known);
+      if (known) {
+        // After a lost answer, its words may have changed.
+        const words = known.content === null ? undefined : check(caption, form.fields);
+        if (words) reword.run(words.title, words.body, known.content);
+        return answerOf(known);
+      }
       const first = running.get(key);
       if (!first) break;
       // When it fails, this one is stored.

@@ -8,6 +8,7 @@ import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { UploadedFile } from '../../shared/layers/board-actions.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
+import { sha256 } from '../../shared/sha256.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -97,10 +98,17 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     const file = dropped ?? (path === undefined ? undefined : await fileAt(path));
     if (!file || !window) return { ok: true as const, canceled: true as const };
     refuseStale();
+    // Chosen again in the same form after a lost answer, the same file is the same upload; another one is another.
+    const own =
+      path === undefined || !fields.requestId
+        ? fields.requestId
+        : sha256(`${fields.requestId} ${path} ${file.size}`).slice(0, 32);
     const medium = profileKind ? await profileMedium(file, profileKind, window) : file;
     refuseStale();
     const reply = await parts.withSession(captureAccount(config), () =>
-      uploadFile(transfer, asker, medium, fields, (percent) => window.send('upload-progress', percent)),
+      uploadFile(transfer, asker, medium, own ? { ...fields, requestId: own } : fields, (percent) =>
+        window.send('upload-progress', percent),
+      ),
     );
     if (isStale()) throw new UserError('Anmeldung geändert. Der Upload gehört zum vorherigen Konto.');
     return stored(reply);

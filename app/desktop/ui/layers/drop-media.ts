@@ -34,7 +34,9 @@ type Options = Without<UploadRequest>;
 export async function uploadFile(file: File | undefined, options: Options) {
   if (!file?.size || file.size > UPLOAD_BYTES) throw new UserError('Bitte eine Datei bis 25 MB wählen.');
   const profile = profileNow();
-  const requestId = requestFor(file, `${profile}|${JSON.stringify(options)}`);
+  // Other words for it are no other upload.
+  const purpose = { ...options, title: '', body: '' };
+  const requestId = requestFor(file, `${profile}|${JSON.stringify(purpose)}`);
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (profileNow() !== profile) {
     throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');

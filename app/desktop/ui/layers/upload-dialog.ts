@@ -15,6 +15,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   const isPublic = 'layer' in place;
   const { promise, resolve } = Promise.withResolvers<UploadedFile | undefined>();
   let percent: number | undefined;
+  const requestId = newId();
 
   const progress = () => {
     if (percent === undefined) return nothing;
@@ -42,9 +43,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     async submit(data) {
       const options = { ...place, title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
       try {
-        const reply = file
-          ? await uploadFile(file, options)
-          : await request('upload', { ...options, requestId: newId() });
+        const reply = file ? await uploadFile(file, options) : await request('upload', { ...options, requestId });
         if (!reply.ok) return reply;
         if ('canceled' in reply) return { ok: false, error: t('Keine Datei ausgewählt.') };
         resolve(reply);
