@@ -26,7 +26,10 @@ test('who was shut out stays outside, says why not five times a day, and reads t
   assert.deepEqual(told, { status: 200, ok: true, restricted: true, reason: 'Werbung', items: [] });
   assert.equal((await appeal('submit', { body: 'zu kurz' })).status, 400);
   for (let time = 0; time < 5; time++) {
-    assert.equal((await appeal('submit')).status, 200);
+    // The answer was lost, and Mira presses again.
+    const requestId = String(time).repeat(32);
+    await appeal('submit', { requestId, body: 'Das war gar keine Werbung.' });
+    assert.equal((await appeal('submit', { requestId })).status, 200);
     pass(1000);
   }
   assert.equal((await appeal('submit')).status, 429);

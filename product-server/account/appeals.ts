@@ -8,6 +8,7 @@ import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { growTables } from '../tables.ts';
+import { hashOf } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import type { Proofs } from './proofs.ts';
 import { password } from './shapes.ts';
@@ -32,25 +33,28 @@ export function appealAnswers(
   growTables(database, 'appeals', STEPS);
   const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
+  const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');
   const add = database.prepare("INSERT INTO appeals VALUES (?, ?, ?, 'open', ?, NULL)");
+  const reword = database.prepare("UPDATE appeals SET body = ? WHERE id = ? AND status = 'open'");
   const removeAll = database.prepare('DELETE FROM appeals WHERE person = ?');
   accounts.whenRemoved((id) => {
     removeAll.run(`u:${id}`);
     return () => {};
   });
 
-  function submit(person: string, written: string): void {
+  function submit(person: string, written: string, id: string): void {
     const body = written.trim();
     const { length } = Array.from(body);
     if (length < APPEAL.shortest || length > APPEAL.longest) {
       throw new Refused('Bitte beschreibe deinen Einspruch mit 10 bis 2000 Zeichen.');
     }
     if (!restrictions.of(person)) throw new Refused(NONE, 409);
+    if (find.get(id)) return void reword.run(body, id);
     const now = clock.now();
     if (Number(recent.get(person, now - DAY)?.count) >= MOST_A_DAY) {
       throw new Refused('Du kannst an einem Tag höchstens fünf Einsprüche einreichen.', 429);
     }
-    add.run(randomBytes(16).toString('hex'), person, now, body);
+    add.run(id, person, now, body);
   }
 
   function stateOf(person: string): AppealState {
@@ -80,12 +84,17 @@ export function appealAnswers(
         password,
         body: string(),
         guestKey: exactOptional(string()),
+        requestId: exactOptional(string()),
       }),
-      async run({ operation, kind, email: named, password, body, guestKey }) {
+      async run({ operation, kind, email: named, password, body, guestKey, requestId }) {
         if (kind === 'guest' && !isToken(guestKey)) throw new Refused('Ungültiger Einspruch.');
         const email = accounts.named(named.trim())?.email ?? named.trim().toLowerCase();
         const person = kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password)).id}`;
-        if (operation === 'submit') submit(person, body);
+        if (operation === 'submit') {
+          // Pressed again after a lost answer, it is the same appeal.
+          const request = requestId ?? randomBytes(16).toString('hex');
+          submit(person, body, hashOf(`${person} ${request}`).slice(0, 32));
+        }
         return stateOf(person);
       },
     },

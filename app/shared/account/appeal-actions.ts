@@ -20,6 +20,8 @@ export interface AppealRequest {
   readonly email: string;
   readonly password: string;
   readonly body: string;
+  /** Of "submit": sent again with the same one, an appeal is there once, with the newest words. */
+  readonly requestId?: string;
 }
 
 export interface AppealState {

@@ -14,6 +14,7 @@ import { textField } from './text-field.ts';
 /** A refusal fails, with a German text for the user. */
 export type AskAppeal = (request: AppealRequest) => Promise<AppealState>;
 
+const newId = () => crypto.randomUUID().replaceAll('-', '');
 const timeOf = (seconds: number) => new Date(seconds * 1000).toLocaleString(locale());
 
 function labelOf(status: string): string {
@@ -40,6 +41,8 @@ const entry = ({ created, status, body, response }: Appeal): TemplateResult =>
 export function openAppeal(ask: AskAppeal): void {
   let kind: AppealRequest['kind'] = 'account';
   let items: readonly Appeal[] = [];
+  /** Of the next appeal, until it is there. */
+  let requestId = newId();
   const sending = createSending({
     element: () => dialog.element,
     redraw: () => dialog.redraw(),
@@ -58,9 +61,13 @@ export function openAppeal(ask: AskAppeal): void {
       const [email, password, body] = [field('account'), field('password'), field('body')];
       const release = holdForm(body.form as HTMLFormElement);
       try {
-        const state = await ask({ operation, kind, email: email.value, password: password.value, body: body.value });
+        const said = { email: email.value, password: password.value, body: body.value };
+        const state = await ask({ operation, kind, ...said, requestId });
         ({ items } = state);
-        if (operation === 'submit') body.value = '';
+        if (operation === 'submit') {
+          body.value = '';
+          requestId = newId();
+        }
         sending.say(verdict(state));
         return { ok: true };
       } finally {
