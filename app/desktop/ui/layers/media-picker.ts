@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -46,7 +46,7 @@ export function openMediaPicker(layer: string, { chosen, room, take }: MediaChoi
     send: t('Speichern'),
     fields: () => html`<section><h3>${t('Bilder')}</h3>${lists.image.draw()}</section>
       <section><h3>${t('Videos')}</h3>${lists.video.draw()}</section>`,
-    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    more: cancel,
     async submit() {
       if (picked.size > Math.min(room, MOST_MEDIA)) throw new UserError('Bitte höchstens acht Medien wählen.');
       take([...picked]);

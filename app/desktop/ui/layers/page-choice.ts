@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
 import type { LayerPage } from '../../../shared/workspace/workspace.ts';
@@ -42,6 +42,7 @@ export function choosePage(choices: readonly Place[]): Promise<Place | undefined
     const { signal } = openForm({
       heading: t('Welche Unterseite?'),
       send: t('Öffnen'),
+      more: cancel,
       fields:
         () => html`<p>${t('Diese Tabs teilen den bisherigen Webseiten-Chat. Ihre Second Layer bleiben nach genauer Adresse getrennt.')}</p>
         <label class="field"><span>${t('Tab auswählen')}</span>

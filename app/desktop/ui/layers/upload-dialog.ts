@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { listen, request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { uploadFile } from './drop-media.ts';
@@ -16,6 +16,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   const { promise, resolve } = Promise.withResolvers<UploadedFile | undefined>();
   let percent: number | undefined;
   const requestId = newId();
+  let sending = false;
 
   const progress = () => {
     if (percent === undefined) return nothing;
@@ -34,6 +35,8 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     heading: isPublic ? t('Bild oder Video veröffentlichen') : t('Anhang hinzufügen'),
     className: 'upload',
     send: t('Datei wählen & hochladen'),
+    more: cancel,
+    stays: () => sending,
     fields: () =>
       html`${
         isPublic
@@ -42,6 +45,8 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
       }${progress()}`,
     async submit(data) {
       const options = { ...place, title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
+      sending = true;
+      form.redraw();
       try {
         const reply = file ? await uploadFile(file, options) : await request('upload', { ...options, requestId });
         if (!reply.ok) return reply;
@@ -50,6 +55,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
         return { ok: true };
       } finally {
         percent = undefined;
+        sending = false;
       }
     },
   });

@@ -58,6 +58,10 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
   return form;
 }
 
+/** For `more`: the way out, in words. What is on its way already can't be called back. */
+export const cancel = ({ close, element }: Pick<OpenDialog, 'close' | 'element'>) =>
+  html`<button type="button" class="btn quiet out" ?disabled=${element.ariaBusy === 'true'} @click=${close}>${t('Abbrechen')}</button>`;
+
 /** A click beside the dialogue closes it only until something is typed. */
 export function keepTyped({ element, signal }: OpenDialog): void {
   const untouched = entriesOf(element);
