@@ -19,7 +19,9 @@ export function capture(): void {
     const index = [...dialog.querySelectorAll('textarea')].indexOf(field);
     const key = `editor:${dialog.dataset.draftId}:${index}`;
     const title = dialog.querySelector('h2, h3')?.textContent?.trim() || t('Beitrag');
-    if (field.value.trim()) drafts.set(key, { text: field.value, title, kind: 'editor' });
+    // What is published already was typed before.
+    const typed = field.value.trim() && field.value !== field.defaultValue;
+    if (typed) drafts.set(key, { text: field.value, title, kind: 'editor' });
     else if (drafts.get(key) !== undefined) drafts.remove(key);
   }
 }

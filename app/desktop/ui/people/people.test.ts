@@ -201,8 +201,10 @@ test('an application to moderate is counted as people count, and sent once', asy
   const { page, answers } = alone;
   const application = { status: 'submitted', submittedAt: '2026-08-22T12:00:00Z' };
   const sent: unknown[] = [];
+  // Of a later version, maybe.
+  let stored: object | null = { ...application, status: 'invited' };
   answers['manage-account'] = ({ action, motivation }: { action: string; motivation: string }) => {
-    if (action === 'moderator-application-get') return { ok: true, application: null };
+    if (action === 'moderator-application-get') return { ok: true, application: stored };
     sent.push(motivation);
     return { ok: true, application };
   };
@@ -211,6 +213,9 @@ test('an application to moderate is counted as people count, and sent once', asy
     TivoraProfiles.open({ user });
   }, account.id);
   await page.getByRole('button', { name: 'Als Moderator bewerben' }).click();
+  await page.getByText('Dein Bewerbungsstand konnte nicht geladen werden.').waitFor();
+  stored = null;
+  await page.getByRole('button', { name: 'Erneut laden' }).click();
   const field = page.getByLabel('Warum möchtest du bei Tivora moderieren?');
   const send = page.getByRole('button', { name: 'Bewerbung senden' });
   await field.fill(`${'x'.repeat(19)}  `);

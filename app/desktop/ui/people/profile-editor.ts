@@ -171,10 +171,5 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   });
   closeWithAccount(form);
   pictures.takeDrops();
-  // Only what somebody has typed is worth keeping.
-  form.element.addEventListener('input', () => (form.element.dataset.editor = ''), {
-    signal: form.signal,
-    once: true,
-    capture: true,
-  });
+  form.element.dataset.editor = '';
 }

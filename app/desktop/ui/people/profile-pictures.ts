@@ -32,7 +32,10 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
     form().redraw();
     try {
       const file = await load();
-      if (file) choose(kind, file);
+      if (!file) return;
+      choose(kind, file);
+      // Whoever was told to wait needn't any more.
+      form().say('');
     } finally {
       uploading = undefined;
       form().redraw();

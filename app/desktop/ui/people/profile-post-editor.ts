@@ -28,7 +28,10 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
     form.redraw();
     try {
       const file = await load();
-      if (file) files = [...files, file];
+      if (!file) return;
+      files = [...files, file];
+      // Whoever was told to wait needn't any more.
+      form.say('');
     } finally {
       busy = false;
       form.redraw();

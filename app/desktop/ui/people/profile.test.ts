@@ -225,10 +225,20 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   const mails = form.getByLabel('E-Mail-Adresse', { exact: true });
   assert.equal(await mails.count(), 5);
   await mails.nth(1).fill('atelier@example.com');
+  // A picture that is still on its way isn't left behind.
+  let arrive = (_: object) => {};
+  alone.answers.upload = () => new Promise((done) => (arrive = done));
+  await form.getByRole('button', { name: 'Profilbild wählen' }).click();
+  await form.getByText('Datei wird vorbereitet …').waitFor();
+  await form.getByRole('button', { name: 'Profil speichern' }).click();
+  await form.getByText('Bitte den laufenden Upload abwarten.').waitFor();
+  arrive({ ok: true, file: id(80), mime: 'image/webp', name: 'Bild.webp' });
+  await form.getByText('Neues Bild ausgewählt').waitFor();
   await form.getByRole('button', { name: 'Profil speichern' }).click();
   await form.waitFor({ state: 'detached' });
   assert.deepEqual(sent('profile-save')[0]?.profile, {
     ...stored,
+    avatar: id(80),
     cover: '',
     fields: {
       ...stored.fields,
