@@ -136,7 +136,7 @@ export interface Requests {
   'layer-request': { in: unknown; out: Reply };
   'close-layer': { in: undefined; out: Done };
   'layer-chat': { in: unknown; out: Done };
-  'send-layer-message': { in: string; out: Done };
+  'send-layer-message': { in: string | { readonly text: string; readonly room: string }; out: Done };
   'send-layer-site-message': { in: unknown; out: Done };
   'copy-share-link': { in: unknown; out: Reply<{ readonly url: string }> };
   'open-share-service': { in: string; out: Done };

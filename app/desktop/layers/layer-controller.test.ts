@@ -133,6 +133,8 @@ test('the server hears that a layer is left once nobody shows it, after it has h
   assert.deepEqual(controller.roomIDs(), []);
 });
 
+const GONE_ON = 'Die Webseite wurde gewechselt. Bitte erneut senden.';
+
 test('what can’t go is refused in its order, and nothing reaches the server', async () => {
   const { config, names, request, call, sent, controller } = open();
   for (const [action, error] of [
@@ -155,11 +157,18 @@ test('what can’t go is refused in its order, and nothing reaches the server', 
   await say(' wie getippt ');
   const { site } = chats(MOON);
   await reply(site.id, ' knapp ');
+  // Written for the whole site, and sent once its reader had turned to the page.
+  await say({ room: site.id, text: 'ins Ganze' });
+  assert.equal((await say({ room: chats(TEA).site.id, text: 'a' })).error, GONE_ON);
   assert.deepEqual(
-    sent.map(({ text }) => text),
-    [' wie getippt ', 'knapp'],
+    sent.map(({ room, text }) => [room === site.id, text]),
+    [
+      [false, ' wie getippt '],
+      [true, 'knapp'],
+      [true, 'ins Ganze'],
+    ],
   );
-  assert.equal((await reply(chats(TEA).site.id, 'a')).error, 'Die Webseite wurde gewechselt. Bitte erneut senden.');
+  assert.equal((await reply(chats(TEA).site.id, 'a')).error, GONE_ON);
   config.anonymous = true;
   assert.match(String((await reply('', '')).error), /^Anonym lesen/);
   config.chatDisabled = true;

@@ -51,11 +51,15 @@ export function createLayerMessages(
     },
     'send-layer-message': {
       check: unchecked,
-      run: (text, key) =>
+      run: (value, key) =>
         answer(async () => {
           if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
-          const { id: room, url } = chatsIn(key).inScope;
-          await chat.link.send({ type: 'chat', room, text: checked(text), context: { url } });
+          const { page, site, inScope } = chatsIn(key);
+          const { text, room } = isRecord(value) ? value : { text: value, room: inScope.id };
+          // Words that waited for others to be sent still go where they were written.
+          const meant = [page, site].find(({ id }) => id === room);
+          if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
+          await chat.link.send({ type: 'chat', room: meant.id, text: checked(text), context: { url: meant.url } });
           return { ok: true as const };
         }),
     },

@@ -40,7 +40,9 @@ export function createAccountSettings(
   };
   const choose = (key: string) => (value: boolean) =>
     act(async () => {
-      prefs = (await askLayers('prefs', { prefs: { [key]: value } })).prefs;
+      const { prefs: stored } = await askLayers('prefs', { prefs: { [key]: value } });
+      // Answers to several changes come in any order.
+      prefs = { ...stored, ...prefs, [key]: stored[key as keyof LayerPreferences] };
       around.say(t('Einstellung gespeichert.'));
     });
   const unblock = (username: string) => async () => {

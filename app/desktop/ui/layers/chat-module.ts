@@ -59,8 +59,8 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
     id: 'sl-message',
     length: TEXT_LENGTH,
     drafts: createChatDrafts(drafts, 'Webseiten-Chat', (room) => `layer-chat:${room}`),
-    async send(text) {
-      const reply = await request('send-layer-message', text).catch(() => undefined);
+    async send(text, room) {
+      const reply = await request('send-layer-message', { text, room }).catch(() => undefined);
       if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');
       return reply?.ok === true;
     },

@@ -107,7 +107,8 @@ export function openDetail(around: Around): View {
   async function turn(kind: keyof ContentMarks): Promise<void> {
     const actions = content && (await turnMark(around, content, kind));
     if (!actions || !content) return;
-    content = { ...content, actions };
+    // Another one may have been turned meanwhile, and be answered already.
+    content = { ...content, actions: { ...content.actions, [kind]: actions[kind] } };
     redraw();
   }
 
