@@ -74,7 +74,8 @@ test('wherever the line is cut, and whoever presses again, there is one post wit
         frame = await openEditor();
       }
       await button(frame, 'Veröffentlichung bestätigen').click();
-      await button(frame, 'Beitragslink kopieren').waitFor();
+      await button(frame, 'Beitragslink kopieren').click();
+      await button(frame, 'Beitragslink kopiert').waitFor();
 
       const { items } = (await app.call('layer-request', {
         action: 'list',

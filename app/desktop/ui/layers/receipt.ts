@@ -14,7 +14,7 @@ export async function confirmPublished(around: Around, id: string, changed: bool
   async function copy(): Promise<void> {
     try {
       const { url } = await askLayers('public-share-link', { kind: 'content', id });
-      const reply = await request('copy-share-link', { url, title: '', includeTitle: false });
+      const reply = await request('copy-share-text', { url, title: '', includeTitle: false });
       if (reply.ok) tell(t('Beitragslink kopiert'));
       else around.say(reply.error || t('Bitte erneut versuchen.'), 'bad');
     } catch (error) {
