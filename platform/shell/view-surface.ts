@@ -60,12 +60,13 @@ function installSurface(binding: string) {
   const root = host.attachShadow({ mode: 'closed' });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
-    :host { position: fixed; z-index: 2; display: none; background: var(--paper); }
+    :host { position: fixed; z-index: 2; display: none; overflow: clip; border-radius: var(--view-corners, 0); background: var(--paper); }
     .scroll { position: absolute; inset: 0; overflow: auto hidden; }
     .scroll::-webkit-scrollbar { height: 10px; background: var(--frame); }
     .scroll::-webkit-scrollbar-thumb { border: 2px solid var(--frame); border-radius: 5px; background: var(--edge); }
     .page { position: relative; }
     canvas, textarea { position: absolute; inset: 0; width: 100%; height: 100%; }
+    canvas { object-fit: cover; object-position: 0 0; }
     textarea { box-sizing: border-box; margin: 0; padding: 0; border: 0; resize: none; opacity: 0; }
     .keyed:focus-within::after { content: ''; position: absolute; inset: 0; pointer-events: none;
       outline: 2px solid var(--live); outline-offset: -2px; }
@@ -169,8 +170,10 @@ function installSurface(binding: string) {
   });
   field.addEventListener('compositionend', typed);
 
+  /** The reader may have enlarged our page: lengths in its styles grow along, places in the window don't. */
   const pixels = (element: Page, sizes: Readonly<Record<string, number>>) => {
-    for (const [name, size] of Object.entries(sizes)) element.style[name] = `${size}px`;
+    const zoom = document.documentElement.currentCSSZoom || 1;
+    for (const [name, size] of Object.entries(sizes)) element.style[name] = `${size / zoom}px`;
   };
   return {
     place(clip: Record<string, number> | null, width: number, height: number, still: boolean) {
