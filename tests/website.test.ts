@@ -117,6 +117,8 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   assert.equal(await told('/typed?'), 'Grüße €');
   assert.deepEqual([reached, asked.includes('/popup')], [[], false]);
 
+  // In an enlarged page of ours it stands where it did.
+  await app.page.evaluate(() => document.documentElement.style.setProperty('zoom', '1.5'));
   await view({ action: 'open', url: 'https://hands.example/' });
   await ready('Hände');
   const { mouse, keyboard } = app.page;

@@ -104,18 +104,21 @@ function installSurface(binding: string) {
     if (type === 'mouseMoved') return buttons & 1 ? 'left' : 'none';
     return type === 'mouseWheel' ? 'none' : (BUTTONS[button as number] ?? 'none');
   };
-  const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel', event: Page) =>
+  const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel', event: Page) => {
+    // In an enlarged page, a place within an element and its size are told in different pixels.
+    const { left, top, width, height } = field.getBoundingClientRect();
     tell({
       kind: 'mouse',
       type,
-      x: event.offsetX / field.clientWidth,
-      y: event.offsetY / field.clientHeight,
+      x: (event.clientX - left) / width,
+      y: (event.clientY - top) / height,
       button: button(type, event),
       buttons: event.buttons,
       clickCount: type === 'mousePressed' || type === 'mouseReleased' ? event.detail : 0,
       modifiers: modifiers(event),
       ...(type === 'mouseWheel' ? { deltaX: event.deltaX, deltaY: event.deltaY } : {}),
     });
+  };
   field.addEventListener('pointerdown', ({ pointerId }: Page) => field.setPointerCapture(pointerId));
   field.addEventListener('mousedown', (event: Page) => {
     event.preventDefault();
