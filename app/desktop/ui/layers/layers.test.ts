@@ -124,6 +124,23 @@ test('another reader gets the layer anew, and another account never closes the n
   assert.equal(times('close-layer'), 0);
 });
 
+test('what is refused is said in sight, also where one could write further down', async () => {
+  const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';
+  const answer = alone.answers['layer-surface'];
+  alone.answers['layer-surface'] = (asked: { action: string }) =>
+    asked.action === 'switch-surface' ? { ok: false, error } : answer?.(asked);
+  await frame.evaluate(() => {
+    const composer = document.createElement('div');
+    composer.className = 'composer';
+    composer.style.cssText = 'position: absolute; inset: 2000px 0 auto; height: 60px';
+    document.body.append(composer);
+  });
+  await frame.getByRole('button', { name: 'Hier zum Webseiten-Chat' }).click();
+  await frame.getByText(error).waitFor();
+  const said = await frame.getByText(error).boundingBox();
+  assert.ok(said && said.y > 0 && said.y + said.height < 900, JSON.stringify(said));
+});
+
 test('of a protected page only its site is named, and nobody is asked about it', async () => {
   const before = times('layer-request');
   await alone.push(at({ url: 'https://bank.example/konto/login?token=geheim', title: 'Mein Kontostand' }));

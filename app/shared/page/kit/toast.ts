@@ -62,10 +62,10 @@ const home = () => [...document.querySelectorAll('dialog:modal')].at(-1) ?? docu
 /** At the lower edge; where somebody writes there, above their words. */
 function place(element: HTMLElement): void {
   element.style.bottom = `${MARGIN}px`;
-  const { left, right, top } = boxOf(element);
+  const { left, right, top, bottom } = boxOf(element);
   const covered = [...document.querySelectorAll('.composer')]
     .map(boxOf)
-    .filter((box) => box.width && box.left < right && box.right > left && box.bottom > top);
+    .filter((box) => box.width && box.left < right && box.right > left && box.top < bottom && box.bottom > top);
   const free = Math.min(...covered.map((box) => box.top));
   if (covered.length) element.style.bottom = `${windowSize().height - free + GAP}px`;
 }
