@@ -99,6 +99,8 @@ export interface DashboardStats {
     readonly visibleOnline: number;
     readonly topChats: readonly RankedPlace[];
   };
+  /** From servers that don't tell `topChats`. */
+  readonly topUsers?: readonly RankedPlace[];
   readonly topContributions: readonly RankedPlace[];
   readonly recent: readonly RecentItem[];
   /** By layer. */

@@ -111,10 +111,14 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     const publication = /^[0-9a-f]{32}$/.test(id) ? { publication: id } : {};
     const wanted: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
     const at = created * 1000;
-    const brought = achievement && [...achievement.achievements, ...achievement.newFeatures];
-    const details = [kind, layerTitle, ...(brought ?? []).map(({ label }) => tAny(label)), fullTime(at)];
+    const brought = [...(achievement?.achievements ?? []), ...(achievement?.newFeatures ?? [])]
+      .map(({ label }) => tAny(label))
+      .join(' · ');
+    const details = [kind, layerTitle, brought, fullTime(at)];
     return html`<li><button type="button" title=${details.filter(Boolean).join(' · ')}
-      @click=${() => (user ? openProfile({ user }) : open(wanted))}><span class="cut" dir="auto">${kind} · ${title}</span><small>${clock(at)}</small></button></li>`;
+      @click=${() => (user ? openProfile({ user }) : open(wanted))}><span class="cut" dir="auto">${kind} · ${title}${
+        brought ? html` <em class=${achievement?.groupChanged ? 'group' : ''}>${brought}</em>` : ''
+      }</span><small>${clock(at)}</small></button></li>`;
   }
 
   function recent(items: readonly RecentItem[] = []): TemplateResult {
@@ -134,14 +138,14 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   function draw(): void {
     const place = document.getElementById('community-numbers');
     if (!stats || !place) return;
-    const { registered, contributions, connections, topContributions } = stats;
+    const { registered, contributions, connections, topUsers, topContributions } = stats;
     render(
       html`<dl id="community-summary" class="sums">
           ${figure(t('Konten'), registered)}${figure(t('Mitglieder online'), connections?.registeredOnline)}
           ${figure(t('Gäste online'), connections?.guestsOnline)}${figure(t('Online gesamt'), connections?.totalOnline)}
           ${figure(t('In Webseiten-Chats'), connections?.visibleOnline)}${figure(t('Beiträge'), contributions)}
         </dl>
-        ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats, (people) => t('{count} online', { count: count(people) }))}
+        ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats ?? topUsers, (people) => t('{count} online', { count: count(people) }))}
         ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, (posts) => (posts === 1 ? t('1 Beitrag') : t('{count} Beiträge', { count: count(posts) })))}
         ${recent(stats.recent)}`,
       place,
