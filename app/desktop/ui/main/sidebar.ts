@@ -4,7 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { label } from '../../../shared/page/kit/label.ts';
+import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { person } from '../../../shared/page/kit/person.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
@@ -44,14 +44,16 @@ function browserCard(state: AppState): TemplateResult {
     <small id="browser-detail"><span class="dot ${paused ? '' : 'on'}"></span>${tabsOf(sum(connected), paused)}</small>`;
 }
 
-function connectionLine({ accountSessionExpired, local, connected, connectionText, paused }: AppState): TemplateResult {
+function connectionLine(state: AppState): TemplateResult {
+  const { accountSessionExpired, chatDisabled, local, connected, connectionText, paused } = state;
   const [text, on] = accountSessionExpired
     ? [t('Anmeldung abgelaufen'), false]
     : paused
       ? [t('Pausiert'), false]
       : connected
         ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
-        : [t('Verbindung wird hergestellt …'), false];
+        : // Nobody connects for somebody who has switched them off.
+          [chatDisabled ? wordsOf(t('◌ Chats aus')) : t('Verbindung wird hergestellt …'), false];
   return html`<span id="connection" class="state" role="status" title=${paused ? text : tAny(connectionText)}
     ><span class="dot ${on ? 'on' : ''}"></span><span class="cut">${text}</span></span>`;
 }
