@@ -128,7 +128,7 @@ test('what is refused is said in sight, also where one could write further down'
   const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';
   const answer = alone.answers['layer-surface'];
   alone.answers['layer-surface'] = (asked: { action: string }) =>
-    asked.action === 'switch-surface' ? { ok: false, error } : answer?.(asked);
+    asked.action === 'switch-surface' ? { ok: false, error } : answer?.(asked as never);
   await frame.evaluate(() => {
     const composer = document.createElement('div');
     composer.className = 'composer';
