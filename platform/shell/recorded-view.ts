@@ -20,12 +20,12 @@ export class RecordedView implements WebView {
   }
 
   fire(event: ViewEvent): void {
-    if (event.kind === 'crashed') this.state = { ...this.state, failed: true };
+    if (event.kind === 'crashed') this.state = { ...this.state, empty: true };
     this.#events.emit('event', event);
   }
   /** The page comes up, as far as its whole document. */
   arrive(url: string, title = ''): void {
-    this.state = { ...this.state, url, title, failed: false };
+    this.state = { ...this.state, url, title, empty: false };
     this.fire({ kind: 'navigated' });
     this.fire({ kind: 'loaded' });
     this.loading.resolve();

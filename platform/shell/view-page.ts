@@ -69,7 +69,7 @@ export async function openSite(
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => documents.gone(sessionId));
   devtools.on('Target.targetCrashed', ({ targetId }) => {
     if (targetId !== target) return;
-    state = { ...state, failed: true };
+    state = { ...state, empty: true };
     emit({ kind: 'crashed' });
   });
   // Titles come and change whenever the page likes.
@@ -125,7 +125,7 @@ export async function openSite(
     const before = JSON.stringify(state);
     state = {
       ...state,
-      title: state.failed || isAddress(title, url) ? '' : title,
+      title: state.empty || isAddress(title, url) ? '' : title,
       canGoBack: currentIndex > (entries[0]?.url === 'about:blank' ? 1 : 0),
       canGoForward: currentIndex < entries.length - 1,
     };
@@ -159,7 +159,7 @@ export async function openSite(
   });
   hear('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
-    state = { ...state, url: frame.unreachableUrl ?? frame.url, failed: frame.unreachableUrl !== undefined };
+    state = { ...state, url: frame.unreachableUrl ?? frame.url, empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     listener.renewed();
     void remember('navigated').catch(() => {});

@@ -64,13 +64,13 @@ export type ViewEvent =
 export interface ViewState {
   readonly url: string;
   readonly title: string;
-  /** Nothing of the site stands there: its page didn't come, or broke down. */
-  readonly failed: boolean;
+  /** Nothing of the site stands there: its page is still to come, or didn't, or broke down. */
+  readonly empty: boolean;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
 }
 
-export const NO_PAGE: ViewState = { url: '', title: '', failed: false, canGoBack: false, canGoForward: false };
+export const NO_PAGE: ViewState = { url: '', title: '', empty: true, canGoBack: false, canGoForward: false };
 
 /** A load that somebody broke off, or that became a download. */
 export class Aborted extends Error {}

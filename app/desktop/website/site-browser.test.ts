@@ -109,7 +109,7 @@ test('each "open" is a page load of its own in the same view, and only the lates
   view().fire({ kind: 'prepared' });
   await settled();
   assert.deepEqual(view().viewport, { width: 1280, height: 960, scale: 0.625 });
-  assert.deepEqual(view().shown?.clip, STAGE);
+  assert.equal(view().shown?.clip, undefined, 'nothing is there yet');
   const first = view().loading;
   await run({ action: 'open', url: 'https://news.example/' });
   first.reject(new Aborted());

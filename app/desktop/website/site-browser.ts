@@ -80,8 +80,8 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
     const { bounds, cover, splitRatio, splitGap, occluded } = place;
     const { container, page, visible } = clippedLayout(bounds, content, cover, zoom, splitRatio, splitGap);
     const away = !window.visible || window.bounds.state === 'minimised';
-    // Where no page came, our own words say so: the browser's would be another's, or the page before would stay.
-    const clip = visible && !entry.view.state.failed ? container : undefined;
+    // Where no page is, our own words say so: the browser's would be another's, or the page before would stay.
+    const clip = visible && !entry.view.state.empty ? container : undefined;
     entry.view.place({ clip, page, still: occluded || away });
     if (!entry.page.prepared) return;
     const fits = await applyDesktopViewport(entry.view, visible ? page : UNSEEN);

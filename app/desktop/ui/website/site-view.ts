@@ -35,6 +35,9 @@ export interface SiteView {
   take(state: SiteViewState): void;
 }
 
+const OPENING = 'Webseite wird im Windows-Browser geöffnet …';
+/** Stands where nothing of the website does. */
+const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loading ? t(OPENING) : '');
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 function publicOr(address: string, otherwise: string): string {
@@ -138,7 +141,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     now = { address: url, paired: url, mode, loading: true };
     live = false;
     early = undefined;
-    note = t('Webseite wird im Windows-Browser geöffnet …');
+    note = t(OPENING);
     if (!watching) {
       watching = new AbortController();
       watchOverlays(layout, watching.signal);
@@ -165,7 +168,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     live = true;
     before = undefined;
     sent = '';
-    note = state.error && tAny(state.error);
+    note = noteOf(state);
     tell({ ...state, open: true });
     redraw();
     layout();
@@ -248,7 +251,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (address !== now.address) moved = true;
     now = { ...now, address, loading: state.loading };
     tell(state);
-    say(state.error && tAny(state.error));
+    say(noteOf(state));
     void follow();
   }
 
