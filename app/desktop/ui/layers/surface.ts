@@ -216,6 +216,9 @@ export function createSurface(ownWindow: boolean): Surface {
 
   window.addEventListener('tivora-rating-saved', (event) => void rated((event as CustomEvent<RatingSaved>).detail));
 
+  // What somebody wrote who was just blocked goes from here, too.
+  window.addEventListener('tivora-block-changed', () => void view?.content.refresh?.());
+
   // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.
   window.addEventListener('tivora-layer-tab', opening.again);
   if (ownWindow) window.addEventListener('focus', opening.again);
