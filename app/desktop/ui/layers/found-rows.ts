@@ -1,6 +1,5 @@
 // What was found or kept in Second Layers, as rows: where it stands, and how it begins.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
@@ -19,5 +18,5 @@ export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): Templa
 }
 
 /** As a tab of the main window, wherever it was asked for. */
-export const openElsewhere = ({ id, layer }: Pick<LayerContent, 'id' | 'layer'>): Promise<unknown> =>
-  requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);
+export const openElsewhere = ({ id, layer, comment }: Pick<SearchHit, 'id' | 'layer' | 'comment'>): Promise<unknown> =>
+  requestOrTell('open-link', comment ? `tivora://share/comment?id=${comment}` : `tivora://layer/${layer}?item=${id}`);
