@@ -37,6 +37,8 @@ export function showTooltips(signal?: AbortSignal): void {
   function show(element: HTMLElement): void {
     const text = lent.get(element) ?? element.title;
     if (!text || !element.isConnected || !element.matches(':hover, :focus-visible')) return;
+    // What it has opened tells more, and lies where the tip would.
+    if (element instanceof HTMLButtonElement && element.popoverTargetElement?.matches(':popover-open')) return;
     tip = document.createElement('div');
     tip.className = 'tip';
     // Screen readers have heard it with the element.
