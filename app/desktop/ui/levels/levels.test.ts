@@ -165,11 +165,11 @@ test('a member chooses a title, and fills what the level brings', async () => {
   xp = stateAt(2000, {
     settings: { ...stateAt(0).settings, title: 2, collections: [{ label: 'Wege', members: ['layer:1'] }] },
   });
+  // What the page read ahead as `self` was none of this.
   await page.evaluate(
-    () =>
-      void (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({
-        self: true,
-      }),
+    (user) =>
+      void (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({ user }),
+    own.id,
   );
   await page.getByRole('button', { name: 'Auszeichnungen & Stufen' }).click();
   const awards = dialog('Deine Auszeichnungen');

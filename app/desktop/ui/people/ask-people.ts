@@ -20,7 +20,7 @@ const identity = () => {
   return state ? readerOf(state) : '';
 };
 
-const ask = createProfileRequests({
+const { request, forget } = createProfileRequests({
   ask: (action, fields) => askLayers(action as keyof LayerActions, fields as never) as Promise<Record<string, unknown>>,
   identity,
 });
@@ -28,10 +28,12 @@ const ask = createProfileRequests({
 export const askPeople = <Name extends keyof Actions>(
   action: Name,
   fields: Actions[Name]['in'],
-): Promise<Actions[Name]['out']> => ask(action, fields) as Promise<Actions[Name]['out']>;
+): Promise<Actions[Name]['out']> => request(action, fields) as Promise<Actions[Name]['out']>;
 
-/** Opening one's own profile shows it at once. */
-export function readOwnProfileAhead(): void {
+/** Opening one's own profile shows it at once; after a change, nobody's is shown as it was. */
+export function keepProfilesReady(): void {
+  // Both come from elsewhere on the page.
+  for (const change of ['tivora-rating-saved', 'tivora-block-changed']) window.addEventListener(change, forget);
   let reader = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
   onState((state) => {

@@ -5,7 +5,7 @@ import { createProfileRequests } from './profile-requests.ts';
 test('a profile is read once in a while, and anew after whatever may have changed it', async () => {
   let [time, identity] = [0, 'mira'];
   const sent: string[] = [];
-  const request = createProfileRequests(
+  const { request } = createProfileRequests(
     {
       ask: async (action, fields) => ({ number: sent.push(`${action} ${JSON.stringify(fields)}`) }),
       identity: () => identity,
@@ -40,7 +40,7 @@ test('a profile is read once in a while, and anew after whatever may have change
 
 test('a write forgets what is still under way', async () => {
   const answers: ((reply: object) => void)[] = [];
-  const request = createProfileRequests({
+  const { request } = createProfileRequests({
     ask: (action) => (action === 'block' ? Promise.resolve({}) : new Promise((done) => answers.push(done as never))),
     identity: () => '',
   });

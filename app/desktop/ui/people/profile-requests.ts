@@ -51,7 +51,7 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
     return reply;
   }
 
-  return async function request(action: string, fields: object): Promise<Reply> {
+  async function request(action: string, fields: object): Promise<Reply> {
     if (owner !== identity()) forget();
     owner = identity();
     if (action !== 'profile-get') {
@@ -68,5 +68,6 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
     const running = asked.get(key) ?? read(key, fields);
     asked.set(key, running);
     return running.finally(() => asked.get(key) === running && asked.delete(key));
-  };
+  }
+  return { request, forget };
 }

@@ -11,7 +11,7 @@ import { contentMenu } from '../sharing/content-menu.ts';
 import type { ContentKind } from '../sharing/content-target.ts';
 import { sharePublicly } from '../sharing/public-link.ts';
 import { takeState } from '../state.ts';
-import { readOwnProfileAhead } from './ask-people.ts';
+import { keepProfilesReady } from './ask-people.ts';
 import { bind, face, followFaces, invalidate } from './avatars.ts';
 import { favoriteButton } from './favourite-star.ts';
 import { showFavourites } from './favourites-dialog.ts';
@@ -50,7 +50,7 @@ export function openPeople(
 ) {
   followFaces();
   followMembership();
-  readOwnProfileAhead();
+  keepProfilesReady();
   return {
     TivoraAvatars: { bind, invalidate },
     TivoraOnline: online,
