@@ -4,6 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { t } from '../i18n/runtime.ts';
+import { showBoard } from '../layers/around-frame.ts';
 import type { Dock } from './dock.ts';
 import { kindName, OFFERED } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';
@@ -31,7 +32,9 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
   async function standard(): Promise<void> {
     dock.panes.clear();
     dock.layout();
-    if (await workspaceCall({ restoreDefault: true, page: state.selectedPage })) dock.split.reset();
+    if (!(await workspaceCall({ restoreDefault: true, page: state.selectedPage }))) return;
+    dock.split.reset();
+    showBoard();
   }
   const swap = t('Linke und rechte Ansicht tauschen');
   return html`${choice('left', t('Links / Mitte'), left)}

@@ -1,6 +1,5 @@
 // Every gesture that changes the layout is a request; the next snapshot shows what came of it.
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { leaveEditor } from '../layers/leave-editor.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { addressBar } from '../website/current-bar.ts';
@@ -9,15 +8,10 @@ export async function workspaceCall(action: Readonly<Record<string, unknown>>): 
   const [left, right] = appState()?.workspace.slots ?? [];
   const standing = { left, right }[String(action.clearSlot)];
   const closing = (action.close ?? standing) as PaneKind | null | undefined;
-  if (!closing || closing === 'website') {
-    const done = Boolean(await requestOrTell('workspace', action));
-    if (done && action.layerPlacement === 'window') leaveEditor();
-    return done;
-  }
+  if (!closing || closing === 'website') return Boolean(await requestOrTell('workspace', action));
   const release = addressBar()?.published.preserveOnClose();
   const done = Boolean(await requestOrTell('workspace', action));
   release?.();
-  if (done && closing === 'layer') leaveEditor();
   if (done) void addressBar()?.fillIn();
   return done;
 }

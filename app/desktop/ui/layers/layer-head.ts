@@ -51,13 +51,11 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
 }
 
 /** Why somebody can read here, and not write. */
-export function readingNote({ account, anonymous }: AppState): TemplateResult | '' {
-  if (anonymous) {
-    return html`<div class="reading"><p>${t('Anonymer Lesemodus · deine Anwesenheit bleibt verborgen. Öffentliche Beiträge, Bewertungen und Nachrichten sind pausiert.')}</p></div>`;
-  }
-  if (account) return '';
-  return html`<div class="reading">
+export function readingNote({ account, anonymous }: AppState): TemplateResult {
+  const hidden = html`<div class="reading"><p>${t('Anonymer Lesemodus · deine Anwesenheit bleibt verborgen. Öffentliche Beiträge, Bewertungen und Nachrichten sind pausiert.')}</p></div>`;
+  const guest = html`<div class="reading">
     <p>${t('Du liest als Gast. Zum Veröffentlichen und Kommentieren brauchst du ein Konto.')}</p>
     <button type="button" class="btn line small" @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
   </div>`;
+  return html`${anonymous ? hidden : ''}${account ? '' : guest}`;
 }

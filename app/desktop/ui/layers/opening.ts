@@ -47,10 +47,16 @@ export function createOpening(parts: {
     parts.changed();
   }
 
+  /** Asked for by its id, a layer has the name that others gave it. */
+  function calledAsBefore(opened: OpenedLayer): OpenedLayer {
+    const before = stage.is === 'open' ? stage.layer.layer : undefined;
+    return before?.title && before.id === opened.layer.id ? { ...opened, layer: before } : opened;
+  }
+
   const answer = live<OpenedLayer>({
     load: () => askLayers('open', asked?.wanted ?? {}),
     owner: () => asked,
-    draw: (layer) => turn({ is: 'open', layer, target: asked?.target }),
+    draw: (opened) => turn({ is: 'open', layer: calledAsBefore(opened), target: asked?.target }),
     failed(error) {
       // The connection came back while this was still waiting for it.
       if (offline && parts.connected()) return again();

@@ -23,6 +23,7 @@ import { letPicturesTravel } from './drop-media.ts';
 import { dropMedia } from './drop-media-api.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 import { ratings } from './rating.ts';
+import { searchAll } from './search-all.ts';
 import { createSurface } from './surface.ts';
 
 /** Draws whatever comes from now on. */
@@ -64,7 +65,12 @@ export function startLayer(ownWindow: boolean): void {
     TivoraLayers: {
       showBoard: surface.showBoard,
       openPage: (page?: PlaceRecord) => openPage(page),
+      searchPublic: searchAll,
+      // Conversations have their place in the main window.
       openInbox: () => requestOrTell('open-inbox', undefined),
+      openConversation: (id: string) => requestOrTell('open-inbox', id),
+      currentConversation: () => undefined,
+      closeConversation() {},
       update: (state: AppState) => takeState(state),
     },
   });

@@ -14,7 +14,7 @@ import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { leaveEditor } from '../layers/leave-editor.ts';
+import { leaveEditor } from '../layers/around-frame.ts';
 import { tabNames } from '../pages/list-model.ts';
 
 function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateResult {
@@ -25,7 +25,7 @@ function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateRe
     // What could not be loaded is asked for again.
     if (active && !close) window.dispatchEvent(new Event('tivora-layer-tab'));
     const reply = await request('layer-tab', { key, close }).catch(() => undefined);
-    if (reply?.ok && !inWindow && active === close) leaveEditor();
+    if (reply?.ok && !inWindow && !active && !close) leaveEditor();
   };
   return html`<div class="layer-tab placed ${active ? 'active' : ''}" ${placed(host)}>
     <button type="button" aria-pressed=${active} title=${fullAddress} ?disabled=${restricted} @click=${ask(false)}>
