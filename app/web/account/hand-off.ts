@@ -13,10 +13,12 @@ export interface HandOff {
   /** Above the account of who is signed in. */
   offer(user: AccountRecord): TemplateResult;
   approve(): Promise<void>;
+  /** The app heard nothing of it: whoever is here goes on from here. */
+  readonly failed: boolean;
 }
 
-/** Nothing where no app waits. */
-export function handOffIn(address: URL, redraw: () => void): HandOff | undefined {
+/** Nothing where no app waits. `signedIn` comes once the app is. */
+export function handOffIn(address: URL, redraw: () => void, signedIn: () => unknown): HandOff | undefined {
   const requestId = address.searchParams.get('desktop');
   if (!isRequestId(requestId)) return undefined;
   let state: 'open' | 'busy' | 'done' = 'open';
@@ -34,6 +36,7 @@ export function handOffIn(address: URL, redraw: () => void): HandOff | undefined
       address.searchParams.delete('desktop');
       history.replaceState(null, '', address);
       status = { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') };
+      await signedIn();
     } catch (error) {
       state = 'open';
       status = { text: tAny((error as Error).message), tone: 'bad' };
@@ -47,6 +50,9 @@ export function handOffIn(address: URL, redraw: () => void): HandOff | undefined
 
   return {
     approve,
+    get failed() {
+      return status.tone === 'bad';
+    },
     warning: () =>
       html`<p class="note">${t('Hier meldest du auch die Tivora-App auf deinem eigenen Computer an.')} ${stranger()}</p>`,
     offer: (user) => html`<section id="account-connect" class="connect">

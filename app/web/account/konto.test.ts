@@ -120,3 +120,19 @@ test('a page follows when another tab signs out', async () => {
   assert.equal(await other.locator('dialog').count(), 0);
   await page.context().close();
 });
+
+test('who signs in for an app that no longer waits stays signed in, and may go', async () => {
+  const { email, password } = await layAccount(server, 'Lea');
+  const page = await person();
+  await page.goto(`${PAGE}?mode=passkey&desktop=${'a'.repeat(48)}`);
+  await page.click('#account-method-password');
+  await page.fill('#account-email', email);
+  await page.fill('#account-password', password);
+  await page.keyboard.press('Enter');
+  await page.locator('#account-connect .status', { hasText: 'Die Anmeldung ist abgelaufen.' }).waitFor();
+  await page.reload();
+  await page.locator('#account-identity', { hasText: 'Lea' }).waitFor();
+  await page.click('#account-logout');
+  await page.waitForSelector('#account-form');
+  await page.context().close();
+});

@@ -1,5 +1,5 @@
 // The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
-// with `mode=passkey` it is there for nothing else, and leaves no sign-in behind.
+// with `mode=passkey` it is there for nothing else, and leaves no sign-in behind once the app has it.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
@@ -29,9 +29,11 @@ Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, m
 
 const address = new URL(location.href);
 const wished = address.searchParams.get('mode');
-const onlyForApp = wished === 'passkey';
 let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
-const handOff = handOffIn(address, redraw);
+const handOff = handOffIn(address, redraw, async () => {
+  if (endsAlone) await ask('logout', {}).catch(() => {});
+});
+const onlyForApp = wished === 'passkey' && handOff !== undefined;
 const appeal: AskAppeal = (request) => ask('access-appeal', request);
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
@@ -45,7 +47,8 @@ let main = (): TemplateResult => html`<main>${loading()}</main>`;
 function redraw(): void {
   const leave = html`<button type="button" id="account-logout" class="btn line" @click=${signOut}>${t('Abmelden')}</button>`;
   document.title = `Tivora · ${onlyForApp ? t('Mit Passkey anmelden') : t('Dein Konto')}`;
-  render(html`${siteHead(user && !endsAlone ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);
+  const mayLeave = user && (!endsAlone || handOff?.failed);
+  render(html`${siteHead(mayLeave ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);
 }
 
 async function signOut(): Promise<void> {
@@ -122,7 +125,6 @@ async function signedIn(): Promise<void> {
   // The form that had the focus is gone.
   content.querySelector<HTMLElement>('h1')?.focus();
   await handOff?.approve();
-  if (onlyForApp) await ask('logout', {}).catch(() => {});
 }
 
 redraw();
