@@ -70,6 +70,8 @@ test('every title shows as a tooltip, under the pointer and on keyboard focus, a
   assert.equal(await share.getAttribute('title'), 'Teilen');
   await page.keyboard.press('Shift');
   await share.focus();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Tab');
   await tip.waitFor();
   await page.keyboard.press('Escape');
   await tip.waitFor({ state: 'detached' });
@@ -103,6 +105,15 @@ test('a form keeps what was typed, marks what is wrong, and holds its buttons st
   await page.keyboard.press('Enter');
   await page.waitForSelector('dialog', { state: 'detached' });
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'form');
+});
+
+test('who closes a dialogue writes on where they were', async () => {
+  const name = page.locator('[value="Mira Wolff"]');
+  await name.fill('Mi');
+  await page.evaluate(() => document.getElementById('form')?.click());
+  await page.click('dialog:modal .x');
+  await page.keyboard.type('ra');
+  assert.equal(await name.inputValue(), 'Mira');
 });
 
 test('rows of choices and long lists go by keyboard', async () => {

@@ -2,6 +2,7 @@
 import { html, render } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { giveTextCursorBack } from '../../../shared/page/kit/text-cursor.ts';
 import type { FirstSteps } from '../../../shared/tours/first-steps.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
@@ -93,6 +94,7 @@ export function openTour({ id, className, card, heading, intro, body, foot, posi
     ended.abort();
     element.remove();
     open = undefined;
+    giveTextCursorBack();
   }
 
   open = tour;

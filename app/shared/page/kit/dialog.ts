@@ -6,6 +6,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { dropSecondClick } from './first-click.ts';
 import { icon } from './icon.ts';
+import { giveTextCursorBack } from './text-cursor.ts';
 
 export interface OpenDialog {
   readonly element: HTMLDialogElement;
@@ -69,6 +70,7 @@ export function openDialog({
     ended.abort();
     dropSecondClick();
     if (!known) element.remove();
+    giveTextCursorBack();
   };
   const dialog: OpenDialog = {
     element,
@@ -84,7 +86,7 @@ export function openDialog({
       element.ariaLabel = label ?? title;
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       render(
-        html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2>${title}</h2>${intro?.() ?? nothing}</header>
+        html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2 tabindex="-1">${title}</h2>${intro?.() ?? nothing}</header>
           ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close, stays?.())}`,
         element,
       );
@@ -96,12 +98,14 @@ export function openDialog({
   if (!known) document.body.append(element);
   element.showModal();
   dropSecondClick();
-  // By itself, the focus may go to the middle as a whole, because that scrolls.
+  // By itself, the focus may go to the middle as a whole, because that scrolls, or to the cross. What is still to load
+  // begins with its heading.
   const controls = [
     ...element.querySelectorAll<HTMLElement>('[autofocus], :is(.body, footer) :enabled, .body summary'),
   ];
   const usable = (control: HTMLElement) => control.checkVisibility();
   // Asked of each in turn: in a long list, every answer costs.
-  (controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable))?.focus();
+  const first = controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable);
+  (first ?? element.querySelector('h2'))?.focus();
   return dialog;
 }

@@ -1,14 +1,17 @@
-// One look for every tooltip of the page. Whoever has a `title` has one: under the pointer, and on keyboard focus.
+// One look for every tooltip of the page. Whoever has a `title` has one: under the pointer, and when a key leads there.
 // Within an element marked `data-tips="beside"` they lie beside that element: a list stays readable.
 import { floatAt } from './floating.ts';
 
 const DELAY = 450;
+const LEADS_ON = /^(?:Tab|Arrow\w+|Home|End|Page\w+|F6)$/;
 /** A frame's is its name, and what lies in it has tooltips of its own. */
 const TITLED = '[title]:not(iframe)';
 
 export function showTooltips(signal?: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let tip: HTMLElement | undefined;
+  /** Who opens a dialogue by a key didn't look for the button that has the focus in it. */
+  let byKey = false;
   /** Under the pointer, the system's own tooltip would show as well: these have lent us their texts. */
   const lent = new Map<HTMLElement, string>();
   const changes = new MutationObserver((records) => {
@@ -67,7 +70,16 @@ export function showTooltips(signal?: AbortSignal): void {
     'focusin',
     ({ target }) => {
       const element = target as HTMLElement;
-      if (element.title && element.matches(`${TITLED}:focus-visible`)) timer = setTimeout(show, DELAY, element);
+      if (byKey && element.title && element.matches(`${TITLED}:focus-visible`))
+        timer = setTimeout(show, DELAY, element);
+    },
+    listen,
+  );
+  document.addEventListener(
+    'keydown',
+    ({ key }) => {
+      byKey = LEADS_ON.test(key);
+      setTimeout(() => (byKey = false));
     },
     listen,
   );

@@ -8,6 +8,7 @@ import { LONGEST_QUESTION } from '../../support/help.ts';
 import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { boxOf } from '../kit/lengths.ts';
+import { giveTextCursorBack } from '../kit/text-cursor.ts';
 import { type Conversation, createConversation, type Entry } from './conversation.ts';
 import { formattedAnswer } from './formatted-answer.ts';
 import type { HelpHost } from './help-host.ts';
@@ -216,6 +217,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     () => {
       ended.abort();
       element.remove();
+      giveTextCursorBack();
     },
     { signal },
   );
