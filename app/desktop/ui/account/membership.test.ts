@@ -69,6 +69,7 @@ test('nothing is ordered without the tick, and no address opens that the provide
   const { page } = alone;
   await openMembership();
   assert.match(await page.locator('.membership-dialog .price').innerText(), /1,38\s€ \/ Monat/);
+  assert.equal(await page.innerText(':focus'), 'Verifizierte Mitgliedschaft');
   await picture(page, 'membership', ['wide', 'medium', 'narrow']);
   await accessible(page, '.membership-dialog');
   await page.setViewportSize({ width: 1440, height: 900 });

@@ -46,7 +46,7 @@ export function planView(status: MembershipStatus, wishes: PlanWishes): Template
         : nothing
     }
     ${ways(status, wishes)}
-    ${institution ? nothing : html`<p class="once"><span class="grow">${supportTexts().contribution}</span>${wishes.contribution}</p>`}
+    ${institution ? nothing : html`<p class="once" lang=${supportTexts().lang}><span class="grow">${supportTexts().contribution}</span>${wishes.contribution}</p>`}
     <details class="fold-line"><summary>${icon('shut', 's')}Deine Rechnungen & Gutschriften · ${invoices.length}</summary>
       ${invoices.length ? html`<ul class="invoices">${invoices.map((each) => invoiceRow(each, wishes))}</ul>` : html`<p class="note">Noch keine bestätigten Belege.</p>`}</details>
     <p class="note">${
@@ -57,9 +57,9 @@ export function planView(status: MembershipStatus, wishes: PlanWishes): Template
 }
 
 function ownHead(status: MembershipStatus): TemplateResult {
-  const { title, text, privacy, monthly } = supportTexts();
+  const { lang, title, text, privacy, monthly } = supportTexts();
   const { verified } = status.membership ?? {};
-  return html`<section class="why"><h3>${title}</h3><p class="price"><b>${priceOf(status, false)}</b>${monthly}</p>
+  return html`<section class="why" lang=${lang}><h3>${title}</h3><p class="price"><b>${priceOf(status, false)}</b>${monthly}</p>
     <p>${text}</p><p>${privacy}</p>${verified ? html`<p>${badge({ verified })}</p>` : nothing}</section>`;
 }
 

@@ -6,6 +6,7 @@ import { label } from '../kit/label.ts';
 
 const TEXTS = {
   de: {
+    lang: 'de',
     path: '/unterstuetzen.html',
     button: 'Tivora unterstützen ↗',
     once: 'Einmalig beitragen ↗',
@@ -17,6 +18,7 @@ const TEXTS = {
     error: 'Die Unterstützungsseite konnte nicht geöffnet werden.',
   },
   en: {
+    lang: 'en',
     path: '/unterstuetzen.en.html',
     button: 'Support Tivora ↗',
     once: 'Make a one-time contribution ↗',
@@ -28,6 +30,7 @@ const TEXTS = {
     error: 'The support page could not be opened.',
   },
   es: {
+    lang: 'es',
     path: '/unterstuetzen.es.html',
     button: 'Apoyar a Tivora ↗',
     once: 'Hacer una aportación puntual ↗',
@@ -40,6 +43,7 @@ const TEXTS = {
     error: 'No se pudo abrir la página de apoyo.',
   },
   fr: {
+    lang: 'fr',
     path: '/unterstuetzen.fr.html',
     button: 'Soutenir Tivora ↗',
     once: 'Faire une contribution ponctuelle ↗',
