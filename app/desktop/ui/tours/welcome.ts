@@ -130,9 +130,12 @@ async function guideToAccount(): Promise<void> {
   });
   const [name, steps] = [document.createElement('strong'), document.createElement('p')];
   name.textContent = t('Dein Konto in drei Schritten');
-  steps.textContent = t(
-    '1. Wähle Benutzernamen und E-Mail-Adresse. 2. Wähle deine Anmeldemethode. 3. Bestätige deine E-Mail mit dem zugesandten Code.',
-  );
+  steps.textContent = [
+    t(
+      '1. Wähle Benutzernamen und E-Mail-Adresse. 2. Wähle deine Anmeldemethode. 3. Bestätige deine E-Mail mit dem zugesandten Code.',
+    ),
+    t('Alle drei gehst du auf der Kontoseite, die sich in deinem Browser öffnet.'),
+  ].join(' ');
   hint.append(name, end, steps);
   form.prepend(hint);
   dialog.addEventListener('close', () => hint.remove(), { once: true });
