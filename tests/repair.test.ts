@@ -10,11 +10,12 @@ import type {} from '../app/desktop/ui/repair-window.ts';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { feedKey, interfaceFeed, releaseOf, trustFeeds } from '../tools/feed.ts';
-import { pages } from './app.ts';
+import { call, connect, pages, state } from './app.ts';
 import { type MemoryApp, openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
 import { until } from './waiting.ts';
 
+const PORTS = ['--remote-debugging-port=0', '--bridge-port=0', '--relay-port=0'];
 const draft = (value: string) => ({ kind: 'message', value });
 
 async function fill(t: TestContext, dataDir: string, name: string): Promise<void> {
@@ -28,28 +29,34 @@ async function fill(t: TestContext, dataDir: string, name: string): Promise<void
 interface Repair {
   readonly page: Page;
   readonly child: ChildProcess;
+  readonly environment: object;
   /** What it has among the temporary files. */
   folders(): readonly string[];
 }
 
-/** The start that repairs, without a screen. */
-async function startRepair(t: TestContext, home: string, hook = ''): Promise<Repair> {
-  const temporaryFiles = join(home, `tmp-${Date.now()}`);
-  mkdirSync(temporaryFiles);
-  const child = spawn(process.execPath, ['app/desktop/main.ts', '--headless', '--remote-debugging-port=0'], {
+/** As somebody does whose profiles lie where the system wants them. */
+const start = async (home: string, args: readonly string[], environment = {}): Promise<ChildProcess> =>
+  spawn(process.execPath, ['app/desktop/main.ts', '--headless', ...PORTS, ...args], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       PATH: process.env.PATH,
       HOME: home,
       XDG_CONFIG_HOME: join(home, 'config'),
-      TMPDIR: temporaryFiles,
       TIVORA_PAGES: await pages(),
       TIVORA_RUNNER: 'mono',
       TIVORA_BROWSER: process.env.TIVORA_BROWSER,
       LANGUAGE: 'de',
-      ...(hook && { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hook)}` }),
+      ...environment,
     },
   });
+
+/** The start that repairs, without a screen. */
+async function startRepair(t: TestContext, home: string, more: object): Promise<Repair> {
+  const temporaryFiles = join(home, `tmp-${Date.now()}`);
+  mkdirSync(temporaryFiles);
+  // Where apps find each other, too.
+  const environment = { TMPDIR: temporaryFiles, ...more };
+  const child = await start(home, [], environment);
   t.after(() => void child.kill('SIGKILL'));
   const folders = () => readdirSync(temporaryFiles).filter((name) => name.startsWith('Tivora-Repair-'));
   const port = await until(() => {
@@ -64,7 +71,7 @@ async function startRepair(t: TestContext, home: string, hook = ''): Promise<Rep
       .flatMap((context) => context.pages())
       .find((each) => each.url().includes('repair-window')),
   );
-  return { page, child, folders };
+  return { page, child, environment, folders };
 }
 
 async function choose(page: Page, item: string): Promise<void> {
@@ -88,7 +95,8 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
       if (String(to).endsWith('originals/legacy')) process.kill(process.pid, 'SIGKILL');
       renameSync(from, to);
     };`;
-  const first = await startRepair(t, home, hook);
+  const withHook = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hook)}` };
+  const first = await startRepair(t, home, withHook);
   await first.page.getByText('Mehrere Profile vorhanden').waitFor();
   await accessible(first.page);
   await first.page.selectOption('select', 'legacy');
@@ -104,12 +112,14 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
     ['Brennquist'],
   );
 
-  const { page, child, folders } = await startRepair(t, home);
+  const hosts = join(home, 'hosts.json');
+  writeFileSync(hosts, JSON.stringify((await openServer(t, 'garten.example')).mapping));
+  const { page, child, environment, folders } = await startRepair(t, home, { TIVORA_HOSTS: hosts });
   await page.getByText('wurde unterbrochen').waitFor();
   await choose(page, 'backup:');
   await page.waitForSelector('#restart:not([hidden])');
   const ended = once(child, 'exit');
-  await page.close({ runBeforeUnload: true }).catch(() => {});
+  await page.click('#restart');
   await ended;
   assert.deepEqual(folders(), []);
   assert.deepEqual(
@@ -117,12 +127,14 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
     [],
   );
 
-  const app = await openApp(t, { server: await openServer(t, 'garten.example'), dataDir: join(config, 'Tivora') });
-  const { items } = (await app.call('drafts')) as { items: unknown };
+  const app = await connect(join(config, 'Tivora'));
+  const { items } = (await call(app, 'drafts')) as { items: unknown };
   assert.match(JSON.stringify(items), /Half a sentence of Tivora/);
-  const { config: settings, rooms } = await app.state();
-  assert.equal(settings.name, 'Tivora');
-  assert.ok(rooms.some(({ url }) => url === 'https://garten.example/Tivora'));
+  assert.equal((await state(app)).config.name, 'Tivora');
+  await until(async () => (await state(app)).rooms.some(({ url }) => url === 'https://garten.example/Tivora'));
+  const gone = app.waitForEvent('close');
+  await start(home, ['--quit-for-update'], environment);
+  await gone;
 });
 
 /** In the question that the app asks. */

@@ -108,6 +108,8 @@ export async function openRepair(parts: RepairParts): Promise<void> {
     }
     if (action === 'recover') return recover(id);
     if (action === 'restart' && complete && !busy) {
+      // A double click starts one app.
+      complete = false;
       parts.relaunch();
       // The answer goes first.
       setImmediate(() => void end());
