@@ -15,6 +15,7 @@ import { sayWhy } from './marks.ts';
 import { MODULE_NAMES } from './modules.ts';
 import { createPresenceModule } from './presence-module.ts';
 import { refreshRating } from './rating.ts';
+import { createReadingPlace } from './reading-place.ts';
 import { fitTiles, tile } from './tile.ts';
 import type { Around, View } from './views.ts';
 
@@ -50,7 +51,11 @@ export function openBoard(around: Around): View {
     return list;
   };
 
-  const resize = new ResizeObserver(() => around.redraw());
+  const place = createReadingPlace();
+  const resize = new ResizeObserver(() => {
+    around.redraw();
+    if (board) place.keep(board);
+  });
   signal.addEventListener('abort', () => resize.disconnect());
 
   function toNews(module: LayerModule): void {
@@ -153,6 +158,7 @@ export function openBoard(around: Around): View {
           : nothing;
       return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}
+        @scrollend=${{ handleEvent: place.note, capture: true, passive: true }}
         >${repeat(shown(), (module) => module, drawn)}${manage}</div>`;
     },
     settle() {

@@ -1,20 +1,13 @@
 // Brings into view what a link points to, or what somebody has just written: a post, a comment, a picture, a message.
+import { jumpTo } from '../../../shared/page/kit/jump-to.ts';
 
 const PULSE = { duration: 2400, iterations: 2 };
-
-/** Frames until rows that come into sight have their true height: before that, they guess it. */
-const SETTLED = 3;
 
 /** What is far away is there at once: nobody could read what flies past. */
 export function bringToMiddle(item: Element): void {
   const isFar = Math.abs(item.getBoundingClientRect().top) > 2 * window.innerHeight;
-  const isStill = isFar || matchMedia('(prefers-reduced-motion: reduce)').matches;
-  let frames = isStill ? SETTLED : 0;
-  const scroll = () => {
-    item.scrollIntoView({ block: 'center', behavior: isStill ? 'instant' : 'smooth' });
-    if (frames-- > 0) requestAnimationFrame(scroll);
-  };
-  scroll();
+  if (isFar || matchMedia('(prefers-reduced-motion: reduce)').matches) jumpTo(item, 'center');
+  else item.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
 export function highlightShared(id: string, host: ParentNode = document): boolean {
