@@ -51,12 +51,7 @@ export function openBoard(around: Around): View {
     return list;
   };
 
-  const place = createReadingPlace();
-  const resize = new ResizeObserver(() => {
-    around.redraw();
-    if (board) place.keep(board);
-  });
-  signal.addEventListener('abort', () => resize.disconnect());
+  const place = createReadingPlace({ slim: 640, rows: '.paged li', signal, resized: around.redraw });
 
   function toNews(module: LayerModule): void {
     listOf(module).seen();
@@ -158,13 +153,12 @@ export function openBoard(around: Around): View {
           : nothing;
       return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}
-        @scrollend=${{ handleEvent: place.note, capture: true, passive: true }}
+        @scrollend=${place.note}
         >${repeat(shown(), (module) => module, drawn)}${manage}</div>`;
     },
     settle() {
-      const now = document.querySelector<HTMLElement>('.board') ?? undefined;
-      if (now && now !== board) resize.observe(now);
-      board = now;
+      board = document.querySelector<HTMLElement>('.board') ?? undefined;
+      place.follow(board);
       for (const module of shown()) listOf(module).settle?.();
       if (!board) return;
       complete ||= shown().every((module) => listOf(module).filled !== undefined);

@@ -19,6 +19,7 @@ import { openEditor } from './editor.ts';
 import { forget } from './left-board.ts';
 import { commentWords, sayWhy, turnMark } from './marks.ts';
 import { postArticle } from './post-article.ts';
+import { createReadingPlace } from './reading-place.ts';
 import type { Around, View } from './views.ts';
 
 /** So many comments are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
@@ -32,6 +33,7 @@ export function openDetail(around: Around): View {
   let problem = '';
   let busy = false;
   let arrived = false;
+  const place = createReadingPlace({ slim: 880, rows: 'article > *, .msg', signal });
   /** To be shown once it stands there. */
   let focus = target?.comment ?? target?.media;
 
@@ -164,10 +166,11 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post">${postArticle(content, around, back(), { turn, edit, remove, gone, again })}${comments(content)}</div>`;
+        <div class="post" @scrollend=${place.note}>${postArticle(content, around, back(), { turn, edit, remove, gone, again })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();
+      place.follow(document.querySelector<HTMLElement>('.post'));
       if (content && !arrived) {
         arrived = true;
         // The title that was pressed is gone.

@@ -1,34 +1,56 @@
-// A slim board scrolls as a whole, a wide one by its parts. Whoever reads in its middle stays there when a pane beside
-// it opens or closes.
+// A slim view scrolls as a whole, a wide one by its parts. Whoever reads in its middle stays there when a pane beside it
+// opens or closes.
+//   const place = createReadingPlace({ slim: 640, rows: 'li', signal });
+//   html`<div @scrollend=${place.note}>…`      place.follow(element)   after drawing
 import { jumpTo } from '../../../shared/page/kit/jump-to.ts';
 
-const isSlim = (board: Element) => board.clientWidth < 640;
-/** Below the head of its part, a row shows at least a line. */
+/** A row that is nearly gone isn't read any more; the head of a part may lie above it. */
 const HIDDEN = 60;
 
 export interface ReadingPlace {
   /** Something has come to rest. */
-  note(event: Event): void;
-  /** The board has its size. */
-  keep(board: HTMLElement): void;
+  readonly note: AddEventListenerOptions & { handleEvent(event: Event): void };
+  follow(view: HTMLElement | null | undefined): void;
 }
 
-export function createReadingPlace(): ReadingPlace {
+/** Below so many pixels of width it is slim. `resized` draws what depends on the size. */
+export function createReadingPlace(parts: {
+  readonly slim: number;
+  readonly rows: string;
+  readonly signal: AbortSignal;
+  resized?(): void;
+}): ReadingPlace {
+  let view: HTMLElement | undefined;
   let line: Element | undefined;
   let wasSlim: boolean | undefined;
+  const isSlim = () => (view?.clientWidth ?? 0) < parts.slim;
+
+  const observer = new ResizeObserver(() => {
+    parts.resized?.();
+    const before = wasSlim;
+    wasSlim = isSlim();
+    if (before !== undefined && wasSlim !== before && line?.isConnected) jumpTo(line, 'start');
+  });
+  parts.signal.addEventListener('abort', () => observer.disconnect());
+
   return {
-    note({ target, currentTarget }) {
-      const scroller = target as Element;
-      // A chat inside has its own end, and another width has moved everything already.
-      if (scroller.matches('[role=log]') || isSlim(currentTarget as Element) !== wasSlim) return;
-      const { top } = scroller.getBoundingClientRect();
-      const rows = scroller.scrollTop > 0 ? [...scroller.querySelectorAll('.paged li')] : [];
-      line = rows.find((row) => row.getBoundingClientRect().bottom > top + HIDDEN);
+    note: {
+      capture: true,
+      passive: true,
+      handleEvent({ target }) {
+        const scroller = target as Element;
+        // A chat inside has its own end, and another width has moved everything already.
+        if (scroller.matches('[role=log]') || isSlim() !== wasSlim) return;
+        const { top } = scroller.getBoundingClientRect();
+        const rows = scroller.scrollTop > 0 ? [...scroller.querySelectorAll(parts.rows)] : [];
+        line = rows.find((row) => row.getBoundingClientRect().bottom > top + HIDDEN);
+      },
     },
-    keep(board) {
-      const before = wasSlim;
-      wasSlim = isSlim(board);
-      if (before !== undefined && wasSlim !== before && line?.isConnected) jumpTo(line, 'start');
+    follow(next) {
+      if (!next || next === view) return;
+      if (view) observer.unobserve(view);
+      view = next;
+      observer.observe(next);
     },
   };
 }
