@@ -48,14 +48,15 @@ function layers({ account, anonymous }: AppState): Choice {
   };
 }
 
-function presence(prefs: LayerPreferences): readonly Choice[] {
+/** Until they are known, their fields stand there empty: no button moves when they come. */
+function presence(prefs?: LayerPreferences): readonly Choice[] {
   const choice = (key: 'websiteVisible' | 'layerVisible' | 'shareActivity', name: string, shown: boolean): Choice => ({
     name,
-    shown: shown ? 'yes' : 'no',
-    options: { yes: t('Sichtbar'), no: t('Verborgen') },
+    shown: prefs ? (shown ? 'yes' : 'no') : '',
+    options: prefs ? { yes: t('Sichtbar'), no: t('Verborgen') } : { '': '' },
     choose: (value) => setPreference(key, value),
   });
-  const { visible, websiteVisible, layerVisible, shareActivity } = prefs;
+  const { visible = false, websiteVisible, layerVisible, shareActivity } = prefs ?? {};
   return [
     choice('websiteVisible', t('In Webseiten- und Chat-Anwesenheit zeigen'), visible && websiteVisible !== false),
     choice('layerVisible', t('In der Second-Layer-Anwesenheitsliste zeigen'), visible && layerVisible !== false),
@@ -71,7 +72,7 @@ export function openVisibility(): void {
   const opened = appState();
   if (!opened) return;
   let status: Status = { text: '' };
-  let more: readonly Choice[] = [];
+  let more = opened.account ? presence() : [];
   const say = (text: string, dialog: OpenDialog) => {
     status = { text, tone: text ? 'bad' : undefined };
     dialog.redraw();
@@ -91,7 +92,7 @@ export function openVisibility(): void {
         say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
       }
     };
-    return html`<label class="field"><span>${name}</span><span class="pick wide"><select @change=${change}>${Object.entries(
+    return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown} @change=${change}>${Object.entries(
       options,
     ).map(
       ([value, text]) => html`<option value=${value} ?selected=${value === shown}>${text}</option>`,
@@ -122,7 +123,12 @@ export function openVisibility(): void {
     // Without an effect once it is closed.
     dialog.redraw();
   }
-  if (opened.account) readPresence().catch(({ message }: Error) => say(tAny(message), dialog));
+  if (opened.account) {
+    readPresence().catch(({ message }: Error) => {
+      more = [];
+      say(tAny(message), dialog);
+    });
+  }
 }
 
 export function visibilityButton({ chatDisabled, chatIdentity }: AppState): TemplateResult {
