@@ -99,9 +99,9 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   };
 
   /** What the reviews are about, and what all who rated it think. */
-  const rated =
-    () => html`<div>${ratingOf({ kind: 'website', target: layer.id, title: layer.title }, around.layer.stars)}</div>
-    ${ratedAddress(layer.url)}`;
+  const page = { kind: 'website', target: layer.id, title: layer.title } as const;
+  const rated = () => html`<div>${ratingOf(page, around.layer.stars)}</div>
+    ${ratedAddress(layer.url)} ${ratingOf(page, around.layer.stars, 'criteria')}`;
 
   return {
     takesFiles(element) {

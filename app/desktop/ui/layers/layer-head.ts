@@ -24,6 +24,7 @@ const share = (id: string) =>
 export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown): TemplateResult {
   const { name, fullAddress, restricted } = format(layer.url, layer.title);
   const host = URL.parse(layer.url)?.hostname ?? '';
+  const rated = { kind: 'website', target: layer.id, title: name } as const;
   const toChat = wordsOf(t('▱ Hier zum Webseiten-Chat'));
   return html`<header class="layer-head placed" ${placed(host)}>
     ${restricted ? html`<span class="mark l off" aria-hidden="true">${icon('lock', 's')}</span>` : mark(host, 'l here')}
@@ -31,8 +32,9 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
     <div class="sub">
       <button type="button" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
         ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-share-service', fullAddress)}>${bareAddress(fullAddress)}</button>
-      ${restricted ? '' : ratingOf({ kind: 'website', target: layer.id, title: name }, stars, 'detailed')}
+      ${restricted ? '' : ratingOf(rated, stars)}
     </div>
+    ${restricted ? '' : ratingOf(rated, stars, 'criteria')}
     ${
       restricted
         ? ''

@@ -19,7 +19,8 @@ export interface Rated {
   /** Of the dialogue. */
   readonly title?: string;
 }
-type Look = 'full' | 'compact' | 'detailed';
+/** `criteria` are the figures alone, for a place of their own. */
+type Look = 'full' | 'compact' | 'detailed' | 'criteria';
 
 const keyOf = ({ kind, target }: Rated) => `${kind} ${target}`;
 const figure = ({ count: people, average }: Pick<RatingSummary, 'count' | 'average'>) =>
@@ -69,6 +70,12 @@ class Rating extends AsyncDirective {
 
   #content(what: Rated, look: Look): unknown {
     const summary = this.#summary;
+    const criteria = summary
+      ? html`<dl class="criteria">${summary.dimensions.map(
+          (criterion) => html`<div><dt>${tAny(criterion.label)}</dt><dd>${figure(criterion)}</dd></div>`,
+        )}</dl>`
+      : nothing;
+    if (look === 'criteria') return criteria;
     const title = what.title || t('Bewertung');
     const words = ratingWords(summary);
     const open = () => void openRating(what, title);
@@ -77,13 +84,7 @@ class Rating extends AsyncDirective {
           look === 'compact'
             ? html`${icon('starfull', 'xs')}${figure(summary ?? { count: 0, average: 0 })}`
             : html`${stars(summary?.count ? summary.average : 0)}<span class="in-words">${words}</span><span class="mean">${summary?.count ? figure(summary) : ''}</span>`
-        }</button>${look === 'compact' ? nothing : tidyRatings(what.kind, what.target, title)}${
-          look === 'detailed' && summary
-            ? html`<dl class="criteria">${summary.dimensions.map(
-                (criterion) => html`<div><dt>${tAny(criterion.label)}</dt><dd>${figure(criterion)}</dd></div>`,
-              )}</dl>`
-            : nothing
-        }`;
+        }</button>${look === 'compact' ? nothing : tidyRatings(what.kind, what.target, title)}${look === 'detailed' ? criteria : nothing}`;
   }
 }
 const rating = directive(Rating);
