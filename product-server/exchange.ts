@@ -35,7 +35,7 @@ export async function send(incoming: IncomingMessage, response: ServerResponse, 
   const known = { ...head, 'Content-Length': total };
   const { 'content-length': length = '0', 'transfer-encoding': chunked } = incoming.headers;
   if (incoming.complete || (length === '0' && !chunked)) {
-    sendInPieces(response.writeHead(status, known), parts, total);
+    sendInPieces(response.writeHead(status, known), parts);
     return;
   }
   // Somebody is still sending. What comes is not read on, and the connection ends once the reply is through.
@@ -50,25 +50,20 @@ function partsOf(body: Exclude<Reply['body'], Readable>): readonly Uint8Array[] 
   return [Buffer.from(typeof body === 'string' ? body : JSON.stringify(body))];
 }
 
-/** One after another, from the same memory. */
-function sendInPieces(response: ServerResponse, parts: readonly Uint8Array[], total: number): void {
-  const piece = Buffer.allocUnsafe(Math.min(total, PIECE));
+function sendInPieces(response: ServerResponse, parts: readonly Uint8Array[]): void {
   const rest = parts.values();
   let part = rest.next().value;
-  let left = total;
   const sendNext = () => {
-    let filled = 0;
-    while (part && filled < piece.length) {
-      const fits = part.subarray(0, piece.length - filled);
-      piece.set(fits, filled);
-      filled += fits.length;
+    let room = PIECE;
+    while (part) {
+      const fits = part.subarray(0, room);
+      room -= fits.length;
       part = fits.length < part.length ? part.subarray(fits.length) : rest.next().value;
+      // Who has left meanwhile gets no more.
+      if (room === 0 && part) return void response.write(fits, (error) => error || sendNext());
+      response.write(fits);
     }
-    left -= filled;
-    const bytes = piece.subarray(0, filled);
-    // Who has left meanwhile gets no more.
-    if (left > 0) response.write(bytes, (error) => error || sendNext());
-    else response.end(bytes);
+    response.end();
   };
   sendNext();
 }

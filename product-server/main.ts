@@ -3,6 +3,7 @@
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { setFlagsFromString } from 'node:v8';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
@@ -27,6 +28,8 @@ const server = await startProductServer({
   pages: 'build/web',
   onMail: printMail,
 });
+// The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.
+setFlagsFromString('--semi-space-growth-factor=1');
 try {
   writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
 } catch (error) {

@@ -4,7 +4,7 @@ import { CHAT_ACTIONS, type ChatActions } from '../../app/shared/chat/chat-excha
 import { cleanName } from '../../app/shared/clean-text.ts';
 import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
-import { bytesOf, type Connection } from './connections.ts';
+import { type Connection, newsOf } from './connections.ts';
 import { guestOf } from './guests.ts';
 import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
@@ -28,8 +28,7 @@ export const openChat: OpenEndpoint = (ground) => {
     const gone = messages.removeAccount(`u:${id}`);
     return () => {
       connections.endAll(`u:${id}`);
-      for (const { room, id } of gone)
-        connections.spread(room, { json: bytesOf({ type: 'message-deleted', room, id }) });
+      for (const { room, id } of gone) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
     };
   });
 
@@ -62,7 +61,7 @@ export const openChat: OpenEndpoint = (ground) => {
         );
         if (member) connection.name = member.username;
         const account = member ? { account: member } : {};
-        connections.tell(connection, { json: bytesOf({ type: 'welcome', id: connection.sender, ...account }) });
+        connections.tell(connection, newsOf({ type: 'welcome', id: connection.sender, ...account }));
         return heard(connection, 0);
       },
     },

@@ -33,9 +33,11 @@ import { Refused } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
 import type { ProtectedCopies } from '../moderation/protected-copies.ts';
 import type { Blocks } from './blocks.ts';
-import { authorOf, bytesOf, type Connection, type Connections, type News } from './connections.ts';
+import { authorOf, type Connection, type Connections, newsOf } from './connections.ts';
 import { type Messages, withProof } from './messages.ts';
 import type { Participants } from './participants.ts';
+import { createPages, passage } from './passages.ts';
+import type { News } from './unheard.ts';
 
 /** Messages that one person may write in that many milliseconds. */
 const PACE = { messages: 12, within: 10_000 };
@@ -78,9 +80,13 @@ export function createListener(
     if (!rooms.has(room)) throw new Refused('Dieser Chat ist nicht geöffnet.', 403);
   };
 
+  const toAll = createPages();
+  // Apart from the others: what all of them hear would not stand side by side.
+  const toAuthors = createPages();
+
   const history = ({ person }: Connection, room: string, more: string): News => {
     const latest = messages.latest(room, person);
-    return { json: async () => bytesOf(`{"type":"history","room":"${room}","messages":${await latest()}${more}}`) };
+    return async () => passage(`{"type":"history","room":"${room}","messages":${await latest()}${more}}`);
   };
 
   const hear: Readonly<Record<ClientMessage['type'], Hear>> = {
@@ -123,9 +129,9 @@ export function createListener(
       const { person } = author;
       const proof = person.startsWith('g:') ? randomBytes(32).toString('hex') : undefined;
       const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, own);
-      const told = (json: string): News => ({ json: bytesOf(`{"type":"message","message":${json}}`) });
-      const toOwn = proof && { person, news: told(withProof(message, author, proof)) };
-      connections.spread(room, told(message), toOwn || undefined);
+      const told = (json: string) => `{"type":"message","message":${json}}`;
+      const toOwn = proof && { person, news: toAuthors(told(withProof(message, author, proof))) };
+      connections.spread(room, toAll(told(message)), toOwn || undefined);
     }),
     participants: on(object(inRoom), (connection, { room }) => {
       joined(connection, room);
@@ -134,7 +140,7 @@ export function createListener(
     'message-delete': on(object({ ...inRoom, id: string() }), ({ person }, { room, id }) => {
       const what = { kind: 'chat', id, by: person.replace('u:', ''), role: 'author' } as const;
       const deleted = copies.remove(what, () => messages.remove(room, id, person));
-      if (deleted) connections.spread(room, { json: bytesOf({ type: 'message-deleted', room, id }) });
+      if (deleted) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
       return { deleted };
     }),
     'guest-contact': on(contact, ({ person }, message) => {

@@ -2,9 +2,9 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 
-/** Under Node, unless another runtime is named. */
+/** Under Node, unless another runtime is named. What it prints is no result. */
 export const start = (module: string, args: readonly string[] = [], execPath = process.execPath): ChildProcess =>
-  fork(new URL(module, import.meta.url), args, { execPath });
+  fork(new URL(module, import.meta.url), args, { execPath, stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
 
 /** Its next message. */
 export async function reply(from: ChildProcess): Promise<unknown> {

@@ -1,5 +1,6 @@
 // 500 people in one room of the product server, each of whom polls and writes once a second.
 
+import { once } from 'node:events';
 import type { HostMapping } from '../../platform/network/host-mapping.ts';
 import { reply, start } from './processes.ts';
 import type { Outcome, Task } from './product-server/people.ts';
@@ -13,6 +14,11 @@ const [WARM_UP, SECONDS] = [10, 20];
 const LIMITS = { percent: 33.5, delay: 175, megabytes: 205 };
 
 export async function run(): Promise<BenchResult[]> {
+  // The first start of all still has to compile the server.
+  const first = start('./product-server/server.ts');
+  await reply(first);
+  first.disconnect();
+  await once(first, 'exit');
   const server = start('./product-server/server.ts');
   const mapping = (await reply(server)) as HostMapping;
   const crowds = Array.from({ length: PROCESSES }, (_, index) => {

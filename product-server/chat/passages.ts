@@ -1,0 +1,34 @@
+// Where the bytes stand that the server tells. What a whole room hears is written once, one message after another on
+// the same page, and never changes there: a reply is made of long passages of it, and nothing is copied. No page is
+// ever used a second time.
+const PAGE = 65_536;
+
+/** JSON, each value with a comma before it. */
+export interface Passage {
+  readonly page: Buffer;
+  readonly start: number;
+  readonly end: number;
+}
+
+/** On a page of its own. */
+export function passage(json: string): Passage {
+  const page = Buffer.from(`,${json}`);
+  return { page, start: 0, end: page.length };
+}
+
+/** Each passage begins where the last one ended, as long as the page has room. */
+export function createPages(): (json: string) => Passage {
+  let page = Buffer.alloc(0);
+  let written = 0;
+  return (json) => {
+    const text = `,${json}`;
+    const length = Buffer.byteLength(text);
+    if (written + length > page.length) {
+      page = Buffer.alloc(Math.max(PAGE, length));
+      written = 0;
+    }
+    const start = written;
+    written += page.write(text, start);
+    return { page, start, end: written };
+  };
+}

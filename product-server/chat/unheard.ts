@@ -1,0 +1,77 @@
+// What a connection has yet to hear. News under way are kept until the client tells that it has them.
+import type { Passage } from './passages.ts';
+
+/** Or what makes it when its turn comes: nobody keeps the histories of hundreds of rooms ready for one client. */
+export type News = Passage | (() => Promise<Passage>);
+
+/** Clients refuse replies above 12,000,000 bytes; one history alone has at most a few. */
+const REPLY_BYTES = 6_000_000;
+
+/** News that stand side by side. */
+interface Stretch {
+  page: Buffer;
+  start: number;
+  end: number;
+  /** How many they are. */
+  count: number;
+  /** Nothing of it was sent yet: the next ones may join. */
+  isOpen: boolean;
+  /** What tells where it stands, as long as it stands nowhere. */
+  make: Exclude<News, Passage> | undefined;
+}
+const NOWHERE = { page: Buffer.alloc(0), start: 0, end: 0 };
+
+export class Unheard {
+  /** The number of the last news. */
+  #cursor = 0;
+  #count = 0;
+  readonly #stretches: Stretch[] = [];
+
+  get count(): number {
+    return this.#count;
+  }
+
+  /** In a crowd, one long stretch takes the place of hundreds of messages. */
+  add(news: News): void {
+    this.#cursor++;
+    this.#count++;
+    const last = this.#stretches.at(-1);
+    if (typeof news === 'function') {
+      this.#stretches.push({ ...NOWHERE, count: 1, isOpen: false, make: news });
+    } else if (last?.isOpen && last.page === news.page && last.end === news.start) {
+      last.end = news.end;
+      last.count++;
+    } else {
+      const { page, start, end } = news;
+      this.#stretches.push({ page, start, end, count: 1, isOpen: true, make: undefined });
+    }
+  }
+
+  /** The client has heard all up to this number. */
+  confirm(cursor: number): void {
+    for (let first = this.#stretches[0]; first; first = this.#stretches[0]) {
+      if (this.#cursor - this.#count + first.count > cursor) return;
+      this.#count -= first.count;
+      this.#stretches.shift();
+    }
+  }
+
+  /** As much as fits into one reply: pieces of JSON, and the number of the last news in them. */
+  async next(): Promise<{ readonly events: readonly Buffer[]; readonly cursor: number }> {
+    let cursor = this.#cursor - this.#count;
+    const events: Buffer[] = [];
+    let total = 0;
+    // While a history is read, more may come, and the client may ask again.
+    for (const stretch of [...this.#stretches]) {
+      if (stretch.make) Object.assign(stretch, await stretch.make(), { make: undefined });
+      const { page, start, end, count } = stretch;
+      total += end - start;
+      if (total > REPLY_BYTES && events.length > 0) break;
+      stretch.isOpen = false;
+      cursor += count;
+      // The first one comes without its comma.
+      events.push(page.subarray(events.length === 0 ? start + 1 : start, end));
+    }
+    return { events, cursor };
+  }
+}
