@@ -76,7 +76,7 @@ async function boot(): Promise<void> {
     const saved = surface === 'main' ? await openSavedPages(first) : undefined;
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list, dashboard, talks, kept } = openWindow(preferences, surface, saved);
-    const people = openPeople();
+    const people = openPeople(dock.guests.name);
     if (saved && kept) {
       const { favoriteFromTab, sidebarFavorites, removeFavorite } = saved.favourites;
       Object.assign(people.TivoraProfiles, {
@@ -96,6 +96,7 @@ async function boot(): Promise<void> {
     if (surface === 'main') publish({ TivoraOnboarding: startTours(frame.published.preview) });
     publish({
       ...people,
+      TivoraGuest: dock.guests,
       TivoraFestive: festive,
       TivoraUsage: { open: openUsage },
       TivoraCelebrate: (...given: Parameters<typeof celebrate>) => celebrate(...given)?.element,

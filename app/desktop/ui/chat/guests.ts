@@ -6,14 +6,15 @@ import { cleanName } from '../../../shared/clean-text.ts';
 import type { MessageListParts } from '../../../shared/page/kit/message-list.ts';
 import { closeNameCard } from '../../../shared/page/kit/name-card.ts';
 import { person } from '../../../shared/page/kit/person.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { face } from '../people/avatars.ts';
 import { nameLink } from '../people/name-link.ts';
-import { memberOf } from '../people/profiles.ts';
+import { element, memberOf } from '../people/profiles.ts';
 import { messageMenu } from '../sharing/content-menu.ts';
 import { readerKey } from '../sharing/content-target.ts';
 import { appState, onState } from '../state.ts';
-import { createBlockList } from './block-list.ts';
+import { blockPeer, createBlockList } from './block-list.ts';
 import { guestLink } from './guest-link.ts';
 import { createOwnWords, identityOf } from './own-words.ts';
 
@@ -22,6 +23,15 @@ export interface Guests {
   readonly revision: number;
   /** What a message list asks about them. */
   readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer' | 'menu'>;
+  /** What scripts outside this app find as `TivoraGuest`. */
+  readonly published: {
+    readonly revision: number;
+    name(peer: string, label?: string, meta?: Partial<ChatMessage>): HTMLElement;
+    hidden(message: ChatMessage): boolean;
+    block(peer: string, value: boolean): Promise<void>;
+    openPeer(): Promise<never>;
+    openInbox(): Promise<never>;
+  };
 }
 
 const peerOf = (message: ChatMessage): string =>
@@ -31,6 +41,13 @@ const peerOf = (message: ChatMessage): string =>
 function shownName(given: string): string {
   const name = cleanName(given, NAME_LENGTH);
   return name && name !== 'Gast' ? name : t('Gast');
+}
+
+const nameOf = ({ guestState, name = '' }: Partial<ChatMessage>): string =>
+  guestState === 'inactive' ? t('Inaktiver Gast') : shownName(name);
+
+async function needsAccount(): Promise<never> {
+  throw new UserError('Für persönliche Unterhaltungen bitte mit einem Tivora-Konto anmelden.');
 }
 
 export function createGuests(changed: () => void): Guests {
@@ -52,10 +69,7 @@ export function createGuests(changed: () => void): Guests {
   if (now) take(now);
   onState(take);
 
-  function title(peer: string, name: string, message: ChatMessage): TemplateResult {
-    const member = memberOf(message);
-    const { guestState, guestStatus } = message;
-    if (member) return nameLink(member, name);
+  function title(peer: string, name: string, { guestState, guestStatus }: Partial<ChatMessage>): TemplateResult {
     if (!isPeer(peer)) return html`<b dir="auto">${name}</b>`;
     const hint =
       guestState === 'inactive'
@@ -63,27 +77,41 @@ export function createGuests(changed: () => void): Guests {
         : t('Gastprofil und Kontaktmöglichkeiten');
     return guestLink(peer, name, hint, own.isSelf);
   }
+  const isHidden = (message: ChatMessage) => !own.isOwn(message) && blocked.has(peerOf(message));
 
-  return {
+  const guests: Guests = {
     get revision() {
       return own.revision + blocked.revision + readers;
     },
     inList: {
       menu: messageMenu,
       isOwn: own.isOwn,
-      isHidden: (message) => !own.isOwn(message) && blocked.has(peerOf(message)),
+      isHidden,
       writer(message) {
         const member = memberOf(message);
-        const { guestState } = message;
         const peer = peerOf(message);
-        const name = guestState === 'inactive' ? t('Inaktiver Gast') : shownName(message.name);
+        const name = nameOf(message);
         return {
           id: `${peer} ${name}`,
           name,
           face: () => (member ? face(member, name) : person({ name, guest: peer })),
-          title: () => title(peer, name, message),
+          title: () => (member ? nameLink(member, name) : title(peer, name, message)),
         };
       },
     },
+    published: {
+      get revision() {
+        return guests.revision;
+      },
+      name(peer, label = '', meta = {}) {
+        const name = nameOf({ ...meta, name: label });
+        return element(html`${person({ name, guest: peer }, 's')}${title(peer, name, meta)}`);
+      },
+      hidden: isHidden,
+      block: blockPeer,
+      openPeer: needsAccount,
+      openInbox: needsAccount,
+    },
   };
+  return guests;
 }

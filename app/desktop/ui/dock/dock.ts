@@ -9,7 +9,7 @@ import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
-import { createGuests } from '../chat/guests.ts';
+import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
 import { capture } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
@@ -39,6 +39,7 @@ function isLow(): boolean {
 
 export interface Dock {
   readonly chat: ChatView;
+  readonly guests: Guests['published'];
   readonly split: ChatSplit;
   readonly panes: DockState;
   /** Only the app's main window can show a website. */
@@ -210,6 +211,7 @@ export function createDock(
 
   return {
     chat,
+    guests: guests.published,
     openCommunity,
     split,
     panes,

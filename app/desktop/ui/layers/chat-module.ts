@@ -8,7 +8,7 @@ import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { mark } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
-import { createGuests } from '../chat/guests.ts';
+import { createGuests, type Guests } from '../chat/guests.ts';
 import { checkSharedFocus } from '../chat/linked-message.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -20,14 +20,17 @@ import type { Around } from './views.ts';
 /** So much of the list has to be seen before it counts as read. */
 const IN_VIEW = 0.3;
 
-let guests: ReturnType<typeof createGuests> | undefined;
+let guests: Guests | undefined;
 let redrawShown = () => {};
+/** One for the page: it follows who is blocked for as long as that lives. */
+export function pageGuests(): Guests {
+  guests ??= createGuests(() => redrawShown());
+  return guests;
+}
 
 export function createChatModule({ say, signal }: Around, redraw: () => void): Contents {
-  // One for the page: it follows who is blocked for as long as that lives.
-  guests ??= createGuests(() => redrawShown());
   redrawShown = redraw;
-  const known = guests;
+  const known = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;
   let visible = false;
   let observed: Element | undefined;

@@ -19,6 +19,7 @@ import { showTheme } from '../settings/theme.ts';
 import { TivoraContentActions } from '../sharing/content-actions.ts';
 import { TivoraInvitations } from '../sharing/invitations.ts';
 import { followState, onState, takeState } from '../state.ts';
+import { pageGuests } from './chat-module.ts';
 import { letPicturesTravel } from './drop-media.ts';
 import { dropMedia } from './drop-media-api.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
@@ -51,9 +52,11 @@ export function startLayer(ownWindow: boolean): void {
     else if (target.type === 'layer' && target.id) await surface.open({ layer: target.id }, target);
   }
 
+  const guests = pageGuests().published;
   Object.assign(globalThis, {
     TivoraAppI18n,
-    ...openPeople(),
+    TivoraGuest: guests,
+    ...openPeople(guests.name),
     TivoraDropMedia: dropMedia,
     TivoraRatings: ratings,
     TivoraModeration: openModeration(),

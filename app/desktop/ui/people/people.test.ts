@@ -108,6 +108,26 @@ test('the card offers what fits the reader and the profile', async () => {
   }
 });
 
+test('scripts outside the app name who said something: a guest, and a member that only the chat knows', async () => {
+  const { page, answers } = alone;
+  answers['guest-contact'] = ({ operation }: { operation: string }) =>
+    operation === 'info' ? { ok: true, blocked: false } : { ok: true, items: [] };
+  for (const [peer, status, entries] of [
+    [`g:${idOf(5)}`, 'Gast · kein öffentliches Kontoprofil', ['Blockieren']],
+    [`u:${idOf(5)}`, 'Tivora-Mitglied', ['Profil anschauen', 'Blockieren']],
+  ] as const) {
+    await page.evaluate((guestId) => {
+      const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { messageName(line: object): Node } };
+      document.getElementById('message')?.after(TivoraProfiles.messageName({ guestId, name: 'Emil' }));
+    }, peer);
+    await page.locator('#message + .who .who-is').click();
+    const there = page.getByRole('dialog', { name: 'Emil' });
+    await there.getByText(status).waitFor();
+    assert.deepEqual(await there.locator('.menu button').allTextContents(), entries);
+    await page.keyboard.press('Escape');
+  }
+});
+
 test('who is blocked at a name falls silent in the chat at once; a refusal stays in the card', async () => {
   const { page, answers } = alone;
   const shown = () => page.locator('#messages .msg').count();

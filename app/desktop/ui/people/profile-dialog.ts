@@ -101,7 +101,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     body() {
       if (problem)
         return html`${failed(t('Das Profil konnte nicht geladen werden.'), load)}${statusLine({ text: problem, tone: 'bad' })}`;
-      if (!profile) return loading(t('Profil wird geladen …'));
+      if (!profile) return loading(target.self ? t('Dein Profil wird vorbereitet …') : t('Profil wird geladen …'));
       if (profile.relationship === 'blocked') return unavailable(profile);
       const parts = {
         preview,

@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
 import { followMembership } from '../account/membership.ts';
+import type { Guests } from '../chat/guests.ts';
 import { checkSharedFocus, openPublicChat } from '../chat/linked-message.ts';
 import { t } from '../i18n/runtime.ts';
 import { progression } from '../levels/progression.ts';
@@ -24,12 +25,14 @@ import { shareOriginal } from './profile-share.ts';
 import { highlightShared } from './shared-focus.ts';
 
 type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
+type GuestName = Guests['published']['name'];
 
 /** Of a chat line, where an account wrote it. */
 export const memberOf = ({ accountId = '', ...marks }: Line): AvatarTarget | undefined =>
   /^[0-9a-f]{32}$/.test(accountId) ? markedMember(accountId, marks) : undefined;
 
-function element(content: unknown): HTMLElement {
+/** For scripts outside this app. */
+export function element(content: unknown): HTMLElement {
   const host = document.createElement('span');
   host.className = 'who';
   render(content, host);
@@ -44,10 +47,7 @@ function name(
   return element(html`${face(target, known, 's')}${nameLink(target, displayName || known)}`);
 }
 
-/** A page with guests knows how they are drawn. */
-export function openPeople(
-  guestName = ({ name: given }: Line, label?: string) => html`<b dir="auto">${label || given}</b>`,
-) {
+export function openPeople(guestName: GuestName) {
   followFaces();
   followMembership();
   keepProfilesReady();
@@ -68,9 +68,9 @@ export function openPeople(
       favoriteButton,
       favorites: showFavourites,
       name,
-      messageName(message: Line, label?: string): HTMLElement {
+      messageName(message: ChatMessage, label = message.name): HTMLElement {
         const target = memberOf(message);
-        return target ? name(target, label || message.name) : element(guestName(message, label));
+        return target ? name(target, label) : guestName(message.guestId ?? `g:${message.sender}`, label, message);
       },
       avatar: (at: HTMLElement, target: AvatarTarget | null, label: string) => void bind(at, target, label),
       highlightShared,
