@@ -28,7 +28,12 @@ export interface EmbeddedLayers {
     position?: Position,
     verified?: boolean,
     asked?: LayerTarget,
+    turn?: number,
   ): Opened | Promise<Opened>;
+  /** Begins a wish that is carried out later. */
+  turn(): number;
+  /** Its reader has come to another one since. */
+  isLate(turn: number): boolean;
   /** The active one without a key. Saving and pushing is the caller's. */
   closeLayer(key?: string): void;
   /** Brings the layer of a window of its own back into the main one. */
@@ -147,6 +152,8 @@ export function createEmbeddedLayers(parts: {
       wish = null;
     },
     openLayer: openWanted,
+    turn: () => ++turns,
+    isLate: (turn) => turn < inFront,
     closeLayer,
     dock: (key, position) => void dock(key, position),
     requests: {

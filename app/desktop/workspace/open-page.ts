@@ -3,7 +3,9 @@
 import { manualURL } from '../../shared/addresses/urls.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
+import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
 import { pagePaneSlots, type Slots, sync } from '../../shared/workspace/dock-layout.ts';
+import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -38,6 +40,8 @@ export interface OpenPageParts {
 
 export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   const { config, rooms, layers, context } = parts;
+  /** Of the page that was opened last. */
+  let shown = 0;
 
   /** The slots to set at the end; nothing where the pair takes the whole dock. */
   function plannedSlots(value: PageRequest, next: Navigation, workspace: AppSettings['workspace']): Slots | undefined {
@@ -58,6 +62,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   async function open(value: PageRequest) {
     validateNavigationSource(value, context);
     parts.dropFollowProposal();
+    const turn = layers.turn();
     const profile = parts.profile();
     const checked = await parts.confirmPage(manualURL(value.url), { allowUnconfirmedPublic: true });
     if (value.preservePanes === true && parts.profile() !== profile) {
@@ -67,13 +72,15 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (!address) return checked;
 
     const { workspace } = config;
-    const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const next = navigation(value, context, address);
+    if (turn < shown || (next.openLayer && layers.isLate(turn))) return openBehind(value, next, checked);
+    const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const { page, site } = next.chats;
     const room = value.scope === 'site' ? site.id : page.id;
     const planned = plannedSlots(value, next, replacement.workspace);
 
     // From here on nothing is refused any more.
+    shown = turn;
     replacement.apply(rooms.dropTab, parts.closeView);
     if (planned) workspace.slots = planned;
     if (next.openChat) rooms.tabs.open(room, page.id);
@@ -81,7 +88,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.rebuild();
     if (next.openChat) parts.windows.close('websites', true);
     if (next.openLayer) {
-      void layers.openLayer(layerTarget(next, value.publication), next.mode === 'both' ? 'left' : 'auto', true);
+      const position = next.mode === 'both' ? 'left' : 'auto';
+      void layers.openLayer(layerTarget(next, value.publication), position, true, undefined, turn);
     }
     if (next.openChat) rooms.selectTab(room, page.id);
     workspace.slots = planned ?? [next.openLayer ? 'layer' : null, next.openChat ? 'websites' : null];
@@ -89,14 +97,29 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.pruneSession();
     parts.save();
     parts.push();
-    return {
+    return done(next, checked);
+  }
+
+  const done = (next: Navigation, checked: PageCheckResult) =>
+    ({
       ok: true,
       url: next.url,
       mode: next.mode,
       chatDisabled: config.chatDisabled,
       ...(checked.ok ? {} : { websiteUnconfirmed: true }),
       ...(checked.ok && checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {}),
-    } as const;
+    }) as const;
+
+  /** A slow website was confirmed after its reader had turned to another one: it gets its tabs, and moves nobody. */
+  function openBehind(value: PageRequest, next: Navigation, checked: PageCheckResult) {
+    const { page, site } = next.chats;
+    if (next.openChat) rooms.tabs.open(value.scope === 'site' ? site.id : page.id, page.id);
+    if (next.openLayer) tabs.openBehind(config.workspace, layerTarget(next, value.publication));
+    rememberPage(next);
+    rooms.rebuild();
+    parts.save();
+    parts.push();
+    return done(next, checked);
   }
 
   return {

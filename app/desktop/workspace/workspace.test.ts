@@ -70,6 +70,21 @@ test('a slow website doesn’t push away the Second Layer that was chosen after 
   assert.ok(config.workspace.layerTabs?.some(({ page }) => page?.url === 'https://slow.example/'));
 });
 
+test('a slow website that was to open in both panes takes neither from who has turned to another one', async () => {
+  const { config, chat, call } = await open();
+  const url = 'https://slow.example/seite';
+  const slow = call('open-page', { url }, 'main');
+  await call('open-page', { url: SHOES }, 'main');
+  assert.equal((await slow).ok, true);
+  assert.deepEqual([config.workspace.layerTarget?.page?.url, chat.rooms.selected], [SHOES, roomFor(SHOES)?.id]);
+  assert.ok(config.workspace.layerTabs?.some(({ page }) => page?.url === url));
+  assert.ok(chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id));
+  // The one that was asked for last still comes to the front, also when the one before has just come.
+  const [, last] = [call('open-page', { url: SHOES }, 'main'), call('open-page', { url }, 'main')];
+  await last;
+  assert.equal(chat.rooms.selected, roomFor(url)?.id);
+});
+
 test('from a page’s chat to its Second Layer, and from a Second Layer to its page’s chat', async () => {
   const { config, chat, call, beside } = await open();
   const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';

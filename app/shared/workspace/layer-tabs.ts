@@ -105,6 +105,13 @@ export function openVerified(workspace: WorkspaceRecord, asked: LayerTarget, wan
   return own;
 }
 
+/** It comes too late to take the place of what is shown by now. */
+export function openBehind(workspace: WorkspaceRecord, wanted: LayerTarget): void {
+  const shown = workspace.layerTarget;
+  open(workspace, wanted);
+  if (restore(workspace).some((tab) => key(tab) === key(shown))) workspace.layerTarget = shown;
+}
+
 export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
   const tabs = restore(workspace);
   const { target, own } = checked(wanted);
