@@ -1,8 +1,8 @@
 // A module on a page that has nothing else: it may run on any page, and asks for none of ours.
 //   const { page, close } = await openBarePage(`export * from './app/shared/page/…'`)      its exports: `globalThis.module`
 import { build } from 'esbuild';
-import { chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../platform/shell/find-browser.ts';
+import type { Page } from 'playwright-core';
+import { openBrowser } from './browser.ts';
 
 export async function openBarePage(code: string): Promise<{ readonly page: Page; close(): Promise<void> }> {
   const { outputFiles } = await build({
@@ -13,7 +13,7 @@ export async function openBarePage(code: string): Promise<{ readonly page: Page;
     globalName: 'module',
     target: 'chrome120',
   });
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  const browser = await openBrowser();
   const page = await browser.newPage();
   await page.setContent('<!doctype html><html lang="de"><title>Leer</title><body><button>Davor</button></body></html>');
   await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });

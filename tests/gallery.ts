@@ -1,8 +1,8 @@
 // Opens the page that shows all parts of the kit.
 import { readFileSync } from 'node:fs';
 import { build } from 'esbuild';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../platform/shell/find-browser.ts';
+import type { Browser, Page } from 'playwright-core';
+import { openBrowser } from './browser.ts';
 
 const GALLERY = 'app/shared/page/gallery/gallery';
 
@@ -18,7 +18,7 @@ export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
   });
   const [script, style] = outputFiles.map(({ text }) => text);
   const drawings = ['icons', 'scenes'].map((name) => readFileSync(`app/shared/page/kit/${name}.svg`, 'utf8')).join('');
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  const browser = await openBrowser();
   const page = await browser.newPage();
   await page.setContent(`<!doctype html><html lang="de" data-theme="light"><title>Teile</title><style>${style}</style>
     <body><div hidden>${drawings}</div><output id="toast" class="toast" popover="manual"></output></body></html>`);

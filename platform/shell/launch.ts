@@ -25,7 +25,16 @@ export const EMPTY = 'data:text/html,<title>Tivora</title><style>:root{color-sch
 const SILENCE = 20_000;
 const PORT_FILE = 'DevToolsActivePort';
 
+/** Pages of the browser's own address bar, which no window of ours has: a process, and a second or two of its work. */
+export const ADDRESS_BAR = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'PreloadTopChromeWebUI',
+];
+
 const QUIET = [
+  `--disable-features=${ADDRESS_BAR}`,
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-quic',

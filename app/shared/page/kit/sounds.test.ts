@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { build } from 'esbuild';
-import { chromium } from 'playwright-core';
-import { findBrowser } from '../../../../platform/shell/find-browser.ts';
+import { openBrowser } from '../../../../tests/browser.ts';
 import type { AppState } from '../../app-state.ts';
 import { createSounds } from './sounds.ts';
 import type { TONES } from './tones.ts';
@@ -15,7 +14,7 @@ test('the tones sound as they are written', async (t) => {
     globalName: 'tones',
     write: false,
   });
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  const browser = await openBrowser();
   t.after(() => browser.close());
   const page = await browser.newPage();
   await page.evaluate(`${outputFiles[0]?.text}; globalThis.tones = tones`);

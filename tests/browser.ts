@@ -1,0 +1,41 @@
+// A browser for pages that stand alone. Starting one costs more than most tests of a page: a whole run shares one, where
+// each test has its own context, and a test that runs by itself starts its own.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { type Browser, chromium } from 'playwright-core';
+import { findBrowser } from '../platform/shell/find-browser.ts';
+import { ADDRESS_BAR } from '../platform/shell/launch.ts';
+
+const SHARED = 'TIVORA_TEST_BROWSER';
+const how = () => ({
+  executablePath: findBrowser(),
+  args: [
+    '--no-sandbox',
+    `--disable-features=${ADDRESS_BAR}`,
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+  ],
+});
+
+/** To be closed, also when it is shared: its pages go then. */
+export function openBrowser(): Promise<Browser> {
+  const shared = process.env[SHARED];
+  return shared ? chromium.connect(shared) : chromium.launch(how());
+}
+
+/** For all tests that this process starts from now on. It ends with this process, however that ends. */
+export async function shareBrowser(): Promise<() => void> {
+  const host = spawn(process.execPath, [import.meta.filename], { stdio: ['pipe', 'pipe', 'inherit'] });
+  const [address] = await once(host.stdout, 'data');
+  process.env[SHARED] = String(address).trim();
+  return () => {
+    delete process.env[SHARED];
+    host.stdin.end();
+  };
+}
+
+if (import.meta.main) {
+  const server = await chromium.launchServer(how());
+  process.stdin.resume().once('end', () => server.close());
+  console.log(server.wsEndpoint());
+}
