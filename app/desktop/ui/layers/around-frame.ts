@@ -6,14 +6,20 @@ interface LayerFrame extends Window {
   readonly TivoraLayers?: { showBoard(): void };
 }
 
+const hasWords = (editor: HTMLElement) =>
+  editor.dataset.explicitClose === 'true' || [...editor.querySelectorAll('textarea')].some(({ value }) => value.trim());
+
 /**
- * Who turns to another Second Layer has no wish to go on writing in this one: its editor closes as if by its own
- * button, and keeps the words.
+ * Who turns to another Second Layer has no wish to go on writing in this one: an editor closes as if by its own button
+ * where it keeps the words, or has none. Any other one shows why this page stays.
  */
 export function leaveEditor(): void {
   for (const { document } of reachableFrames()) {
+    const editor = document.querySelector<HTMLElement>('dialog[data-editor][open]');
+    if (!editor) continue;
     // While something is on its way, the button does nothing.
-    document.querySelector<HTMLButtonElement>('dialog[data-own-draft][open] footer .out')?.click();
+    if (editor.dataset.ownDraft !== undefined || !hasWords(editor)) editor.querySelector<HTMLElement>('.out')?.click();
+    else editor.querySelector('textarea')?.focus();
   }
 }
 
