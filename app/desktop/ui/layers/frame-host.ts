@@ -23,6 +23,9 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
+/** A page that is called otherwise since is no other one: whoever reads there stays. */
+const wishIn = ({ title: _, page, ...target }: LayerTarget) => JSON.stringify([target, page?.url]);
+
 /** Keys that belong to the whole window also work in there: those for its size, and F6 for the address. */
 function passOn(event: KeyboardEvent): void {
   if (!event.ctrlKey && !event.metaKey && event.key !== 'F6') return;
@@ -81,7 +84,7 @@ export function createFrameHost(show: () => void): FrameHost {
     push('state', asFrame(state));
     const target = state.workspace.layerTarget;
     if (!target) return;
-    const key = JSON.stringify(target);
+    const key = wishIn(target);
     // Somebody came for one thing in it, perhaps once more.
     const { number, rating } = state.layerWish ?? { number: wish, rating: undefined };
     const wanted = key !== sentKey || number !== wish;

@@ -74,6 +74,8 @@ test('the frame opens each target once, waits for who writes there, and never lo
   await frame.fill('textarea', '');
   await alone.page.fill('#message', 'Ein halber Satz im Chat hält niemanden auf');
   await heading('Socken');
+  await alone.push(at({ ...SOCKS, title: 'Socken, wie sie jetzt heißen' }));
+  await alone.push(at(SOCKS, { unreadTotal: 2 }));
   assert.equal(times('layer-request'), 2);
 });
 
