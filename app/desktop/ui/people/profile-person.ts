@@ -1,7 +1,7 @@
 // The left side of a profile: who it is, and what one can do about them.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { openConfirm, type Question } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Sending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -26,6 +26,7 @@ import { showFavourites } from './favourites-dialog.ts';
 import { mayWrite } from './may-write.ts';
 import { openModeratorApplication } from './moderator-application.ts';
 import { openPrivateTalk } from './private-talk.ts';
+import { closeWithAccount } from './profile-dialog.ts';
 import { openProfileEditor } from './profile-editor.ts';
 import { openFriends } from './profile-friends.ts';
 import { befriend, blockMember } from './relations.ts';
@@ -40,6 +41,9 @@ export interface PersonParts {
   /** One's own, as a stranger sees it. */
   showPreview(): void;
 }
+
+/** The next account wasn't asked. */
+const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
 const since = (joined: number) =>
   new Intl.DateTimeFormat(locale(), { month: 'long', year: 'numeric' }).format(joined * 1000);
@@ -90,7 +94,7 @@ function friendship(
     html`<button type="button" class="btn ${look} big" aria-disabled=${parts.sending.busy}
       @click=${() => parts.sending.run(change(operation))}>${words}</button>`;
   const part = () =>
-    openConfirm({
+    ask({
       heading: t('Freundschaft beenden?'),
       text: t('Ihr könnt euch später erneut eine Anfrage schicken.'),
       send: t('Bestätigen'),
@@ -110,7 +114,7 @@ function friendship(
 
 function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult {
   const block = () =>
-    openConfirm({
+    ask({
       heading: t('Nutzer blockieren?'),
       text: t(
         'Die Freundschaft wird aufgehoben. Direkte Nachrichten, Anfragen und Einladungen werden gesperrt; seine Inhalte werden für dich verborgen.',
