@@ -209,12 +209,13 @@ function installSurface(binding: string) {
       const entry = text === undefined ? undefined : Object.assign(make('input'), { value: text, ariaLabel: message });
       const buttons = make('div');
       box.append(make('h2', '', says), make('p', '', message), ...(entry ? [entry] : []), buttons);
-      const hadFocus = root.activeElement === field;
+      const before = root.activeElement ?? document.activeElement;
+      const isWriting = before !== field && before?.matches('input, textarea, iframe, [contenteditable="true"]');
       return new Promise((resolve) => {
         const answer = (accept: boolean, more = {}) => {
           box.remove();
           question = undefined;
-          if (hadFocus) field.focus({ preventScroll: true });
+          if (!isWriting) before?.focus({ preventScroll: true });
           resolve({ accept, ...(entry ? { text: entry.value } : {}), ...more });
         };
         const offer = (label: string, run: () => void) => {
@@ -233,7 +234,7 @@ function installSurface(binding: string) {
         question = box;
         root.append(box);
         // Whoever writes elsewhere isn't interrupted.
-        if (hadFocus) (entry ?? buttons.firstChild).focus();
+        if (!isWriting) (entry ?? buttons.firstChild).focus();
       });
     },
     dismiss() {
