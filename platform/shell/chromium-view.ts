@@ -114,12 +114,14 @@ export function openView(given: {
     () => !closing && emit({ kind: 'gone', early: true }),
   );
   /** One after another: the last word counts. */
-  let orders: Promise<unknown> = started;
-  const order = <Result>(run: (up: Up) => Promise<Result>): Promise<Result> => {
-    const done = orders.then(async () => run(await started));
-    orders = done.catch(() => {});
-    return done;
-  };
+  function inOrder<Order, Result>(run: (up: Up, order: Order) => Promise<Result>): (order: Order) => Promise<Result> {
+    let orders: Promise<unknown> = started;
+    return (order) => {
+      const done = orders.then(async () => run(await started, order));
+      orders = done.catch(() => {});
+      return done;
+    };
+  }
 
   async function place({ surface, pictures }: Up, { clip, page, still }: ViewPlace): Promise<void> {
     const zoom = await around.zoom();
@@ -147,14 +149,17 @@ export function openView(given: {
     return true;
   }
 
+  const placing = inOrder(place);
+  // Apart: a page on a slow line takes its new size only when it comes, and would stay in front of everything.
+  const sizing = inOrder(emulate);
   const ignore = (done: Promise<unknown>) => void done.catch(() => {});
   return {
     get state() {
       return up?.site.state ?? NO_PAGE;
     },
     on: (listener) => events.on('event', listener),
-    place: (wanted) => ignore(order((parts) => place(parts, wanted))),
-    emulate: (wanted) => order((parts) => emulate(parts, wanted)),
+    place: (wanted) => ignore(placing(wanted)),
+    emulate: sizing,
     load: async (url) => (await started).site.load(url),
     back: () => ignore(started.then(({ site }) => site.go(-1))),
     forward: () => ignore(started.then(({ site }) => site.go(1))),
