@@ -23,8 +23,10 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
-/** A page that is called otherwise since is no other one: whoever reads there stays. */
-const wishIn = ({ title: _, page, ...target }: LayerTarget) => JSON.stringify([target, page?.url]);
+/** What there is to see. A page that has another name since, or whose tab no longer follows the browser, is no other one:
+ * whoever reads there stays. */
+const wishIn = ({ type, id, item, section, comment, media, page }: LayerTarget) =>
+  JSON.stringify([type, id, item, section, comment, media, page?.url]);
 
 /** Keys that belong to the whole window also work in there: those for its size, and F6 for the address. */
 function passOn(event: KeyboardEvent): void {
