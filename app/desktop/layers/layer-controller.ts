@@ -133,6 +133,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
   const links = createLayerLinks({
     ...parts,
     request,
+    owner: () => `${config.serverUrl}|${config.accountToken}`,
     route(target) {
       pending = target;
       parts.route(target);

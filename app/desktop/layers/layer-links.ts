@@ -12,6 +12,8 @@ import type { LayerRequests } from './layer-requests.ts';
 export interface LayerLinkParts {
   readonly request: LayerRequests['request'];
   windowOf(key: WindowKey): ShellWindow | undefined;
+  /** Who is signed in, and where. */
+  owner(): string;
   /** Brings a target to where it belongs. */
   route(target: LayerTarget): void;
 }
@@ -50,7 +52,11 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
           answer(async () => {
             const target = parseTarget(link);
             if (!target) throw new UserError('Bitte einen gültigen Tivora-Teilen-Link eingeben.');
-            parts.route(await resolve(target));
+            const owner = parts.owner();
+            const found = await resolve(target);
+            // It would open among the pages of the next one.
+            if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
+            parts.route(found);
             return { ok: true as const };
           }),
       },
