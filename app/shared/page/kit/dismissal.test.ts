@@ -19,7 +19,7 @@ test('a click beside a dialogue closes it and does nothing else; keys and script
       ([way, given]) => {
         const dialog = document.querySelector('dialog') as HTMLDialogElement;
         dialog.close();
-        for (const name of ['data-explicit-close', 'aria-busy']) dialog.removeAttribute(name);
+        for (const name of ['data-explicit-close', 'aria-busy', 'data-editor']) dialog.removeAttribute(name);
         for (const [name, value] of Object.entries(given)) dialog.setAttribute(name, value);
         document.title = '';
         dialog[way]();
@@ -39,6 +39,7 @@ test('a click beside a dialogue closes it and does nothing else; keys and script
     ['beside a modal one', 'showModal', {}, beside, false, 0],
     ['beside a card', 'show', {}, beside, false, 0],
     ['a card that wants its button', 'show', { 'data-explicit-close': 'true' }, beside, true, 0],
+    ['beside what somebody writes', 'show', { 'data-editor': '' }, beside, true, 1],
     ['a busy one', 'showModal', { 'aria-busy': 'true' }, beside, true, 0],
     ['let go too far out', 'showModal', {}, dragOut, true, 0],
     ['by key', 'show', {}, () => page.press('button', 'Enter'), true, 1],

@@ -11,8 +11,8 @@ interface Point {
 /** Explicitly closed or busy dialogues stay. */
 const mayClose = (dialog: HTMLDialogElement) => !dialog.dataset.explicitClose && dialog.ariaBusy !== 'true';
 
-/** A docked Second Layer is a dialogue as well, but no card. */
-const CARD = 'dialog[open]:not(:modal, #second-layer-dialog)';
+/** A docked Second Layer is a dialogue as well, but no card. Nor is one in which somebody writes while they read on. */
+const CARD = 'dialog[open]:not(:modal, #second-layer-dialog, [data-editor])';
 
 /** The dialogue beside which something happens: a modal one has its own backdrop, a card has the whole page. */
 function dialogBeside({ target, clientX: x, clientY: y }: Point): HTMLDialogElement | undefined {
