@@ -2,8 +2,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createShell } from './chromium.ts';
 import type { Box } from './questions.ts';
+import type { Shell, ShellOptions } from './shell.ts';
 
 export type { Box } from './questions.ts';
 
@@ -14,8 +14,11 @@ function print({ title, text, detail }: Box): undefined {
   console.error([title, text, detail].filter(Boolean).join('\n'));
 }
 
+/** Read when there is something to tell: every start brings a box, and hardly one shows it. */
+const openShell = async (options: ShellOptions): Promise<Shell> => (await import('./chromium.ts')).createShell(options);
+
 export const createBox =
-  (headless: boolean, start: typeof createShell = createShell): ShowBox =>
+  (headless: boolean, start = openShell): ShowBox =>
   async (box) => {
     if (headless) return print(box);
     const dataDir = mkdtempSync(join(tmpdir(), 'Tivora-Box-'));

@@ -5,7 +5,7 @@ import { ChromiumWindow, PERMISSIONS } from './chromium-window.ts';
 import type { Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
-import { EMPTY, endBrowser, launchBrowser, openAppWindow } from './launch.ts';
+import { endBrowser, launchBrowser, NOWHERE, ORIGIN, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
 import { type Born, createNewcomer } from './newcomer.ts';
 import { createPageLink, type PageLink } from './page-link.ts';
@@ -17,7 +17,6 @@ import { servePages } from './serving.ts';
 import type { Caller, Screen, Shell, ShellOptions, ShellWindow, WindowOptions } from './shell.ts';
 import { clearSites } from './view-browser.ts';
 
-const ORIGIN = 'https://app.tivora.invalid';
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
 
 interface Page {
@@ -35,8 +34,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     headless || child.pid === undefined ? undefined : await createNativeWindows(child.pid, options.identity);
 
   const binding = `tivora${randomBytes(8).toString('hex')}`;
-  const bridge = preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN });
-  const preload = `if (location.protocol !== 'data:') { ${bridge}\n${options.preload} }`;
+  const preload = `${preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN })}\n${options.preload}`;
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
   const bySession = new Map<string, Page>();
@@ -96,7 +94,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     if (name === binding) link.heard(payload, executionContextId);
   });
   page('Page.frameNavigated', ({ window, target }, { frame }) => {
-    if (frame.url === EMPTY) return;
+    // On a slow machine the first window may show that it got nowhere.
+    if (frame.unreachableUrl === NOWHERE) return;
     frames.set(frame.id, frame.url);
     if (frame.id !== target) return;
     window.leaving = false;
@@ -132,7 +131,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     for (const window of windows) window.emit('closed');
   });
 
-  let first = launched.hasWindow ? newcomer.expect(EMPTY) : undefined;
+  let first = launched.hasWindow ? newcomer.expect(NOWHERE) : undefined;
   // All at once: while the browser comes up, each answer takes its time.
   const ready = Promise.all([
     devtools.send('Browser.getVersion'),
@@ -205,6 +204,16 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   /** Everything that the page needs before it runs. */
   async function furnish({ target, session, native: nativeWindow }: Born, wanted: WindowOptions, isFirst: boolean) {
+    const page = (method: string, params: Message = {}) => devtools.send(method, params, session);
+    const watched = Promise.all([
+      page('Page.enable'),
+      page('Runtime.enable'),
+      page('Runtime.addBinding', { name: binding }),
+      page('Page.addScriptToEvaluateOnNewDocument', { source: preload }),
+    ]);
+    watched.catch(() => {});
+    // The document itself waits for all else. Asked for before these, it would keep the page from answering.
+    if (isFirst) void page('Page.navigate', { url: ORIGIN + wanted.path }).catch(() => {});
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
       screensOf(session),
@@ -249,16 +258,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }
     byTarget.set(target, { window, link, target, session });
     bySession.set(session, { window, link, target, session });
-    const prepared = Promise.all([
-      devtools.send('Page.enable', {}, session),
-      devtools.send('Runtime.enable', {}, session),
-      devtools.send('Runtime.addBinding', { name: binding }, session),
-      devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: preload }, session),
-      window.prepare(link, wanted.place?.(screens) ?? {}, wanted.show !== false),
-    ]);
-    // The document waits for all this. Asked for before it, it would keep the page from answering.
-    if (isFirst) void window.load(wanted.path).catch(() => {});
-    await prepared;
+    await Promise.all([watched, window.prepare(link, wanted.place?.(screens) ?? {}, wanted.show !== false)]);
     // On its way to another document a page answers nothing.
     void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
     if (headless && wanted.show !== false) takeFocus(window);

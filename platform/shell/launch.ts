@@ -18,8 +18,13 @@ export interface LaunchOptions {
   readonly dark?: boolean;
 }
 
-/** What the first window shows until it gets its page: light or dark as the browser itself. */
-export const EMPTY = 'data:text/html,<title>Tivora</title><style>:root{color-scheme:light%20dark}</style>';
+export const ORIGIN = 'https://app.tivora.invalid';
+
+/**
+ * What the first window is on its way to until it gets its page. No browser calls at this port, so nothing ever comes.
+ * But the process that waits for it is our origin's own: another one would take longer to come up than all else.
+ */
+export const NOWHERE = `${ORIGIN}:1/`;
 
 /** Firms can forbid remote control by policy: the pipe then stays silent for ever. */
 const SILENCE = 20_000;
@@ -45,6 +50,8 @@ const QUIET = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  // A process for whatever page may come next would come up beside the first one's, and hold it up.
+  '--disable-features=SpareRendererForSitePerProcess',
 ];
 
 const PREFERENCES = {
@@ -84,7 +91,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
   const port = [join(folder, PORT_FILE), join(dataDir, PORT_FILE)] as const;
   for (const stale of port) rmSync(stale, { force: true });
   const flags = [
-    ...(hasWindow ? windowFlags(EMPTY) : ['--no-startup-window']),
+    ...(hasWindow ? windowFlags(NOWHERE) : ['--no-startup-window']),
     '--autoplay-policy=no-user-gesture-required',
     ...(headless ? ['--headless=new'] : preferX11()),
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
