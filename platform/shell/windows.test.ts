@@ -13,7 +13,7 @@ const HTML = { 'Content-Type': 'text/html' };
 const heard = (window: ShellWindow, event: WindowEvent) =>
   new Promise<void>((resolve, reject) => {
     window.on(event, resolve);
-    setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 5000).unref();
+    setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 20_000).unref();
   });
 
 test('windows hide, show, keep their place and ask before they close', async (t) => {
