@@ -130,9 +130,15 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await mouse.move(...at(500, 400), { steps: 3 });
   await mouse.up();
   assert.equal(await told('/dropped?'), 'Buch');
-  await mouse.click(...at(100, 400));
-  await keyboard.press('ArrowDown');
-  await keyboard.press('Enter');
+  await until(async () => {
+    await mouse.click(...at(100, 400));
+    // Nobody sees from here when the list has opened; keys that come before that choose nothing.
+    await app.page.waitForTimeout(300);
+    await keyboard.press('ArrowDown');
+    await keyboard.press('Enter');
+    await app.page.waitForTimeout(300);
+    return asked.some((each) => each.startsWith('/chosen?'));
+  });
   assert.equal(await told('/chosen?'), 'Zwei');
   await until(async () => {
     // The frame may still be on its way.
