@@ -4,6 +4,7 @@ import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
@@ -21,6 +22,8 @@ import { waiting } from '../waiting.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 
+/** An answered invitation lets the rows below it move up, under the pointer. */
+const once = firstClickOnly('button');
 const PREFERENCE = 'inbox-filter';
 const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
 type Filter = (typeof FILTERS)[number];
@@ -177,7 +180,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
         <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
           ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
-        <ul id="conversation-list">${repeat(
+        <ul id="conversation-list" @click=${once}>${repeat(
           shown,
           ({ id }) => id,
           (item) => row(item, item.id === opened),

@@ -84,6 +84,24 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await accessible(page, '#personal-chats');
 });
 
+test('a double click on an invitation opens no other conversation that moves under the pointer', async () => {
+  const { page, asked } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const group = String((await server.ask('conversation-create', { type: 'group', name: 'Chor' }, jonas)).id);
+  const invite = { conversation: group, operation: 'invite', username: 'Mira' };
+  await server.ask('conversation-manage', invite, jonas);
+  await alone.push({ ...state(conversation, account), layers: { unread: 1 } as never });
+  await page.getByRole('button', { name: 'Beitreten' }).click();
+  await page.locator('.talk-head', { hasText: 'Chor' }).waitFor();
+  asked.length = 0;
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.locator('.talk-head', { hasText: 'Chor' }).waitFor();
+  assert.ok(!asked.some(([name]) => name === 'workspace'));
+  await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
+  await alone.push(state(conversation, account));
+});
+
 test('a recording waits for the next message, and a failed upload costs no second one', async () => {
   const { page, answers } = alone;
   const uploads: string[] = [];

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
@@ -47,6 +48,8 @@ export interface TalkPane {
 type Shown = ConversationMessage & { readonly text: string; readonly at: number };
 
 const LIST = 'private-messages';
+/** A double click mutes, and doesn't end that again. */
+const once = firstClickOnly('button');
 
 export function createTalkPane({ talk, composer, own, changed, left, redraw }: TalkPaneParts): TalkPane {
   let wanted = '';
@@ -159,7 +162,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
               : conversationName({ ...conversation, members }, username)
           }</h1>
           <span class="people" title=${title}><span class="dot ${presence ? 'on' : ''}"></span><span class="w">${words}</span></span>
-          <div class="row2">
+          <div class="row2" @click=${once}>
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
             ${button(t('Link teilen'), 'share', () => void share())}
             ${button(t('Mitglieder'), 'group', showMembers)}

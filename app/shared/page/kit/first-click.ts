@@ -26,3 +26,21 @@ export function dropSecondClick(): void {
     window.addEventListener(type, drop, { capture: true, signal: over.signal });
   }
 }
+
+/** Who presses Enter twice does it within this time, in milliseconds. */
+const DOUBLE_ENTER = 400;
+
+/**
+ * The same for the keyboard, once a dialogue closes. `first` is when Enter was last pressed in it: the second one would
+ * press the button that gets the focus back, or send the words in the field that opens.
+ */
+export function dropSecondEnter(first: number): void {
+  const over = new AbortController();
+  const drop = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && (event.repeat || event.timeStamp - first < DOUBLE_ENTER)) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else over.abort();
+  };
+  window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
+}

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openBarePage } from '../../../../tests/bare-page.ts';
+import { until } from '../../../../tests/waiting.ts';
 
 interface Answers {
   readonly answers: ((answer: object) => void)[];
@@ -60,4 +61,26 @@ test('while a form is on its way nothing can be written or chosen in it, and aft
   assert.deepEqual((await there()).slice(1), ['Anhang', '["Ein Satz und weiter","Ort","fest","Freunde","on","2"]']);
   await answer({ ok: true });
   await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
+test('a second Enter is meant for the form that has just closed, and presses nothing behind it', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { html } from 'lit-html';
+    import { openForm } from './app/shared/page/kit/form.ts';
+    document.querySelector('button').onclick = () => openForm({
+      heading: 'Gruppe', send: 'Erstellen', fields: () => html\`<input name="name">\`, submit: async () => ({ ok: true }),
+    });`);
+  t.after(close);
+  const form = page.locator('dialog');
+  await page.press('button', 'Enter');
+  // It stays down: the page hears of it again and again.
+  await page.keyboard.down('Enter');
+  await form.waitFor({ state: 'detached' });
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  assert.equal(await form.count(), 0);
+  await until(async () => {
+    await page.keyboard.press('Enter');
+    return (await form.count()) === 1;
+  });
 });
