@@ -130,9 +130,9 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   xp = pending;
   await look();
   assert.equal(await celebration.count(), 0, 'a guest');
-  // Soon after somebody signs in.
+  // Soon after somebody signs in; a minute later where the last look is still under way.
   await alone.push(member);
-  await celebration.waitFor();
+  await celebration.waitFor({ timeout: 70_000 });
   await accessible(page, '.level-up');
   await picture(page, 'level-up', ['wide', 'narrow']);
   // Confirmed on another device meanwhile.
