@@ -7,6 +7,7 @@ import { type LaidAccount, layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { until } from './waiting.ts';
 
+const APPROVED = { ok: true, awaited: true };
 const PASSKEY = { mode: 'passkey', presentation: 'app' } as const;
 
 async function open(t: TestContext) {
@@ -38,8 +39,8 @@ test('the page that the app opens signs it in, and only whoever came first', asy
     assert.deepEqual(await app.call('browser-sign-in', { mode: 'register' }), { ok: true });
     const [address = ''] = app.opened;
     assert.match(address, /^https:\/\/tivora\.example\/konto\.html\?mode=register&desktop=[0-9a-f]{48}$/);
-    assert.deepEqual(await approve(address), { ok: true });
-    assert.notDeepEqual(await approve(address, jonas), { ok: true });
+    assert.deepEqual(await approve(address), APPROVED);
+    assert.notDeepEqual(await approve(address, jonas), APPROVED);
   });
   assert.equal(await nameOf(app), mira.username);
 

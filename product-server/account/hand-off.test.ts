@@ -3,9 +3,11 @@ import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
 import { temporary } from '../../tests/memory-app.ts';
 import { startProductServer } from '../server.ts';
 import { hashOf } from './accounts.ts';
+import { openAccount } from './actions.ts';
 
 test('a ticket signs in one page, once, and only by a cookie', async (t) => {
   const server = await startProductServer({ dataDir: temporary() });
@@ -46,4 +48,19 @@ test('a ticket signs in one page, once, and only by a cookie', async (t) => {
   const second = await newTicket();
   assert.equal((await ask('web-handoff', { ticket: second, verifier: 'a guess' }, page)).status, 410);
   assert.equal((await ask('web-handoff', { ticket: second, verifier }, page)).status, 410);
+});
+
+test('the page learns whether the app that it signs in still waits', async () => {
+  const server = openAlone<'desktop-request' | 'desktop-poll' | 'desktop-approve'>(openAccount);
+  const { id } = await layAccount(server, 'Mira');
+  const { token } = server.accounts.signIn(id);
+  const verifier = 'a'.repeat(64);
+  const { requestId } = await server.ask('desktop-request', { challenge: hashOf(verifier) });
+  const isAwaited = async () => (await server.ask('desktop-approve', { requestId }, token)).awaited;
+  server.pass(60_000);
+  assert.equal((await server.ask('desktop-poll', { requestId, verifier })).pending, true);
+  server.pass(5000);
+  assert.equal(await isAwaited(), true);
+  server.pass(60_000);
+  assert.equal(await isAwaited(), false);
 });

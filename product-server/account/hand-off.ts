@@ -14,7 +14,11 @@ import { challenge, requestId } from './shapes.ts';
 interface Asked {
   readonly challenge: string;
   approvedBy?: Account | undefined;
+  /** When the app asked last. */
+  heard: number;
 }
+/** The app asks every few seconds: after this time without a question it has ended, or sleeps. */
+const SILENCE = 15_000;
 
 interface Ticket {
   readonly challenge: string;
@@ -38,7 +42,7 @@ export function handOffAnswers(
       takes: object({ challenge }),
       run({ challenge }) {
         const requestId = randomBytes(24).toString('hex');
-        asked.set(requestId, { challenge });
+        asked.set(requestId, { challenge, heard: clock.steady() });
         return { requestId, expiresIn: HAND_OFF_EXPIRES };
       },
     },
@@ -49,7 +53,7 @@ export function handOffAnswers(
         // The first one counts: nobody puts another account in its place.
         if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw ended();
         request.approvedBy = accounts.find(member.id);
-        return {};
+        return { awaited: clock.steady() - request.heard < SILENCE };
       },
     },
     'desktop-poll': {
@@ -57,6 +61,7 @@ export function handOffAnswers(
       run({ requestId, verifier }) {
         const request = asked.get(requestId);
         if (!request || !proves(verifier, request.challenge)) throw ended();
+        request.heard = clock.steady();
         if (!request.approvedBy) return { pending: true };
         asked.delete(requestId);
         const account = proofs.still(request.approvedBy);

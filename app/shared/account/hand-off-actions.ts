@@ -17,7 +17,8 @@ export interface HandOffActions {
     in: { readonly challenge: string };
     out: { readonly requestId: string; readonly expiresIn: typeof HAND_OFF_EXPIRES };
   };
-  'desktop-approve': { in: { readonly requestId: string }; out: object };
+  /** `awaited`: the app still asks for it. */
+  'desktop-approve': { in: { readonly requestId: string }; out: { readonly awaited: boolean } };
   'desktop-poll': {
     in: { readonly requestId: string; readonly verifier: string };
     out: { readonly pending: true } | SignedIn;

@@ -30,13 +30,15 @@ export function handOffIn(address: URL, redraw: () => void, signedIn: () => unkn
     status = { text: t('Bitte warten …') };
     redraw();
     try {
-      await ask('desktop-approve', { requestId: requestId as string });
+      const { awaited } = await ask('desktop-approve', { requestId: requestId as string });
       state = 'done';
       // Loaded anew, the page has no app to sign in any more.
       address.searchParams.delete('desktop');
       history.replaceState(null, '', address);
-      status = { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') };
-      await signedIn();
+      status = awaited
+        ? { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') }
+        : { text: t('Die Tivora-App antwortet nicht. Öffne sie und melde dich dort an.'), tone: 'bad' };
+      if (awaited) await signedIn();
     } catch (error) {
       state = 'open';
       status = { text: tAny((error as Error).message), tone: 'bad' };
