@@ -46,7 +46,7 @@ export function prepareRestart(): Promise<Flushed> {
 }
 
 interface DraftPage extends Window {
-  readonly TivoraDrafts?: { capture(): void; flush(): Promise<Flushed> };
+  readonly TivoraDrafts?: { capture(): void; flush(): Promise<Flushed>; leave(): void };
 }
 
 /** The page may stay or go: the main process wants everything typed, also that of the page's frames. */
@@ -59,11 +59,18 @@ export async function saveEverywhere(): Promise<void> {
   await Promise.allSettled([save(), ...frames]);
 }
 
+/** The page goes at this moment. */
+export function leave(): void {
+  capture();
+  drafts.leave();
+}
+
 export function keepDraftsSafe(): void {
   document.addEventListener('input', ({ target }) => (target as Element).matches?.(EDITORS) && capture(), true);
   window.addEventListener('pagehide', () => {
-    capture();
-    drafts.leave();
+    leave();
+    // A window that closes waits for its own page, and not for the frames in it.
+    for (const frame of reachableFrames() as readonly DraftPage[]) frame.TivoraDrafts?.leave();
   });
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return;

@@ -86,6 +86,24 @@ test('what is written in a layer that goes to a window of its own holds up no ot
   await heading('Socken');
 });
 
+test('a window that closes waits for no frame: its own page hands over what was typed in there', async () => {
+  const surface = alone.answers['layer-surface'];
+  const words: unknown[] = [];
+  alone.answers['layer-surface'] = (asked: { action: string; value: { value: { text: string } } }) => {
+    if (asked.action === 'drafts') return { ok: true, profile: 'mira', items: [] };
+    if (asked.action === 'save-draft') words.push(asked.value.value.text);
+    return surface?.(asked as never);
+  };
+  await frame.evaluate(async () => {
+    await (window as unknown as { TivoraDrafts: { flush(): Promise<unknown> } }).TivoraDrafts.flush();
+    document.body.insertAdjacentHTML('beforeend', '<dialog data-editor open><textarea></textarea></dialog>');
+    const field = document.querySelector('textarea') as HTMLTextAreaElement;
+    field.value = 'Bis zuletzt';
+    window.parent.dispatchEvent(new Event('pagehide'));
+  });
+  assert.deepEqual(words, ['Bis zuletzt']);
+});
+
 test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
   const layerWindows = [{ key: 'embedded:a', ...SOCKS, active: true }];
   reply = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });

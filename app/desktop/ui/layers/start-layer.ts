@@ -8,7 +8,7 @@ import { measureScrollbar } from '../../../shared/page/kit/scrollbar.ts';
 import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
-import { capture, drafts, keepDraftsSafe, saveEverywhere } from '../drafts/drafts.ts';
+import { capture, drafts, keepDraftsSafe, leave, saveEverywhere } from '../drafts/drafts.ts';
 import { holdInput } from '../drafts/hold-input.ts';
 import { locale, TivoraAppI18n } from '../i18n/runtime.ts';
 import { mediaLinks } from '../media-links.ts';
@@ -64,7 +64,7 @@ export function startLayer(ownWindow: boolean): void {
     TivoraInvitations,
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
-    TivoraDrafts: { capture, flush: drafts.flush },
+    TivoraDrafts: { capture, flush: drafts.flush, leave },
     TivoraLayers: {
       showBoard: surface.showBoard,
       openPage: (page?: PlaceRecord) => openPage(page),
