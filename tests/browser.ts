@@ -7,14 +7,11 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { ADDRESS_BAR } from '../platform/shell/launch.ts';
 
 const SHARED = 'TIVORA_TEST_BROWSER';
+/** For every browser that a test starts. */
+export const TEST_FLAGS = ['--no-sandbox', `--disable-features=${ADDRESS_BAR}`];
 const how = () => ({
   executablePath: findBrowser(),
-  args: [
-    '--no-sandbox',
-    `--disable-features=${ADDRESS_BAR}`,
-    '--use-fake-ui-for-media-stream',
-    '--use-fake-device-for-media-stream',
-  ],
+  args: [...TEST_FLAGS, '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
 });
 
 /** To be closed, also when it is shared: its pages go then. */

@@ -8,6 +8,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { hostRules } from '../platform/shell/launch.ts';
 import { buildExtension } from '../tools/build-extension.ts';
+import { TEST_FLAGS } from './browser.ts';
 import { until } from './waiting.ts';
 
 /** What a user has stored who allows everything and is paired. */
@@ -34,7 +35,7 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findBrowser(),
     args: [
-      '--no-sandbox',
+      ...TEST_FLAGS,
       `--disable-extensions-except=${path}`,
       `--load-extension=${path}`,
       // Nothing outside this machine.

@@ -9,6 +9,7 @@ import { USERS_BROWSER } from '../platform/shell/users-browser.ts';
 import type { ProductServer } from '../product-server/server.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { buildWeb } from '../tools/build-web.ts';
+import { TEST_FLAGS } from './browser.ts';
 import { temporary } from './memory-app.ts';
 import { until } from './waiting.ts';
 
@@ -32,7 +33,7 @@ export async function openBrowser(
 ): Promise<{ readonly browser: Browser; person(options?: BrowserContextOptions): ReturnType<Browser['newPage']> }> {
   const browser = await chromium.launch({
     executablePath: findBrowser(),
-    args: ['--no-sandbox', ...hostRules(mapping)],
+    args: [...TEST_FLAGS, ...hostRules(mapping)],
   });
   t.after(() => browser.close());
   return {

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '../../../platform/shell/find-browser.ts';
+import { TEST_FLAGS } from '../../../tests/browser.ts';
 import { sealValue } from '../settings/encrypted-value.ts';
 import { pairingSecrets } from '../settings/pairing-secrets.ts';
 import { SETTINGS_LIMIT } from '../settings/settings-store.ts';
@@ -55,7 +56,7 @@ test('a browser fetches the token for our extension while the app is not running
 
   const browser = await chromium.launchPersistentContext(browserData, {
     executablePath: findBrowser(),
-    args: ['--no-sandbox', `--disable-extensions-except=${extension}`, `--load-extension=${extension}`],
+    args: [...TEST_FLAGS, `--disable-extensions-except=${extension}`, `--load-extension=${extension}`],
   });
   t.after(async () => {
     await browser.close();
