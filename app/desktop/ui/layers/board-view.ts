@@ -76,7 +76,7 @@ export function openBoard(around: Around): View {
   function fit(): void {
     if (!board) return;
     const { clientWidth, clientHeight } = board;
-    const filled = shown().map((module) => `${module} ${listOf(module).filled}`);
+    const filled = shown().map((module) => `${module} ${listOf(module).filled} ${listOf(module).grown}`);
     const next = [clientWidth, clientHeight, JSON.stringify(layout()), ...filled].join();
     if (next === fitted) return;
     fitted = next;

@@ -73,6 +73,9 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
 
   return {
     filled: true,
+    get grown() {
+      return Boolean(chat()?.messages.length);
+    },
     news: 0,
     seen() {},
     takesFiles() {},

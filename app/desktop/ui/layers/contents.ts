@@ -21,6 +21,8 @@ import type { Around } from './views.ts';
 export interface Contents {
   /** Whether it has come, and whether there is anything: then it takes another room on the board. */
   readonly filled: boolean | undefined;
+  /** What it waited for is there: its part of the board is measured again. */
+  readonly grown?: boolean;
   /** So many came above what the reader has seen. */
   readonly news: number;
   draw(): TemplateResult;

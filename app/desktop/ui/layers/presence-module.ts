@@ -57,6 +57,9 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
 
   return {
     filled: true,
+    get grown() {
+      return people !== undefined;
+    },
     news: 0,
     seen() {},
     takesFiles() {},
