@@ -1,17 +1,17 @@
 // The membership's dialogues in the app: the main process asks the server, and opens the pages where one pays.
-
+import type { AppState } from '../../../shared/app-state.ts';
 import { safeCheckout } from '../../../shared/membership/payment-pages.ts';
 import { badge } from '../../../shared/page/membership/badge.ts';
 import { configure, openPage } from '../../../shared/page/membership/host.ts';
 import { openMembership } from '../../../shared/page/membership/open.ts';
 import { type SupportOptions, supportAction } from '../../../shared/page/membership/support.ts';
 import { request } from '../bridge.ts';
-import { onState } from '../state.ts';
+import { appState, onState } from '../state.ts';
 import { inTurn } from './asking.ts';
 import { requireAccount } from './sign-in-prompt.ts';
 
 export function followMembership(): void {
-  onState(({ account, accountSessionExpired, config }) =>
+  const follow = ({ account, accountSessionExpired, config }: AppState) =>
     configure({
       user: accountSessionExpired ? null : account,
       serverUrl: config.serverUrl,
@@ -19,8 +19,11 @@ export function followMembership(): void {
       openExternal: (address) => request('open-payment-page', address),
       openPage: (address) => request('open-share-service', address),
       signIn: requireAccount,
-    }),
-  );
+    });
+  // The next snapshot may be a while.
+  const now = appState();
+  if (now) follow(now);
+  onState(follow);
 }
 
 /** The app's own way to the page about supporting Tivora. */
