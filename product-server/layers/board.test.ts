@@ -85,7 +85,9 @@ test('people discuss, and what one of them takes back keeps its place', async ()
   );
   assert.equal(seen.commentsCount, 2);
 
-  await asMira('comment-delete', { id: answer.id });
+  for (const press of ['first', 'second']) {
+    assert.equal((await asMira('comment-delete', { id: answer.id })).status, 200, `${press} press`);
+  }
   assert.notEqual(await revision(), before);
   assert.equal((await asJonas('comment', write('Wie?', answer.id))).status, 404);
   server.accounts.remove(server.jonas.id);

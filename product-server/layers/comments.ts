@@ -19,7 +19,8 @@ export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
   change(id: string, member: Member, body: string): void;
-  remove(id: string, member: Member): void;
+  /** Tells whether it was still there: after a lost answer people press once more. */
+  remove(id: string, member: Member): boolean;
   /** They keep their places. */
   forget(account: string): void;
 }
@@ -87,8 +88,10 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     },
     change: (id, member, body) => change(id, member, body),
     remove(id, member) {
+      if (!byId.get(id)?.author) return false;
       own(id, member);
       remove.run(id);
+      return true;
     },
     forget: (account) => void removeAll.run(account),
   };

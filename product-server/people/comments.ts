@@ -14,8 +14,8 @@ export interface ProfileComments {
   of(post: string, offset: number, reader: string | undefined): Promise<PeopleActions['profile-comments']['out']>;
   add(comment: PeopleActions['profile-comment']['in'], member: Member): string;
   change(id: string, body: string, member: Member): void;
-  /** Its author may, and the post's. */
-  remove(id: string, member: Member): void;
+  /** Its author may, and the post's. Tells whether it was still there. */
+  remove(id: string, member: Member): boolean;
 }
 
 const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts ON accounts.id = author
@@ -85,11 +85,13 @@ export function createProfileComments(
     },
     change,
     remove(id, member) {
+      if (!byId.get(id)) return false;
       const { comment, post } = find(id, member);
       if (![comment.author, post.author].includes(member.id)) {
         throw new Refused('Das hat jemand anders geschrieben.', 403);
       }
       remove.run(id);
+      return true;
     },
   };
 }

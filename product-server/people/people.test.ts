@@ -178,7 +178,9 @@ test('what was sent twice is there once, and what is shared goes with its origin
   assert.deepEqual(await jonas.ask('profile-comment', comment), said);
   assert.equal((await mira.ask('notifications')).unread, 1);
   assert.equal((await mira.ask('profile-comment-edit', { id: said.id, body: 'x' })).status, 403);
-  assert.equal((await mira.ask('profile-comment-delete', { id: said.id })).status, 200);
+  for (const press of ['first', 'second']) {
+    assert.equal((await mira.ask('profile-comment-delete', { id: said.id })).status, 200, `${press} press`);
+  }
   assert.equal((await mira.ask('notifications')).unread, 0);
 
   const requestId = 'a'.repeat(32);

@@ -5,6 +5,7 @@ import type { ConversationMember } from '../../../shared/conversations/conversat
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
@@ -57,7 +58,14 @@ export function openMembers({
         heading: t('Gruppe verlassen?'),
         text: t('Danach hast du keinen Zugriff mehr. Der Verlauf bleibt für die anderen Mitglieder erhalten.'),
         send: t('Bestätigen'),
-        submit: () => act({ operation: 'leave' }, left),
+        submit: () =>
+          act({ operation: 'leave' }, left).catch((error: unknown) => {
+            // The answer to the first press was lost: they have left.
+            if (!(error instanceof UserError) || error.status !== 404) throw error;
+            dialog.close();
+            left();
+            return { ok: true };
+          }),
       }),
     );
   const invite = () => {
