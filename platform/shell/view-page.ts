@@ -211,25 +211,38 @@ export async function openSite(
   ]);
   run(main);
 
+  async function navigate(url: string): Promise<void> {
+    load?.reject(new Aborted());
+    const own = { ...Promise.withResolvers<void>(), arrived: false };
+    own.promise.catch(() => {});
+    load = own;
+    listener.leaves();
+    const { errorText, loaderId } = await page('Page.navigate', { url });
+    if (errorText === 'net::ERR_ABORTED') throw new Aborted();
+    if (errorText) {
+      fail(errorText);
+      throw new Error(errorText);
+    }
+    // Without a new document there is nothing to wait for.
+    if (loaderId) await own.promise;
+  }
+  let ordered: { readonly url: string; readonly done: Promise<void> } | undefined;
+
   return {
     page,
     get state() {
       return state;
     },
-    async load(url) {
-      load?.reject(new Aborted());
-      const own = { ...Promise.withResolvers<void>(), arrived: false };
-      own.promise.catch(() => {});
-      load = own;
-      listener.leaves();
-      const { errorText, loaderId } = await page('Page.navigate', { url });
-      if (errorText === 'net::ERR_ABORTED') throw new Aborted();
-      if (errorText) {
-        fail(errorText);
-        throw new Error(errorText);
-      }
-      // Without a new document there is nothing to wait for.
-      return loaderId ? own.promise : undefined;
+    load(url) {
+      // Sent after the same page twice, the browser breaks off the second way, and goes on with the first.
+      if (ordered?.url === url && !load?.arrived) return ordered.done;
+      const own = { url, done: navigate(url) };
+      ordered = own;
+      const over = () => {
+        if (ordered === own) ordered = undefined;
+      };
+      own.done.then(over, over);
+      return own.done;
     },
     async go(steps) {
       const entry = history.entries[history.currentIndex + steps];
