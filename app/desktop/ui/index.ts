@@ -4,6 +4,7 @@ import { festive } from '../../shared/page/celebration/festive.ts';
 import { celebrate } from '../../shared/page/celebration/level-celebration.ts';
 import { openContentScale } from '../../shared/page/display/content-scale.ts';
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../shared/page/kit/first-click.ts';
 import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
 import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
 import { sounds } from '../../shared/page/kit/sounds.ts';
@@ -60,6 +61,7 @@ async function boot(): Promise<void> {
   const scale = openContentScale('app', { keys: first.capabilities.platform !== 'web' });
   measureScrollbar();
   closeByBackdrop();
+  markNoWordsAtButtons();
   letPicturesTravel();
   keepFocus();
   sounds.update(first);

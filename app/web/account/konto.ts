@@ -9,6 +9,7 @@ import { mountManagement } from '../../shared/page/account/passkey-management.ts
 import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
 import type { Mode } from '../../shared/page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../shared/page/kit/first-click.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
@@ -24,6 +25,7 @@ import { openSignedOut, type SignedOut } from './signed-out.ts';
 startLanguage();
 startDisplay();
 closeByBackdrop();
+markNoWordsAtButtons();
 // The app asks for it before it shows the page.
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 

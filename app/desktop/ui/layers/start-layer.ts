@@ -2,6 +2,7 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { closeByBackdrop } from '../../../shared/page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../../shared/page/kit/first-click.ts';
 import { keepFocus } from '../../../shared/page/kit/keep-focus.ts';
 import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
 import { measureScrollbar } from '../../../shared/page/kit/scrollbar.ts';
@@ -82,6 +83,7 @@ export function startLayer(ownWindow: boolean): void {
   keepDraftsSafe();
   measureScrollbar();
   closeByBackdrop();
+  markNoWordsAtButtons();
   letPicturesTravel();
   keepFocus();
   showTooltips();

@@ -44,3 +44,17 @@ export function dropSecondEnter(first: number): void {
   };
   window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
 }
+
+/**
+ * Once for each page. A button that rests after its first click lets the second one through: that would mark a word
+ * beside it, and take the focus away.
+ */
+export function markNoWordsAtButtons(): void {
+  let atButton = false;
+  const press = (event: MouseEvent) => {
+    const target = event.target as Element;
+    if (event.detail === 1) atButton = target.closest('button') !== null;
+    else if (atButton && !target.closest('input, textarea, select')) event.preventDefault();
+  };
+  document.addEventListener('mousedown', press, true);
+}
