@@ -4,7 +4,7 @@
 // In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
-import { dropSecondClick, dropSecondEnter } from './first-click.ts';
+import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
@@ -66,15 +66,11 @@ export function openDialog({
   const { signal } = ended;
   // What was typed and not sent is gone with the earlier opening.
   if (known) render(nothing, element);
-  let entered: number | undefined;
-  const noteEnter = ({ key, timeStamp }: KeyboardEvent) => {
-    if (key === 'Enter') entered = timeStamp;
-  };
-  element.addEventListener('keydown', noteEnter, { signal, capture: true });
+  const dropSecondEnter = enterOnceIn(element, signal);
   const end = () => {
     ended.abort();
     dropSecondClick();
-    if (entered !== undefined) dropSecondEnter(entered);
+    dropSecondEnter();
     if (!known) element.remove();
     giveTextCursorBack();
   };

@@ -31,18 +31,27 @@ export function dropSecondClick(): void {
 const DOUBLE_ENTER = 400;
 
 /**
- * The same for the keyboard, once a dialogue closes. `first` is when Enter was last pressed in it: the second one would
- * press the button that gets the focus back, or send the words in the field that opens.
+ * The same for the keyboard. Gives what to call once the dialogue closes: from then on, a second Enter would press the
+ * button that gets the focus back, or send the half-written words in the field that does.
  */
-export function dropSecondEnter(first: number): void {
-  const over = new AbortController();
-  const drop = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && (event.repeat || event.timeStamp - first < DOUBLE_ENTER)) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    } else over.abort();
+export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): () => void {
+  let last: number | undefined;
+  const note = ({ key, timeStamp }: KeyboardEvent) => {
+    if (key === 'Enter' || key === ' ') last = timeStamp;
   };
-  window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
+  dialog.addEventListener('keydown', note, { capture: true, ...(signal && { signal }) });
+  return () => {
+    const first = last;
+    if (first === undefined) return;
+    const over = new AbortController();
+    const drop = (event: KeyboardEvent) => {
+      if (event.key === 'Enter' && (event.repeat || event.timeStamp - first < DOUBLE_ENTER)) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else over.abort();
+    };
+    window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
+  };
 }
 
 /**

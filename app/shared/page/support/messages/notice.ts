@@ -4,6 +4,7 @@ import { TivoraAppMessages } from '../../../../desktop/ui/i18n/catalog.ts';
 import { type Language, translate } from '../../../../desktop/ui/i18n/language.ts';
 import type { PlainText } from '../../../../desktop/ui/i18n/sources.ts';
 import type { MessageAction, OperatorMessage, Severity } from '../../../support/service-messages.ts';
+import { enterOnceIn } from '../../kit/first-click.ts';
 import { statusLine } from '../../kit/status.ts';
 import { WRITTEN } from './typing.ts';
 
@@ -123,6 +124,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
   element.addEventListener('keydown', ({ key }) => {
     if (key.length === 1 && key !== ' ') keysCount = now() + UNSEEN;
   });
+  const dropSecondEnter = enterOnceIn(element);
   draw();
   document.body.append(element);
   show();
@@ -140,6 +142,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
       open = false;
       // Closed before that, it would give back the focus without the cursor, and nothing could be typed.
       element.remove();
+      dropSecondEnter();
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     },
   };
