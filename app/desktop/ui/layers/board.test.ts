@@ -341,6 +341,31 @@ test('whatever room the pane has, everything in its head can be pressed', async 
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('on a wide board, what is said in the chat stays within its part', async () => {
+  const room = { id: 'a'.repeat(64), url: LAYER.url, host: 'hoehenweg.example', count: 2, siteId: 'b'.repeat(64) };
+  const said = { id: id(1), room: room.id, sender: 's', name: 'Jo', text: 'Ist da noch wer?', at: Date.now() };
+  const chat = {
+    scope: 'page',
+    connected: true,
+    page: { ...room, scope: 'page' },
+    site: { ...room, scope: 'site' },
+    siteMessages: [],
+    siteUnread: 0,
+    messages: [said],
+  } as const;
+  await alone.page.setViewportSize({ width: 1800, height: 1000 });
+  await open({ embeddedLayer: { ...at().embeddedLayer, chat } });
+  const [part, words] = [
+    frame.locator('[data-module=chat]'),
+    frame.locator('#sl-live-messages ol', { hasText: said.text }),
+  ];
+  await words.scrollIntoViewIfNeeded();
+  const [around, inside] = [await part.boundingBox(), await words.boundingBox()];
+  assert.ok(around && inside);
+  assert.ok(inside.x >= around.x && inside.x + inside.width <= around.x + around.width);
+  await alone.page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('people are asked for together, and a picture that is shown never loads again', async () => {
   const batches: number[] = [];
   server.answers.avatars = ({ targets }) => {
