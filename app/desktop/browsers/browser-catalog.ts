@@ -72,8 +72,10 @@ export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visibl
 
 /** The very row that stood there before, if nothing in it is new: only what changed travels to the windows. */
 function kept(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
-  const fields = Object.keys(row) as (keyof BrowserTabRow)[];
-  return before && fields.every((field) => row[field] === before[field]) ? before : row;
+  if (!before) return row;
+  // Of thousands of rows, each time: a list of the fields would cost more than to compare them.
+  for (const field in row) if (row[field as keyof BrowserTabRow] !== before[field as keyof BrowserTabRow]) return row;
+  return before;
 }
 
 function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {

@@ -1,7 +1,8 @@
 // How the extensions of the connected browsers stand beside those in the stores.
 import type { AppState, ConnectedPlugin } from '../../../shared/app-state.ts';
 import { isNewer, pluginLabel } from '../../../shared/browsers/plugin-versions.ts';
-import { locale, t } from '../i18n/runtime.ts';
+import { clock } from '../../../shared/page/kit/time.ts';
+import { t } from '../i18n/runtime.ts';
 
 type State = Pick<AppState, 'plugins' | 'pluginConnected' | 'pluginVersionCatalog'>;
 
@@ -38,9 +39,7 @@ export function pluginTitle({ plugins, pluginVersionCatalog }: State): string {
     return t('Browser-Plugin installieren oder verbinden. Manuelle Webseiten funktionieren auch ohne Plugin.');
   }
   const at = pluginVersionCatalog?.checkedAt;
-  const checked = at
-    ? new Date(at).toLocaleTimeString(locale(), { hour: '2-digit', minute: '2-digit' })
-    : t('bestätigter Store-Stand dieser App');
+  const checked = at ? clock(at) : t('bestätigter Store-Stand dieser App');
   return [
     plugins.map((plugin) => `${plugin.name || 'Browser'} · ${nameOf(plugin)}`).join(' / '),
     t('Veröffentlichter Store-Katalog: {checked}', { checked }),

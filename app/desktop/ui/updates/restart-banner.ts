@@ -44,7 +44,8 @@ export function showRestartBanner(): void {
     const counts = status === 'ready';
     const shown =
       state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
-    element.hidden = !shown;
+    // Said once more, the same costs the styles of the whole page, and that with every snapshot.
+    if (element.hidden === shown) element.hidden = !shown;
     element.classList.toggle('failed', !counts);
     render(shown && state ? banner(state) : nothing, element);
     const said = shown ? tAny(message ?? '') : '';
