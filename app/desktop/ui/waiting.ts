@@ -10,9 +10,10 @@ const WRITTEN = 'textarea, [contenteditable="true"], input:not([type=checkbox], 
 /** This page, and the window's own around a frame. */
 const pages = () => (globalThis.frameElement ? [window.parent.document, document] : [document]);
 
+/** Which side somebody works on isn't told: the very press that waits may have changed it. */
 function viewNow(): string {
   const state = appState();
-  return state ? [ownerOf(state), state.mainView, state.workspace?.conversation].join('|') : '';
+  return state ? `${ownerOf(state)}|${state.workspace?.conversation}` : '';
 }
 const dialogIn = (page: Document) => [...page.querySelectorAll('dialog:modal')].at(-1);
 
