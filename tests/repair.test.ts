@@ -137,13 +137,19 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
   await gone;
 });
 
-/** In the question that the app asks. */
-async function press(app: MemoryApp, button: number): Promise<void> {
-  const question = await until(() =>
-    app.shell?.windows.find(({ path, closed }) => !closed && path.startsWith('/question/')),
-  );
-  await app.shell?.call(question, 'choose', button);
-}
+/** With this button in the question that follows. There is none while the app happens to look for updates. */
+const restoreInterface = (app: MemoryApp, button: number) =>
+  until(async () => {
+    let refused = false;
+    const answer = app.call('restore-interface');
+    void answer.then(() => (refused = true));
+    const question = await until(
+      () => refused || app.shell?.windows.find(({ path, closed }) => !closed && path.startsWith('/question/')),
+    );
+    if (question === true) return undefined;
+    await app.shell?.call(question, 'choose', button);
+    return answer;
+  });
 
 test('an installation mends its updates, keeps their installer, and takes an interface back', async (t) => {
   const [installed, next, dataDir, releases] = [temporary(), temporary(), temporary(), temporary()];
@@ -199,11 +205,8 @@ test('an installation mends its updates, keeps their installer, and takes an int
     assert.ok(existsSync(join(dataDir, saved.download?.fileName ?? 'none')));
   }
 
-  const unchanged = app.call('restore-interface');
-  await press(app, 1);
-  assert.deepEqual(await unchanged, { ok: true, message: 'Oberfläche unverändert.' });
-  const restored = app.call('restore-interface');
-  await press(app, 0);
+  assert.deepEqual(await restoreInterface(app, 1), { ok: true, message: 'Oberfläche unverändert.' });
+  const restored = restoreInterface(app, 0);
   await until(() => app.window.sent.some(({ channel }) => channel === 'save-drafts'));
   assert.deepEqual(await restored, { ok: true, message: 'Die geprüfte Oberfläche wird neu gestartet.' });
   await until(() => app.restarts.length === 1);
