@@ -86,6 +86,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     const asking = talk.send(words, language, cursor);
     if (cursor === undefined) field().value = '';
     const log = element.querySelector('.answers') as HTMLElement;
+    if (cursor === undefined) log.lastElementChild?.scrollIntoView({ block: 'nearest' });
     const before = log.scrollTop;
     try {
       const answer = await asking;
@@ -193,7 +194,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
           const label = topic.title[language] ?? topic.title.de ?? topic.id;
           return html`<button type="button" @click=${() => suggest(topic, label)}>${label}</button>`;
         })}</div>
-        <form @submit=${submit}>
+        <form novalidate @submit=${submit}>
           <textarea class="input" rows="3" required maxlength=${LONGEST_QUESTION} autocomplete="off" dir="auto" ?disabled=${talk.busy}
             placeholder=${text('placeholder')} aria-label=${text('placeholder')} @keydown=${enterToSend}></textarea>
           <div class="acts"><button type="button" class="btn quiet speak" aria-pressed=${recording} title=${text(speaks ? 'recordingPrivacy' : 'noVoice')}
