@@ -14,7 +14,7 @@ const server = openAlone<Action>(openLayers);
 let alone: AlonePage;
 let [mira, jonas] = ['', ''];
 let conversation = '';
-let [lost, said] = [false, 0];
+let [lost, said, down] = [false, 0, false];
 /** What the server does at once, and answers only later. */
 let slow: { readonly action: Action; readonly until: Promise<unknown> } | undefined;
 
@@ -41,6 +41,7 @@ before(async () => {
   const page = await openPage(state('', me));
   alone = page;
   page.answers['layer-request'] = async ({ action, ...fields }: { action: Action }) => {
+    if (down) return { ok: false, error: 'Keine Verbindung.' };
     if (action === 'message-send') said++;
     const { status, ...reply } = await server.ask(action, fields, mira);
     if (action === slow?.action) await slow.until;
@@ -121,6 +122,19 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.getByText('Nachrichten & Einladungen').click();
   await page.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
   await accessible(page, '#personal-chats');
+});
+
+test('news that could not be asked for are there once the connection is back', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const side = page.locator('#personal-chats');
+  await alone.push({ ...state(conversation, account), connected: false });
+  down = true;
+  await side.getByText('Nachrichten & Einladungen').click();
+  await side.getByText('Keine Verbindung.').waitFor();
+  down = false;
+  await alone.push({ ...state(conversation, account), connected: true });
+  await side.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
 });
 
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {

@@ -182,13 +182,13 @@ export function createConversations(parts: {
       const earlier = before;
       before = state;
       if (surface === 'websites') return;
-      const { account, workspace, layers } = state;
+      const { account, workspace, layers, connected } = state;
       if (account?.id !== earlier?.account?.id) {
         show('');
         talk.close();
         side.begin();
         void list.refresh();
-      } else if ((layers?.unread ?? 0) > (earlier?.layers?.unread ?? 0)) {
+      } else if ((layers?.unread ?? 0) > (earlier?.layers?.unread ?? 0) || (connected && !earlier?.connected)) {
         tick();
         side.refresh();
       }

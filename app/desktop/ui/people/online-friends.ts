@@ -110,7 +110,7 @@ function openOnline(): void {
           : t('Live · Sichtbarkeit und Blockierungen werden berücksichtigt.')
       }</p>`,
     body: () => html`<ul>${repeat(there.items, ({ id }) => id, row)}</ul>
-      ${there.items.length ? nothing : html`<p>${t('Gerade sind keine deiner Freunde sichtbar online.')}</p>`}
+      ${there.items.length || unknown ? nothing : html`<p>${t('Gerade sind keine deiner Freunde sichtbar online.')}</p>`}
       ${there.more ? html`<p class="note">${t('Die ersten 100 sichtbaren Freunde. Alle Freunde findest du unter „Freunde & Anfragen“.')}</p>` : nothing}`,
     foot({ close }) {
       const all = () => {
