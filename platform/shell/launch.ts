@@ -38,8 +38,12 @@ export const ADDRESS_BAR = [
   'PreloadTopChromeWebUI',
 ];
 
+/** A process for whatever page may come next would come up beside the first one's, and hold it up. */
+const SPARE = 'SpareRendererForSitePerProcess';
+
 const QUIET = [
-  `--disable-features=${ADDRESS_BAR}`,
+  // The browser heeds the last one alone.
+  `--disable-features=${[...ADDRESS_BAR, SPARE]}`,
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-quic',
@@ -50,8 +54,6 @@ const QUIET = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // A process for whatever page may come next would come up beside the first one's, and hold it up.
-  '--disable-features=SpareRendererForSitePerProcess',
 ];
 
 const PREFERENCES = {
