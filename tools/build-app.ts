@@ -24,6 +24,21 @@ const places = (target: string): Plugin => ({
   },
 });
 
+/** Node takes 10 ms to read this module. So it does at the first call: by then the browser is on its way. */
+const laterCrypto: Plugin = {
+  name: 'later',
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /^node:crypto$/ }, ({ path }) => ({ path, namespace: 'later' }));
+    onLoad({ filter: /^/, namespace: 'later' }, ({ path }) => ({
+      contents: Object.keys(process.getBuiltinModule(path) ?? {})
+        // Its functions. A class could not be told from one: whoever imports that hears of it from the build.
+        .filter((name) => /^[a-z]/.test(name))
+        .map((name) => `export const ${name} = (...given) => process.getBuiltinModule('${path}').${name}(...given);`)
+        .join('\n'),
+    }));
+  },
+};
+
 export async function buildApp(target = 'build/app'): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   const { metafile } = await build({
@@ -41,7 +56,7 @@ export async function buildApp(target = 'build/app'): Promise<string> {
     banner: {
       js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
     },
-    plugins: [places(resolve(target))],
+    plugins: [places(resolve(target)), laterCrypto],
     metafile: true,
     logLevel: 'warning',
   });

@@ -31,15 +31,21 @@ export async function firstInstance(
   ensureFolder(dataDir);
   // The folder may have several names, the address has one.
   const folder = realpathSync.native(dataDir);
-  const place = address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
+  const findPlace = () => address(`tivora-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`);
   for (const end = Date.now() + LONGEST_END; Date.now() < end; ) {
     if (lock(folder)) {
-      if (!place) return true;
-      clear?.(place);
-      process.once('exit', () => clear?.(place));
-      await listen(place, (socket) => takeArguments(socket, onArgs));
+      // The start goes on at once. Others try until somebody listens.
+      setImmediate(() => {
+        try {
+          const place = findPlace();
+          if (place) listen(place, (socket) => takeArguments(socket, onArgs), clear);
+        } catch (error) {
+          console.error(error);
+        }
+      });
       return true;
     }
+    const place = findPlace();
     letForward?.();
     if (place && (await handOver(place, args))) return false;
     // The first is just starting, or just ending: an app that starts itself anew meets its old self here.
@@ -49,12 +55,12 @@ export async function firstInstance(
 }
 
 /** An app that nobody can reach is still a good app: it only stays where it is at a second start. */
-function listen(place: string, onSocket: (socket: net.Socket) => void): Promise<void> {
-  return new Promise((done) => {
-    const server = net.createServer(onSocket);
-    server.on('error', () => done());
-    server.listen(place, done).unref();
-  });
+function listen(place: string, onSocket: (socket: net.Socket) => void, clear: InstanceCalls['clear']): void {
+  clear?.(place);
+  process.once('exit', () => clear?.(place));
+  const server = net.createServer(onSocket);
+  server.on('error', () => {});
+  server.listen(place).unref();
 }
 
 /** One line of JSON. Whatever else comes is somebody else's. */
