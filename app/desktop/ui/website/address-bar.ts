@@ -6,6 +6,7 @@ import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
+import { createAddressHistory } from './address-history.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';
 import { createEnter, type Discussion } from './enter.ts';
 import { hasChatsOff, isUnconfirmed, unconfirmedHint } from './page-reply.ts';
@@ -20,15 +21,10 @@ export type AddressBar = ReturnType<typeof createAddressBar>;
 export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw: () => void) {
   const keeper = createAddressState(dock, site);
   const { bar } = keeper;
-  const history: string[] = [];
-  let cursor = -1;
+  const history = createAddressHistory();
   let seen: SiteViewState | undefined;
   let siteError = '';
 
-  function remember(address: string): void {
-    if (history[cursor] === address) return;
-    history.splice(++cursor, Infinity, address);
-  }
   function restore(view: SiteMode): void {
     if (view === 'layer' || view === 'both') dock.restore('layer');
     if (view === 'chat' || view === 'both') dock.restore('websites');
@@ -39,7 +35,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     keeper.accept(address);
     bar.closePin = false;
     bar.mode = view;
-    if (record) remember(bar.current);
+    if (record) history.add(bar.current);
   }
   const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
   const say = (status: string) => {
@@ -204,8 +200,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
       return;
     }
-    const address = history[cursor + by];
-    if (address && (await open(address, bar.mode, { record: false }))) cursor += by;
+    const address = history.at(by);
+    if (address && (await open(address, bar.mode, { record: false }))) history.go(by);
     redraw();
   }
 
@@ -256,7 +252,9 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
     isOpen: () => site !== undefined && seen?.open !== false,
     canTurn: (by: -1 | 1) =>
-      site ? Boolean(site.currentURL() && (by < 0 ? seen?.canGoBack : seen?.canGoForward)) : cursor + by in history,
+      site
+        ? Boolean(site.currentURL() && (by < 0 ? seen?.canGoBack : seen?.canGoForward))
+        : history.at(by) !== undefined,
     enter: () => enter(bar.text),
     external,
     turn,
@@ -286,8 +284,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       abort();
       site?.close();
       dock.web?.close();
-      history.length = 0;
-      cursor = -1;
+      history.clear();
     },
     /** A list of ours opened this page: the website comes along. */
     follow(address: string, mode: SiteMode): void {

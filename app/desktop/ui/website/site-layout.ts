@@ -17,3 +17,13 @@ export function shareWithSite([left, right]: Slots, split: boolean): SiteShare {
   if (!chosen && !split) return { cover: 'both', split: false };
   return { cover: left === panes[0] ? 'left' : 'right', split: true };
 }
+
+/** The website lies above the sheet, and yet follows its round corners. */
+export function roundCorners(stage: Element, cover: SiteCover): void {
+  const inner = stage.getBoundingClientRect();
+  const outer = (stage.closest('.sheet') ?? stage).getBoundingClientRect();
+  const corner = (side: 'left' | 'right') =>
+    cover !== side && Math.abs(inner[side] - outer[side]) < 1 ? 'var(--r-3)' : '0px';
+  const [left, right] = [corner('left'), corner('right')];
+  document.documentElement.style.setProperty('--view-corners', [left, right, right, left].join(' '));
+}

@@ -1,6 +1,6 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
 import { pageZoom } from '../../../shared/page/kit/lengths.ts';
-import type { SiteCover, SiteViewState } from '../../../shared/website/site-view.ts';
+import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Slots } from '../dock/dock-state.ts';
 import { capture, drafts } from '../drafts/drafts.ts';
@@ -9,7 +9,7 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { isOccluded, watchOverlays } from './overlays.ts';
 import { publicAddress } from './public-address.ts';
-import { shareWithSite } from './site-layout.ts';
+import { roundCorners, shareWithSite } from './site-layout.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
 
 /** What stands beside the website. Alone, it is followed by nothing. */
@@ -88,15 +88,6 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       new CustomEvent('tivora-site-browser-state', { detail: { ...state, url: now.address } satisfies SiteViewState }),
     );
 
-  /** The website lies above the sheet, and yet follows its round corners. */
-  function round(stage: Element, cover: SiteCover): void {
-    const [inner, outer] = [stage, stage.closest('.sheet') ?? stage].map((each) => each.getBoundingClientRect());
-    const corner = (side: 'left' | 'right') =>
-      cover !== side && Math.abs((inner?.[side] ?? 0) - (outer?.[side] ?? 0)) < 1 ? 'var(--r-3)' : '0px';
-    const [left, right] = [corner('left'), corner('right')];
-    document.documentElement.style.setProperty('--view-corners', [left, right, right, left].join(' '));
-  }
-
   function layout(next = dock): void {
     dock = next;
     const stage = document.getElementById('site-browser-stage');
@@ -113,7 +104,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const key = JSON.stringify(wanted);
     if (key === sent) return;
     sent = key;
-    round(stage, share.cover);
+    roundCorners(stage, share.cover);
     const forget = () => {
       if (sent === key) sent = '';
     };
