@@ -1,3 +1,5 @@
+import { reachableFrames } from './reachable-frames.ts';
+
 /**
  * For the `click` event of what comes up, or moves, under a pointer that has just clicked: the second click of a
  * double click doesn't count there. `where` selects it within the element.
@@ -21,9 +23,12 @@ export function dropSecondClick(): void {
       event.stopImmediatePropagation();
     } else if (event.type === 'mousedown') over.abort();
   };
-  // Before the document hears of a click beside the dialogue.
-  for (const type of ['mousedown', 'click'] as const) {
-    window.addEventListener(type, drop, { capture: true, signal: over.signal });
+  // A frame has its own clicks, and may lie under the pointer.
+  for (const view of [window, ...reachableFrames()]) {
+    // Before the document hears of a click beside the dialogue.
+    for (const type of ['mousedown', 'click'] as const) {
+      view.addEventListener(type, drop, { capture: true, signal: over.signal });
+    }
   }
 }
 

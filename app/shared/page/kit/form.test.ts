@@ -84,3 +84,27 @@ test('a second Enter is meant for the form that has just closed, and presses not
     return (await form.count()) === 1;
   });
 });
+
+test('the second click of a double click that closes a form presses nothing in a frame behind it', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { html } from 'lit-html';
+    import { openForm } from './app/shared/page/kit/form.ts';
+    const frame = document.createElement('iframe');
+    frame.style = 'position: fixed; inset: 0; width: 100%; height: 100%';
+    frame.srcdoc = '<button style="position: fixed; inset: 0" onclick="parent.pressed++">Dahinter</button>';
+    globalThis.pressed = 0;
+    frame.onload = () => openForm({
+      heading: 'Gruppe', send: 'Erstellen', fields: () => html\`<input name="name">\`, submit: async () => ({ ok: true }),
+    });
+    document.body.append(frame);`);
+  t.after(close);
+  const pressed = () => page.evaluate(() => (globalThis as unknown as { pressed: number }).pressed);
+  await page.getByRole('button', { name: 'Erstellen' }).click();
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  assert.equal(await pressed(), 0);
+  await page.mouse.down();
+  await page.mouse.up();
+  assert.equal(await pressed(), 1);
+});
