@@ -8,9 +8,9 @@
 import type { ConversationActions } from '../../../shared/conversations/conversation-actions.ts';
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 import { isRefused } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
-import { newId } from '../layers/post-draft.ts';
 
 export interface Words {
   readonly text: string;

@@ -4,11 +4,11 @@
 import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { newId } from './post-draft.ts';
 
 /** The id of a stored picture. */
 const PICTURE = 'application/x-tivora-media';

@@ -4,13 +4,14 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';
 import { openMediaPicker } from './media-picker.ts';
-import { type DraftFile, draftFileOf, newId, type PostDraft } from './post-draft.ts';
+import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { Around } from './views.ts';
 
 export interface AttachmentParts {

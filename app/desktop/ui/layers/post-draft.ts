@@ -9,6 +9,7 @@ import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
 import type { Submission } from '../../../shared/layers/writing-actions.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 
 const FILE_NAME = 180;
 const MEDIA_TYPE = /^(?:image\/(?:jpeg|png|webp|gif)|video\/(?:mp4|webm))$/;
@@ -48,8 +49,6 @@ export interface Subject {
   readonly layer: { readonly id: string; readonly url: string };
   readonly item?: Discussion | undefined;
 }
-
-export const newId = (): string => crypto.randomUUID().replaceAll('-', '');
 
 export const draftKey = ({ layer, item }: Subject): string =>
   ['layer-post', layer.id, ...(item ? [item.id] : [])].join(':');

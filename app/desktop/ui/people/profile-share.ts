@@ -2,11 +2,11 @@
 import { html } from 'lit-html';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { newId } from '../layers/post-draft.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { closeWithAccount, openProfile } from './profile-dialog.ts';

@@ -5,6 +5,7 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { newId } from '../../../shared/page/new-id.ts';
 import {
   categories,
   FEEDBACK_EMAIL_LENGTH,
@@ -45,7 +46,7 @@ export function openFeedback(state?: AppState): Promise<void> {
 async function open(state: AppState | undefined): Promise<void> {
   // An earlier dialogue may have gone with its page, and left its picture behind.
   const [diagnostics] = await Promise.all([deviceFacts(state), dropScreenshot()]);
-  const requestId = crypto.randomUUID().replaceAll('-', '');
+  const requestId = newId();
   let preview: string | undefined;
   let choosing = false;
 

@@ -9,12 +9,12 @@ import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
 import { createSending } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
+import { newId } from '../new-id.ts';
 import { textField } from './text-field.ts';
 
 /** A refusal fails, with a German text for the user. */
 export type AskAppeal = (request: AppealRequest) => Promise<AppealState>;
 
-const newId = () => crypto.randomUUID().replaceAll('-', '');
 const timeOf = (seconds: number) => new Date(seconds * 1000).toLocaleString(locale());
 
 function labelOf(status: string): string {
