@@ -22,6 +22,7 @@ const SHORTEST = 10;
 const LONGEST = 120;
 const HIDDEN = 60;
 const UNKNOWN = 15;
+const CLOCK_TOLERANCE = 60;
 const SLOW = 8000;
 
 const SCOPE = /^[0-9a-f]{64}$/;
@@ -172,10 +173,16 @@ export function createController(options: ControllerOptions = {}): MessageContro
     rules.take(reply);
     const revoked = Array.isArray(reply.revoked) ? reply.revoked : [];
     notices.revoke(({ id }) => revoked.includes(id));
-    notices.ingest(reply.messages);
+    notices.ingest(reply.messages, aheadOf(reply.serverTime));
     slow = took > SLOW ? slow + 1 : 0;
     if (slow === 0) resolve('server-slow');
     else if (slow === 2) report('server-slow');
+  }
+
+  /** By how many seconds the clock here is wrong: it alone would call a new message an old one, and hide it. */
+  function aheadOf(serverTime: number): number {
+    const ahead = Math.round(now() / 1000 - serverTime);
+    return Math.abs(ahead) > CLOCK_TOLERANCE ? ahead : 0;
   }
 
   async function poll(): Promise<boolean> {

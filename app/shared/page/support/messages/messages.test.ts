@@ -119,6 +119,16 @@ test('the most urgent message comes first, and only its own button ends it', asy
   assert.equal(await page.locator('#tivora-operator-message').count(), 0);
 });
 
+test('a message is as new as the server says, whatever the clock here does', async () => {
+  const serverTime = Math.floor(Date.now() / 1000) - 3 * 86_400;
+  given.more = { serverTime };
+  given.messages = [message('a', { expires: serverTime + 600 }), message('b', { expires: serverTime - 600 })];
+  await start();
+  assert.equal(await title(), 'Meldung a');
+  await page.click('text=OK, verstanden');
+  await none();
+});
+
 test('nothing opens under the fingers of somebody who writes, and a blank confirms nothing', async () => {
   given.messages = [message('a')];
   await page.focus('textarea');

@@ -52,10 +52,12 @@ export function createNotices(parts: NoticesParts) {
     if (kind !== 'local') parts.receipt(id, status);
   };
 
-  function ingest(rows: unknown): void {
+  /** Their times become those of the clock here, which is so many seconds ahead. */
+  function ingest(rows: unknown, ahead = 0): void {
     if (!Array.isArray(rows)) return;
     for (const row of rows.slice(0, MOST_MESSAGES)) {
-      const message = normalized(row);
+      const known = normalized(row);
+      const message = known && { ...known, published: known.published + ahead, expires: known.expires + ahead };
       if (!message || isOver(message) || active?.message.id === message.id) continue;
       if (queue.some(({ id }) => id === message.id)) continue;
       if (message.kind === 'automatic' && parts.isResolved(message.errorCode)) continue;
