@@ -1,0 +1,117 @@
+// The app, its browser and the product server, killed in turn at random moments while somebody writes and changes
+// settings. Whatever was answered has to be there afterwards. `KILLS` says how many there are.
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { call, connect, forgetBrowser, startApp, state } from '../../tests/app.ts';
+import { freePort } from '../../tests/meeting.ts';
+import { until } from '../../tests/waiting.ts';
+import type { BenchResult } from './result.ts';
+import { pause } from './tabs/app.ts';
+
+const KILLS = Number(process.env.KILLS ?? 12);
+const SETTING = 'inbox-filter';
+/** A room keeps 300 messages, and its server a few more than were answered. */
+const KEPT = 200;
+
+/** Of the browser that runs for this profile, the process above all others. */
+function browserOf(dataDir: string): number {
+  const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
+  return Number.parseInt(lines.find((line) => line.includes(dataDir) && !line.includes('--type=')) ?? '', 10);
+}
+
+async function startServer(dataDir: string, port: number): Promise<ChildProcess> {
+  const server = spawn(process.execPath, ['product-server/main.ts', '--data', dataDir, '--port', `${port}`], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(server.stdout as NonNullable<typeof server.stdout>, 'data');
+  return server;
+}
+
+export async function run(): Promise<BenchResult[]> {
+  if (process.platform !== 'linux') return [];
+  const folder = mkdtempSync(join(tmpdir(), 'kills-'));
+  const [dataDir, dataOfServer] = [join(folder, 'profile'), join(folder, 'server')];
+  mkdirSync(dataDir);
+  const port = await freePort();
+  let server = await startServer(dataOfServer, port);
+  const mapping = JSON.parse(readFileSync(join(dataOfServer, 'hosts.json'), 'utf8'));
+  let app = await startApp({ dataDir, mapping });
+  let { page } = app;
+  const written: string[] = [];
+  let [setting, lost] = [0, 0];
+
+  /** Until the kill, or what it does to the answer. */
+  async function work(on: Page, killed: AbortSignal): Promise<void> {
+    const { profileKey: profile } = await state(on);
+    const write = async () => {
+      for (let count = 0; !killed.aborted; count++) {
+        const text = `${written.length} ${count} ${Math.random()}`;
+        const { ok } = await call(on, 'send-community-message', text).then((reply) => reply as { ok: boolean });
+        if (ok) written.push(text);
+        else await pause(50);
+      }
+    };
+    const change = async () => {
+      while (!killed.aborted) {
+        const value = `${setting + 1}`;
+        const reply = (await call(on, 'set-preference', { profile, key: SETTING, value })) as { ok: boolean };
+        if (reply.ok) setting++;
+      }
+    };
+    await Promise.allSettled([write(), change()]);
+  }
+
+  /** What is missing once the app is connected again. */
+  async function missing(): Promise<number> {
+    const look = async () => {
+      const { globalChat, rendererPrefs } = await state(page);
+      const texts = new Set(globalChat.messages.map(({ text }) => text));
+      const gone = written.slice(-KEPT).filter((text) => !texts.has(text)).length;
+      return gone + Math.max(0, setting - Number(rendererPrefs[SETTING] ?? 0));
+    };
+    await until(async () => (await look()) === 0).catch(() => {});
+    return look();
+  }
+
+  try {
+    for (let kill = 0; kill < KILLS; kill++) {
+      await until(async () => (await state(page)).connected);
+      const killed = new AbortController();
+      const working = work(page, killed.signal);
+      await pause(100 + Math.random() * 1500);
+      if (kill % 3 === 0) {
+        await app.kill();
+        killed.abort();
+        app = await startApp({ dataDir, mapping });
+        ({ page } = app);
+      } else if (kill % 3 === 1) {
+        const browser = browserOf(dataDir);
+        forgetBrowser(dataDir);
+        process.kill(browser, 'SIGKILL');
+        killed.abort();
+        page = await connect(dataDir);
+      } else {
+        const ended = once(server, 'exit');
+        server.kill('SIGKILL');
+        killed.abort();
+        await ended;
+        server = await startServer(dataOfServer, port);
+      }
+      await working;
+      lost += await missing();
+    }
+  } finally {
+    await app.quit();
+    server.kill();
+    await once(server, 'exit');
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+  const name = `Lost of ${written.length} messages and ${setting} settings with ${KILLS} kills`;
+  return [
+    { name, ours: lost, peer: 0, isLimit: true, unit: 'answers', higherIsBetter: false, ratio: lost ? Infinity : 0 },
+  ];
+}
