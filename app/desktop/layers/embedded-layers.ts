@@ -22,14 +22,8 @@ type Opened = { readonly ok: true } | { readonly ok: false; readonly error: stri
 export interface EmbeddedLayers {
   readonly wish: LayerWish | null;
   profileChanged(): void;
-  /** A page is confirmed first, unless that has been done; `asked` is then the target before that. */
-  openLayer(
-    target: LayerTarget,
-    position?: Position,
-    verified?: boolean,
-    asked?: LayerTarget,
-    turn?: number,
-  ): Opened | Promise<Opened>;
+  /** A page is confirmed first, unless that has been done. `turn` is that of an earlier wish. */
+  openLayer(target: LayerTarget, position?: Position, verified?: boolean, turn?: number): Opened | Promise<Opened>;
   /** Begins a wish that is carried out later. */
   turn(): number;
   /** Its reader has come to another one since. */
@@ -68,12 +62,13 @@ export function createEmbeddedLayers(parts: {
     parts.errors.setError(reason);
   };
 
+  /** `asked` is the target as it was before its page was confirmed. */
   function openLayer(
     target: LayerTarget,
     position: Position = 'auto',
     verified = false,
-    asked?: LayerTarget,
     turn = ++turns,
+    asked?: LayerTarget,
   ): Opened | Promise<Opened> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
@@ -108,7 +103,7 @@ export function createEmbeddedLayers(parts: {
         return checked;
       }
       const page = { ...target.page, url: checked.url, title: target.page?.title ?? '' };
-      return await openLayer({ ...target, page }, position, true, target, turn);
+      return await openLayer({ ...target, page }, position, true, turn, target);
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
       const reason = error.message || UNCONFIRMED;
