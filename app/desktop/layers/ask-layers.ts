@@ -28,6 +28,10 @@ export const askerOf = ({ serverUrl, accountToken, accountServer, anonymous }: A
   anonymous,
 });
 
+/** Another one as soon as somebody else is signed in, or at another server. */
+export const signInOf = ({ serverUrl, accountToken }: Pick<Asker, 'serverUrl' | 'accountToken'>): string =>
+  `${serverUrl}|${accountToken}`;
+
 /** Fails with a text for the user, and with the status where the server refused. */
 export type AskLayers = (asker: Asker, action: LayerAction) => Promise<LayerReply>;
 

@@ -12,7 +12,7 @@ import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import { type ActivityParts, createActivity } from './activity.ts';
-import type { LayerReply } from './ask-layers.ts';
+import { type LayerReply, signInOf } from './ask-layers.ts';
 import { bringsNews, changesPeople, isForWindows, longest, needsChats } from './layer-action-sets.ts';
 import { createLayerLinks, type LayerLinks } from './layer-links.ts';
 import { createLayerMessages } from './layer-messages.ts';
@@ -133,7 +133,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
   const links = createLayerLinks({
     ...parts,
     request,
-    owner: () => `${config.serverUrl}|${config.accountToken}`,
+    owner: () => signInOf(config),
     route(target) {
       pending = target;
       parts.route(target);

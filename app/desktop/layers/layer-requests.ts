@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount, isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { type Asker, type AskLayers, askerOf, type LayerAction, type LayerReply } from './ask-layers.ts';
+import { type Asker, type AskLayers, askerOf, type LayerAction, type LayerReply, signInOf } from './ask-layers.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
 const BUSY = 503;
@@ -33,8 +33,6 @@ export interface LayerRequests {
   close(): void;
 }
 
-const keyOf = ({ serverUrl, accountToken }: Asker) => `${serverUrl}|${accountToken}`;
-
 export function createLayerRequests(parts: LayerRequestParts, clock: Timers = timers): LayerRequests {
   const { config, random = Math.random } = parts;
   const device = randomBytes(16).toString('hex');
@@ -43,7 +41,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
   let introduced: { readonly key: string; readonly done: Promise<unknown> } | undefined;
   let visible: { readonly key: string; readonly value: boolean } | undefined;
 
-  const isStale = (from: Asker) => closed || keyOf(from) !== keyOf(config);
+  const isStale = (from: Asker) => closed || signInOf(from) !== signInOf(config);
   const refuseStale = (from: Asker) => {
     if (isStale(from)) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
   };
@@ -52,7 +50,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
 
   /** Once for each sign-in, before anything else: the server must not show somebody who reads anonymously. */
   async function introduce(from: Asker): Promise<void> {
-    const key = keyOf(from);
+    const key = signInOf(from);
     if (introduced?.key !== key) {
       const done = ask(from, { action: 'anonymous-mode', value: from.anonymous, device });
       introduced = { key, done };
@@ -96,11 +94,11 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       refuseStale(from);
       const { prefs } = reply;
       if (isRecord(prefs) && typeof prefs.websiteVisible === 'boolean') {
-        visible = { key: keyOf(from), value: prefs.websiteVisible };
+        visible = { key: signInOf(from), value: prefs.websiteVisible };
       }
       return reply;
     },
-    websiteVisible: () => (visible?.key === keyOf(config) ? visible.value : undefined),
+    websiteVisible: () => (visible?.key === signInOf(config) ? visible.value : undefined),
     last: (action) => parts.ask(askerOf(config), action),
     close() {
       closed = true;
