@@ -1,6 +1,7 @@
 // What a request has made, for good. After a lost answer people press once more, and may have changed their words
 // meanwhile: then what is there takes the newest ones.
 import type { DatabaseSync } from 'node:sqlite';
+import { hashOf } from './account/accounts.ts';
 import { growTables } from './tables.ts';
 
 const STEPS = [
@@ -12,6 +13,9 @@ const STEPS = [
 
 /** Older apps name no request. From them, the same words at the same place are the same write for so long. */
 export const SAME_WRITE = 120_000;
+
+/** Guests have no account that could remember it: what they make has this id, always the same for the same request. */
+export const idFor = (person: string, request: string): string => hashOf(`${person} ${request}`).slice(0, 32);
 
 export interface MadeBefore {
   /** The id of what this request made. */

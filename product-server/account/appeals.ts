@@ -6,9 +6,9 @@ import { isToken } from '../../app/shared/account/account-limits.ts';
 import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../../app/shared/account/appeal-actions.ts';
 import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { idFor } from '../made-before.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { growTables } from '../tables.ts';
-import { hashOf } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import type { Proofs } from './proofs.ts';
 import { password } from './shapes.ts';
@@ -93,7 +93,7 @@ export function appealAnswers(
         if (operation === 'submit') {
           // Pressed again after a lost answer, it is the same appeal.
           const request = requestId ?? randomBytes(16).toString('hex');
-          submit(person, body, hashOf(`${person} ${request}`).slice(0, 32));
+          submit(person, body, idFor(person, request));
         }
         return stateOf(person);
       },
