@@ -76,5 +76,3 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
     },
   };
 }
-
-export type Glow = ReturnType<typeof createGlow>;

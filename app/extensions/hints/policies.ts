@@ -25,5 +25,3 @@ export function createPolicies(api: BrowserApi) {
     allow: (id: number): boolean => [...policies.values()].every((ids) => ids.includes(id)),
   };
 }
-
-export type Policies = ReturnType<typeof createPolicies>;

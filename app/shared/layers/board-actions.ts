@@ -62,18 +62,6 @@ export const BOARD_ACTIONS = {
   avatars: { for: 'anybody', again: true },
 } satisfies Traits<BoardActions>;
 
-/** The fields of an upload, beside the file itself. It goes to the same address, as a form. */
-export interface LayerUpload {
-  readonly layer: string;
-  /** Of a gallery item, 1 to 200 characters. */
-  readonly title?: string;
-  readonly body?: string;
-  /** 32 hexadecimal digits: sent again with the same ones, an upload is stored once. */
-  readonly requestId?: string;
-  /** The post that it is meant for: it stays private until that is published. */
-  readonly draftId?: string;
-}
-
 export interface UploadedFile {
   readonly file: string;
   readonly mime: string;

@@ -8,7 +8,6 @@ export const LEARNING_PROGRAMS = {
   onboarding: WELCOME_STEPS,
   workspace: AREAS.flatMap((area) => [...Array(FEATURES).keys()].map((feature) => `${area}:${feature}`)),
 } as const;
-export type LearningProgram = keyof typeof LEARNING_PROGRAMS;
 
 export interface LevelActions {
   'xp-state': { in: object; out: XpState };
