@@ -1,4 +1,5 @@
 // What the user allows. During the first use the boxes are a proposal: nothing is stored before the user's choice.
+import { dropSecondClick } from '../../shared/page/kit/first-click.ts';
 import { isSharing } from '../builds.ts';
 import { HINTS_CONSENT } from '../switches.ts';
 import { element, type Fields, optional, type Popup, write } from './page.ts';
@@ -75,7 +76,10 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   }
 
   function complete(values: Choice): void {
-    if (!busy && !isSetUp()) void save({ ...values, grantSetupComplete: true });
+    if (busy || isSetUp()) return;
+    // Both buttons go, and all below them moves up, under the pointer.
+    dropSecondClick();
+    void save({ ...values, grantSetupComplete: true });
   }
 
   share.addEventListener('click', () => choose('enabled', !isOn('enabled')));
