@@ -4,6 +4,16 @@ import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 
+/** Gone is gone, whoever took it away. It may have been this reader, whose first answer was lost. */
+const TAKE_AWAY: readonly (keyof LayerActions)[] = [
+  'delete',
+  'comment-delete',
+  'profile-post-delete',
+  'profile-comment-delete',
+  'moderation-delete',
+];
+const GONE = 404;
+
 export async function askLayers<Name extends keyof LayerActions>(
   action: Name,
   fields: LayerActions[Name]['in'],
@@ -13,5 +23,6 @@ export async function askLayers<Name extends keyof LayerActions>(
   const reply = await request('layer-request', { action, ...fields });
   if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
   const { error = refused, status } = reply;
+  if (status === GONE && TAKE_AWAY.includes(action)) return {} as LayerActions[Name]['out'];
   throw UserError.of(error, status === undefined ? {} : { status });
 }

@@ -43,7 +43,8 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
     'moderation-delete'({ action: _, ...what }) {
       deleted.push(what);
       server.items.splice(0, server.items.length, ...server.items.filter((item) => item.id !== what.id));
-      return { ok: true };
+      // As for who presses again after a lost answer.
+      return { ok: false, status: 404, error: 'Dieser Inhalt ist nicht mehr da.' };
     },
   };
   answers['layer-surface'] = ({ action, value }: { action: string; value: Asked }) =>
