@@ -12,7 +12,7 @@ export interface LaunchOptions {
   readonly headless?: boolean;
   readonly debuggingPort?: number | undefined;
   readonly mapping?: HostMapping | undefined;
-  /** It comes up with a window, which shows the empty page. Without a screen there is none. */
+  /** It comes up with a window, which waits for its page. Without a screen there is none. */
   readonly withWindow?: boolean;
   /** What the browser itself draws, such as a window without a document yet. */
   readonly dark?: boolean;
