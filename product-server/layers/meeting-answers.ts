@@ -18,14 +18,16 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const searching = createSearching(ground, board);
   const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
-  /** Whose it is. Refuses what isn't there. */
+  /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
   function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
     if (kind === 'website') pages.find(target);
     if (kind === 'content') return contents.find(target).author;
     if (kind === 'profile-post') return ground.people.rights.post(target, reader).author;
-    const account = kind === 'user' ? accounts.find(target) : undefined;
-    if (kind === 'user' && !account) throw new Refused('Dieses Konto gibt es nicht.', 404);
-    return account?.id;
+    if (kind !== 'user') return undefined;
+    const { rights } = ground.people;
+    const account = rights.audiences(target, reader).length > 0 ? accounts.find(target) : undefined;
+    if (!account) throw new Refused('Dieses Konto gibt es nicht.', 404);
+    return account.id;
   }
   const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
     member !== undefined && !anonymous && member.id !== owner;

@@ -96,12 +96,14 @@ test('each reader gets what is for them, and nothing else', async () => {
     const list = { user: mira.id, offset: 0, preview };
     const shown = await reader.ask('profile-posts', list);
     const friends = await reader.ask('profile-friends', list);
+    const stars = await reader.ask('rating-set', { kind: 'user', target: mira.id, values: { kindness: 1 } });
     if (sees === 'nothing') {
       const { id, username } = mira;
       const blockedByMe = reader === blocker;
       assert.deepEqual(found, { id, username, relationship: 'blocked', blockedByMe, fields: {} }, who);
-      assert.deepEqual([shown.status, friends.status], [404, 404], who);
+      assert.deepEqual([shown.status, friends.status, stars.status], [404, 404, 404], who);
     } else {
+      assert.equal(stars.status, reader === guest ? 401 : reader === mira ? 403 : 200, who);
       const told = AUDIENCES.slice(0, AUDIENCES.indexOf(sees) + 1);
       assert.equal(Object.keys(found.fields).sort().join(' '), all[sees].fields, who);
       assert.deepEqual(
