@@ -72,6 +72,8 @@ test('what no account can have is refused', async () => {
     { profile: { ...PERSONAL_DATA, birthDate: '2001-02-29' } },
     { profile: { ...PERSONAL_DATA, birthDate: '1899-12-31' } },
     { profile: { ...PERSONAL_DATA, firstName: ' ' } },
+    // Letters that show nothing: their owner would be in every chat without a name.
+    { profile: { ...PERSONAL_DATA, firstName: '\u3164' } },
     { profile: { ...PERSONAL_DATA, city: 'x'.repeat(151) } },
     { accountType: 'organization' },
   ]) {

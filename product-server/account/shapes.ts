@@ -12,7 +12,7 @@ import {
   PERSONAL_LENGTH,
 } from '../../app/shared/account/account-limits.ts';
 import { isBirthDate } from '../../app/shared/account/age.ts';
-import { cleanText } from '../../app/shared/clean-text.ts';
+import { cleanName, cleanText } from '../../app/shared/clean-text.ts';
 
 /** Addresses are compared in small letters, and kept so. */
 export const email = pipe(
@@ -56,7 +56,8 @@ const plain = pipe(
 );
 const name = pipe(
   plain,
-  check((text) => text !== '', 'Bitte Vor- und Nachnamen angeben.' satisfies Text),
+  // Whoever shows their name shows it in place of the user name.
+  check((text) => cleanName(text, PERSONAL_LENGTH) !== '', 'Bitte Vor- und Nachnamen angeben.' satisfies Text),
 );
 export const profile = object({
   birthDate: pipe(
