@@ -158,6 +158,15 @@ test('what no app of ours sends is refused, and the server goes on', async (t) =
   const ended = { Authorization: `Bearer ${'0'.repeat(64)}` };
   assert.deepEqual(await ask('{"action":"hello"}', ended), [401, 'Anmeldung abgelaufen. Bitte erneut anmelden.']);
 
+  // Every object has something by these names.
+  for (const host of ['constructor', '__proto__']) {
+    const told = { Host: host, 'X-Told': 'x', Accept: 'text/html' };
+    const asked = https.get({ port: server.port, path: '/x', headers: told, rejectUnauthorized: false });
+    const [{ statusCode, headers }] = await once(asked, 'response');
+    asked.destroy();
+    assert.deepEqual([statusCode, headers['x-told']], [404, undefined], host);
+  }
+
   // A body without an end, and one that breaks off.
   const open = () => {
     const { port } = server;

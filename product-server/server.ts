@@ -145,7 +145,7 @@ export async function startProductServer(options: {
     if (!url) throw new Refused('Ungültige Anfrage.');
     const fault = faults.get(url.pathname);
     if (fault && (await misbehave(fault, response))) return;
-    const site = sites[host];
+    const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
     const endpoint = endpoints.find(({ path, hosts: own = HOSTS }) => path === url.pathname && own.includes(host));
     const { limit, formLimit } = endpoint ?? { limit: SITE_LIMIT };
     const request: Request = {
