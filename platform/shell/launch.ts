@@ -105,7 +105,12 @@ export function launchBrowser(options: LaunchOptions): Browser {
   return { ...launched, hasWindow };
 }
 
-export function spawnBrowser(program: string, folder: string, flags: readonly string[]): Omit<Browser, 'hasWindow'> {
+export function spawnBrowser(
+  program: string,
+  folder: string,
+  flags: readonly string[],
+  patience = SILENCE,
+): Omit<Browser, 'hasWindow'> {
   const child = spawn(
     program,
     [`--user-data-dir=${folder}`, '--remote-debugging-pipe', ...QUIET, ...rootFlags(), ...flags],
@@ -114,7 +119,7 @@ export function spawnBrowser(program: string, folder: string, flags: readonly st
   const failed = new Promise<never>((_, reject) => {
     child.once('error', reject);
     child.once('exit', (code) => reject(new Error(`The browser ended at once (${code})`)));
-    setTimeout(() => reject(new Error('The browser does not answer')), SILENCE).unref();
+    setTimeout(() => reject(new Error('The browser does not answer')), patience).unref();
   });
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});

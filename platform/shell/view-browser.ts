@@ -8,6 +8,8 @@ import { findBrowser } from './find-browser.ts';
 import { endBrowser, hostRules, prepareFolder, spawnBrowser } from './launch.ts';
 
 const FOLDER = 'sites';
+/** The app's own browser has answered, so this one will: on a busy machine it only takes longer. */
+const PATIENCE = 60_000;
 
 /** The first would show sites a robot. The others open dialogs that nobody sees, and the site would wait for ever. */
 const WITHOUT =
@@ -40,7 +42,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   const { dataDir, mapping, userAgent, languages, scale } = options;
   const folder = join(dataDir, FOLDER, randomUUID());
   prepareFolder(folder);
-  const launched = spawnBrowser(findBrowser(), folder, [
+  const flags = [
     '--no-startup-window',
     '--headless=new',
     `--disable-blink-features=${WITHOUT}`,
@@ -50,7 +52,8 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
     `--force-device-scale-factor=${scale}`,
     ...hostRules(mapping),
     ...publicPlaces(mapping),
-  ]);
+  ];
+  const launched = spawnBrowser(findBrowser(), folder, flags, PATIENCE);
   return {
     devtools: launched.devtools,
     failed: launched.failed,
