@@ -58,6 +58,8 @@ test('two people have one private conversation, and the other hears of it with i
   assert.equal((await mira.page(conversation)).items?.length, 2);
   server.accounts.remove(mira.id);
   assert.equal((await jonas.all())[0]?.name, 'Gelöschtes Konto');
+  const unheard = await jonas.ask('message-send', { conversation, body: 'Noch da?', files: [] });
+  assert.equal(unheard.error, 'Dieses Konto gibt es nicht.');
   assert.deepEqual(
     (await jonas.page(conversation)).items?.map(({ deleted, body }) => [deleted, body]),
     [

@@ -134,7 +134,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const made = madeBefore.by(author, requestId);
       if (made !== undefined) return Number(byId.get(made, id)?.sequence ?? 0);
       if (!body.trim() && sent.length === 0) throw new Refused('Schreibe etwas, oder hänge eine Datei an.');
-      if (type === 'dm' && !rights.canMessage(author, otherIn(id, author))) {
+      const other = otherIn(id, author);
+      if (type === 'dm' && other === author) throw new Refused('Dieses Konto gibt es nicht.', 403);
+      if (type === 'dm' && !rights.canMessage(author, other)) {
         throw new Refused('Diese Person nimmt gerade keine privaten Nachrichten an.', 403);
       }
       if (new Set(sent).size < sent.length || !sent.every((file) => ownFile.get(file, author, id))) {

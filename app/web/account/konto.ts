@@ -111,12 +111,14 @@ function enter(): void {
 }
 
 function leave(): void {
-  if (user) closeDialogues();
+  if (user) {
+    closeDialogues();
+    // Who signs out comes back by signing in, whatever the address asked for.
+    mode = 'login';
+  }
   user = undefined;
   signedOut ??= openSignedOut({ ask: askHere, mode, handOff, redraw, signedIn });
   main = signedOut.draw;
-  // Who signs out comes back by signing in.
-  mode = 'login';
 }
 
 /** Just now, and here: an app that waits is meant too. */

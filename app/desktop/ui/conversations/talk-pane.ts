@@ -140,7 +140,9 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
       const [other] = othersIn(members, username);
       const { presence, words, title } = presenceIn(members, username, type);
       const portrait = (size: '' | 's') =>
-        type === 'dm' && other ? face({ user: other.user }, other.username, size) : crew('group', size);
+        type === 'dm' && other
+          ? face({ user: other.user }, other.username, size)
+          : crew(type === 'dm' ? 'person' : 'group', size);
       const button = (label: string, sign: string, run: () => void) =>
         html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
       const showMembers = () =>
