@@ -189,13 +189,15 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       parts.push();
       return;
     }
+    const stood = workspace.conversation === id && slots(workspace).includes('inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
     rooms.closeGlobal();
     // Closing the community chat empties a pane that shows no conversation.
     place(workspace, 'inbox');
     parts.save();
-    rooms.setMainView(automatic ? 'websites' : 'messages');
+    // Who is reading there already reads the new message, too.
+    if (!automatic || !stood) rooms.setMainView(automatic ? 'websites' : 'messages');
     if (automatic) parts.revealForMessage();
     else parts.showInbox();
     parts.push();

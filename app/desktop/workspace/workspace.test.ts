@@ -111,7 +111,7 @@ test('the conversations open with none of them chosen, also over the community c
 });
 
 test('a message that comes takes nobody’s place', async () => {
-  const { config, workspace } = await open();
+  const { config, workspace, chat } = await open();
   const [mira, jonas] = ['a'.repeat(32), 'b'.repeat(32)];
   config.workspace.slots = ['layer', 'websites'];
   workspace.openInbox(mira, true);
@@ -124,6 +124,9 @@ test('a message that comes takes nobody’s place', async () => {
   assert.equal(config.workspace.conversation, mira);
   workspace.openInbox(jonas, false);
   assert.equal(config.workspace.conversation, jonas);
+  assert.equal(chat.rooms.mainView, 'messages');
+  workspace.openInbox(jonas, true);
+  assert.equal(chat.rooms.mainView, 'messages', 'who reads there reads the next message as well');
 });
 
 test('the website view moved on: the page it left keeps no chat tab', async () => {

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
+import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { openAccount } from '../account/account-dialog.ts';
@@ -25,6 +26,9 @@ import { inviteFriends } from '../sharing/invite-friends.ts';
 import { appState } from '../state.ts';
 import { updateButton } from '../updates/update-button.ts';
 
+/** A double click pauses, and doesn't make anybody visible again. */
+const once = firstClickOnly('#pause');
+
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;
   const title = paused
@@ -32,7 +36,7 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
     : t('Webseiten-Chats und Anwesenheit pausieren. Du wirst unsichtbar; Second-Layer-Beiträge bleiben erhalten.');
   return html`<header class="app-top">
     ${rows}
-    <div class="readout">
+    <div class="readout" @click=${once}>
       <div>${surface === 'main' ? pluginButton(state) : nothing}${surface === 'main' ? updateButton(state) : nothing}</div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
         @click=${() => request('toggle-pause')}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
