@@ -56,6 +56,10 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
       } else over.abort();
     };
     window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
+    // Whoever has gone on to something else means the next Enter for that.
+    for (const type of ['pointerdown', 'input'] as const) {
+      window.addEventListener(type, () => over.abort(), { capture: true, signal: over.signal });
+    }
   };
 }
 
