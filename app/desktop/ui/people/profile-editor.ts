@@ -1,7 +1,7 @@
 // One's own profile, being edited. At the end of each line stands who may read it.
 import { html, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../shared/page/kit/country-field.ts';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import {
@@ -158,7 +158,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     fields: () => html`${pictures.draw(face({ user: id }, username))}
       <div class="fields">${displayName(settings.displayNameMode || 'legacy', profile.organization !== undefined)}${PROFILE_FIELDS.map((field) => detail(field, shown))}${contacts.draw()}</div>
       ${rights(settings)}`,
-    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    more: cancel,
     async submit(data) {
       // Without it, the profile would be saved as if nobody had chosen a new picture.
       if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');

@@ -1,6 +1,7 @@
 // Mails about new versions: only for who wants them.
 import { html, nothing } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { cancel } from '../../../shared/page/kit/form.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -33,9 +34,9 @@ export async function openReleaseMail(): Promise<void> {
       if (enabled === undefined) return loading();
       return html`<label class="check"><input type="checkbox" name="enabled" ?checked=${enabled}><span>${t('Ich möchte die Tivora-Versionsneuigkeiten mit Tipps und Bildern per E-Mail erhalten.')}</span></label>`;
     },
-    foot: ({ close }) =>
+    foot: (opened) =>
       html`${enabled === undefined ? nothing : html`<button class="btn main" aria-disabled=${sending.busy}>${t('Auswahl speichern')}</button>`}
-        <button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>${statusLine(sending.status)}`,
+        ${cancel(opened)}${statusLine(sending.status)}`,
   });
   closeWithAccount(dialog);
 

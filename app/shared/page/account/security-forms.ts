@@ -2,14 +2,11 @@
 import { html } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { PASSWORD_CHARACTERS } from '../../account/account-limits.ts';
-import type { FormContent } from '../kit/form.ts';
+import { cancel, type FormContent } from '../kit/form.ts';
 import { passwordField } from '../kit/password-field.ts';
 import type { Answer } from '../kit/sending.ts';
 import type { AskManage } from './asking.ts';
 import { textField } from './text-field.ts';
-
-export const cancel = ({ close }: { close(): void }) =>
-  html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`;
 
 export const currentPassword = () =>
   passwordField({

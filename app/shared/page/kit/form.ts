@@ -5,7 +5,7 @@
 // with its `error` below the buttons and its `field` marked; all else closes it. What was typed isn't lost to a click
 // beside it. Once it is closed, a late refusal comes as a toast.
 //   openConfirm({ heading, text, send: t('Löschen'), submit })   before something is deleted, left or blocked
-import { html, nothing } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { type DialogContent, type OpenDialog, openDialog } from './dialog.ts';
 import { type Answer, createSending } from './sending.ts';
@@ -58,9 +58,9 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
   return form;
 }
 
-/** For `more`: the way out, in words. What is on its way already can't be called back. */
-export const cancel = ({ close, element }: Pick<OpenDialog, 'close' | 'element'>) =>
-  html`<button type="button" class="btn quiet out" ?disabled=${element.ariaBusy === 'true'} @click=${close}>${t('Abbrechen')}</button>`;
+/** For `more`: the way out, in words. It rests with the cross while the dialogue `stays`. */
+export const cancel = ({ close }: Pick<OpenDialog, 'close'>, stays = false): TemplateResult =>
+  html`<button type="button" class="btn quiet out" ?disabled=${stays} @click=${close}>${t('Abbrechen')}</button>`;
 
 /** A click beside the dialogue closes it only until something is typed. */
 export function keepTyped({ element, signal }: OpenDialog): void {

@@ -3,10 +3,10 @@ import { html, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { CodeSent } from '../../../shared/account/account-actions.ts';
 import { EMAIL_LENGTH } from '../../../shared/account/account-limits.ts';
-import { cancel, currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
+import { currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
 import { textField } from '../../../shared/page/account/text-field.ts';
 import { codeField } from '../../../shared/page/kit/code-field.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { type AccountPage, item } from '../section.ts';
 

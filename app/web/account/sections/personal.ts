@@ -4,7 +4,7 @@ import type { PersonalData } from '../../../shared/account/account-record.ts';
 import { suggestAddresses } from '../../../shared/page/account/address-suggestions.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../shared/page/account/personal-fields.ts';
 import { countries } from '../../../shared/page/kit/country-field.ts';
-import { type FormContent, openForm } from '../../../shared/page/kit/form.ts';
+import { cancel, type FormContent, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { item, type OpenSection } from '../section.ts';
 import { emailItem } from './email.ts';
@@ -30,7 +30,7 @@ export const openPersonal: OpenSection = (page) => {
     fields:
       () => html`<div class="personal-data" ${suggestAddresses(page.ask)}>${birthField('account-profile-', known.birthDate)}
       ${nameFields('account-profile-', known, 'w2', true)} ${addressFields('account-profile-', known)}</div>`,
-    more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Abbrechen')}</button>`,
+    more: cancel,
     async submit(given) {
       const profile = personalDataIn(given);
       await page.ask('profile', { profile });
