@@ -99,16 +99,13 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     if (!file || !window) return { ok: true as const, canceled: true as const };
     refuseStale();
     // Chosen again in the same form after a lost answer, the same file is the same upload; another one is another.
+    const { requestId } = fields;
     const own =
-      path === undefined || !fields.requestId
-        ? fields.requestId
-        : sha256(`${fields.requestId} ${path} ${file.size}`).slice(0, 32);
+      path !== undefined && requestId ? { requestId: sha256(`${requestId} ${path} ${file.size}`).slice(0, 32) } : {};
     const medium = profileKind ? await profileMedium(file, profileKind, window) : file;
     refuseStale();
     const reply = await parts.withSession(captureAccount(config), () =>
-      uploadFile(transfer, asker, medium, own ? { ...fields, requestId: own } : fields, (percent) =>
-        window.send('upload-progress', percent),
-      ),
+      uploadFile(transfer, asker, medium, { ...fields, ...own }, (percent) => window.send('upload-progress', percent)),
     );
     if (isStale()) throw new UserError('Anmeldung geändert. Der Upload gehört zum vorherigen Konto.');
     return stored(reply);
