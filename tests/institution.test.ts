@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount, mailedCode } from './accounts.ts';
 import { temporary } from './memory-app.ts';
-import { openBrowser, webPages } from './own-browser.ts';
+import { openOwnBrowser, webPages } from './own-browser.ts';
 import { accessible } from './pictures.ts';
 
 test('somebody registers for an institution, with a proposed address, and invites a second account', async (t) => {
@@ -22,7 +22,7 @@ test('somebody registers for an institution, with a proposed address, and invite
     },
   });
   t.after(server.close);
-  const { person } = await openBrowser(t, server);
+  const { person } = await openOwnBrowser(t, server);
   const visit = async (mode: string) => {
     const page = await person();
     await page.goto(`https://tivora.example/konto.html?mode=${mode}`);

@@ -27,7 +27,7 @@ export async function openSite(t: Pick<TestContext, 'after'>): Promise<ProductSe
   return server;
 }
 
-export async function openBrowser(
+export async function openOwnBrowser(
   t: Pick<TestContext, 'after'>,
   { mapping }: Pick<ProductServer, 'mapping'>,
 ): Promise<{ readonly browser: Browser; person(options?: BrowserContextOptions): ReturnType<Browser['newPage']> }> {

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { authenticatorCode } from '../../../product-server/account/authenticator.ts';
 import type { ProductServer } from '../../../product-server/server.ts';
 import { layAccount, mailedCode } from '../../../tests/accounts.ts';
-import { openBrowser, openSite } from '../../../tests/own-browser.ts';
+import { openOwnBrowser, openSite } from '../../../tests/own-browser.ts';
 import { accessible } from '../../../tests/pictures.ts';
 
 const PAGE = 'https://tivora.example/konto.html';
@@ -15,7 +15,7 @@ let person: () => Promise<Page>;
 before(async () => {
   const t = { after: (end: () => unknown) => void ends.unshift(end) };
   server = await openSite(t);
-  ({ person } = await openBrowser(t, server));
+  ({ person } = await openOwnBrowser(t, server));
 });
 after(async () => {
   for (const end of ends) await end();
