@@ -5,7 +5,7 @@ import type { Participant, ParticipantList, ProfileFact } from '../../../shared/
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { person } from '../../../shared/page/kit/person.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
@@ -96,11 +96,7 @@ export async function openParticipants(room: string): Promise<void> {
   let problem = '';
   let busy = false;
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
-  });
+  const sending = sendingIn(() => dialog);
   const act = (work: () => Promise<unknown>) =>
     void sending.run(async () => {
       await work();

@@ -6,7 +6,7 @@ import type { Published, Submission } from '../../../shared/layers/writing-actio
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { mark, placed } from '../../../shared/page/kit/place.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { starField } from '../../../shared/page/kit/stars.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
@@ -115,11 +115,8 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     redraw: () => dialog.redraw(),
     element: () => dialog.element,
   });
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
+  const sending = sendingIn(() => dialog, {
     meanwhile: t('Bitte warten …'),
-    gone: () => dialog.signal.aborted,
     async send() {
       check();
       if (media.busy) throw new UserError('Bitte warte, bis der Anhang bereit ist.');

@@ -5,7 +5,7 @@ import type { XpState } from '../../../shared/levels/level-state.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
@@ -49,10 +49,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
   let state: XpState | undefined;
   let problem = '';
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     async send(data) {
       const choices: LevelActions['xp-save']['in'] = {
         title: Number(data.get('title')),

@@ -4,7 +4,7 @@ import type { ModeratorApplication } from '../../../shared/account/account-actio
 import { isMotivation } from '../../../shared/account/account-limits.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -34,10 +34,7 @@ export async function openModeratorApplication(): Promise<void> {
   let application: ModeratorApplication | null | undefined;
   let problem = '';
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     meanwhile: t('Deine Bewerbung wird gesendet …'),
     async send(data) {
       const motivation = String(data.get('motivation')).trim();

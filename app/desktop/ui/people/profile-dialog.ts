@@ -3,7 +3,7 @@
 import { html, nothing } from 'lit-html';
 import { isRecord } from '../../../shared/is-record.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
@@ -70,11 +70,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   let profile: ProfileRecord | undefined;
   let problem = '';
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
-  });
+  const sending = sendingIn(() => dialog);
   async function reload() {
     await load();
     return { ok: true };

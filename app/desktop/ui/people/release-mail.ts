@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { cancel } from '../../../shared/page/kit/form.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -14,10 +14,7 @@ export async function openReleaseMail(): Promise<void> {
   let enabled: boolean | undefined;
   let problem = '';
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     async send(data) {
       await askPeople('release-mail-set', { enabled: data.has('enabled') });
       return { ok: true };

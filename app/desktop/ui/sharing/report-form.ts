@@ -5,7 +5,7 @@ import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
+import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { request } from '../bridge.ts';
@@ -87,10 +87,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
   const requestId = newId();
   let sent = false;
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     meanwhile: t('Meldung wird gesendet …'),
     async send(data) {
       const details = String(data.get('details'));

@@ -7,7 +7,7 @@ import { openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
-import { createSending } from '../kit/sending.ts';
+import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { newId } from '../new-id.ts';
 import { textField } from './text-field.ts';
@@ -43,10 +43,7 @@ export function openAppeal(ask: AskAppeal): void {
   let items: readonly Appeal[] = [];
   /** Of the next appeal, until it is there. */
   let requestId = newId();
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     meanwhile: t('Bitte warten …'),
   });
   const choose = ({ target }: Event) => {

@@ -2,8 +2,9 @@
 // that needs the user.
 //   const sending = createSending({ element, redraw, send: (data) => …, done })
 //   html`<form novalidate @submit=${sending.submit}>… ${statusLine(sending.status)}</form>`
-// `run` does the same for a button that isn't the main one.
+// `run` does the same for a button that isn't the main one. In a dialogue: `sendingIn(() => dialog, { send })`.
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import type { OpenDialog } from './dialog.ts';
 import { holdForm } from './hold-form.ts';
 import type { Status } from './status.ts';
 import { toast } from './toast.ts';
@@ -127,3 +128,15 @@ export function createSending(parts: SendingParts): Sending {
     },
   };
 }
+
+/** For a dialogue that draws it, and so is opened after it. */
+export const sendingIn = (
+  dialog: () => Pick<OpenDialog, 'element' | 'redraw' | 'signal'>,
+  parts: Omit<SendingParts, 'element' | 'redraw' | 'gone'> = {},
+): Sending =>
+  createSending({
+    element: () => dialog().element,
+    redraw: () => dialog().redraw(),
+    gone: () => dialog().signal.aborted,
+    ...parts,
+  });

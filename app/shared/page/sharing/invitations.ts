@@ -6,7 +6,7 @@ import { isMailAddress, splitAddresses } from '../../account/mail-addresses.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
-import { createSending } from '../kit/sending.ts';
+import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { createContactChoice, MOST_RECIPIENTS } from './contact-choice.ts';
 import type { FindApp } from './handing-over.ts';
@@ -57,10 +57,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   let step: 'write' | 'review' | 'sent' = 'write';
   let reviewed: Invitation | undefined;
 
-  const sending = createSending({
-    element: () => dialog.element,
-    redraw: () => dialog.redraw(),
-    gone: () => dialog.signal.aborted,
+  const sending = sendingIn(() => dialog, {
     async send(data) {
       review(String(data.get('message') ?? '').trim());
       return undefined;
