@@ -209,6 +209,37 @@ test('a comment on a slow line takes no words that it would lose, and leaves no 
   await until(() => drafts.size === 0);
 });
 
+test('who turns to another comment answers that one, in the words that stand there', async () => {
+  server.items.push(post(1));
+  server.comments.push(comment(0), comment(1));
+  await open({}, id(1));
+  const answer = (to: number) =>
+    frame
+      .locator(`#comment-${id(5000 + to)}`)
+      .getByText('Antworten')
+      .click();
+  await answer(0);
+  await frame.locator('.answer textarea').fill('Danke!');
+  await answer(1);
+  await frame.getByRole('heading', { name: 'Antwort an tomek' }).waitFor();
+  await frame.getByRole('button', { name: 'Veröffentlichen' }).click();
+  const written = await until(() => server.comments[2]);
+  assert.deepEqual([written.parent, written.body], [id(5001), 'Danke!']);
+});
+
+test('a heading without a review is given back', async () => {
+  const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 0, average: 0 };
+  const rating = { count: 0, average: 0, dimensions: [overall], mine: {} };
+  Object.assign(server.answers, { 'rating-get': () => ({ rating, canRate: true, review: null, public: true }) });
+  await open();
+  await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
+  await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
+  await frame.getByLabel('Überschrift').fill('Gut erklärt');
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await frame.getByText('Beschreibe deine Erfahrung mit dieser Seite.').waitFor();
+  assert.equal(await frame.getByLabel('Überschrift').inputValue(), 'Gut erklärt');
+});
+
 test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
   const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira' };
   server.items.push(post(1), post(2, own), post(3));

@@ -33,6 +33,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
         readonly change: boolean;
         readonly opener: Element | null;
         readonly requestId: string;
+        /** The same as long as the same words go on, whomever they answer by now. */
+        readonly words: object;
       }
     | undefined;
   let fresh = false;
@@ -99,7 +101,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           ? t('Antwort an {name}', { name })
           : t('Kommentar schreiben');
       return html`${keyed(
-        open,
+        open.words,
         html`<dialog class="answer" open data-editor aria-labelledby="answer-heading" @keydown=${leave}>
           <form novalidate @submit=${sending.submit}>
             <h3 id="answer-heading" class="cut">${heading}</h3>
@@ -121,9 +123,15 @@ export function createCommentForm(around: Around, content: string, done: (writte
       document.querySelector('.msg.at')?.scrollIntoView({ block: 'nearest' });
     },
     write(about, change = false) {
-      // What is being written isn't thrown away for another button.
-      if (open || !around.mayWrite()) return element()?.querySelector('textarea')?.focus();
-      open = { about, change, opener: document.activeElement, requestId: newId() };
+      const field = element()?.querySelector('textarea');
+      const isSame = open && about?.id === open.about?.id && change === open.change;
+      // What was typed to change one comment has no place at another.
+      const stays = (open?.change || change) && field?.value !== field?.defaultValue;
+      if (sending.busy || isSame || stays || !around.mayWrite()) return field?.focus();
+      // Who answers another comment after all takes along what they have written.
+      const words = open && !open.change && !change ? open.words : {};
+      open = { about, change, opener: document.activeElement, requestId: newId(), words };
+      if (field) field.ariaInvalid = null;
       fresh = true;
       sending.say('');
     },

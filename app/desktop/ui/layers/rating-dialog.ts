@@ -137,6 +137,10 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       }
       const review =
         kind === 'website' ? { title: String(data.get('title')), body: String(data.get('body')) } : undefined;
+      // Without a text there is no review: a heading alone would be lost.
+      if (!known.review && review?.title.trim() && !review.body.trim()) {
+        return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
+      }
       return commit(values, review);
     },
   });
