@@ -66,7 +66,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     const now = clock.now();
     const answered = parent === null ? undefined : byId.get(parent);
     if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
-    const before = same.get(author, now - SAME_WRITE, content, parent, body);
+    const before = requestId === undefined && same.get(author, now - SAME_WRITE, content, parent, body);
     if (before) return before;
     return allOrNone(database, () => {
       stir.run(now, content);

@@ -70,7 +70,7 @@ export function createProfileComments(
         if (byId.get(made)) change(made, body, member);
         return made;
       }
-      const before = same.get(member.id, clock.now() - SAME_WRITE, post, body);
+      const before = requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, post, body);
       if (before) return String(before.id);
       const id = randomBytes(16).toString('hex');
       const isModerator = asModerator && roleOf(member) !== 'user';

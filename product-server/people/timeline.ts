@@ -65,8 +65,9 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       if (!body.trim() && all.length === 0 && !before?.speaks) {
         throw new Refused('Schreibe etwas, oder wähle ein Foto oder Video.');
       }
-      const written = id ?? same.get(member.id, clock.now() - SAME_WRITE, body, list)?.id;
-      if (id === undefined && written) return String(written);
+      const written =
+        id === undefined && requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, body, list);
+      if (written) return String(written.id);
       checkFiles(all, member, id ?? null);
       const post = id ?? newId();
       allOrNone(database, () => {
