@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground } from '../endpoint.ts';
 import type { Preferences } from './preferences.ts';
 
@@ -61,9 +62,11 @@ export function openNotices(
     `SELECT notice.*, layer, username, talk.type AS conversationType FROM notices AS notice
       JOIN accounts ON accounts.id = actor LEFT JOIN layer_contents AS item ON item.id = content
       LEFT JOIN conversations AS talk ON talk.id = conversation
-      WHERE account = ? ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?`,
+      WHERE account = ?1 AND actor NOT IN ${UNHEARD} ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?2`,
   );
-  const unread = database.prepare('SELECT count(*) AS count FROM notices WHERE account = ? AND seen = 0');
+  const unread = database.prepare(
+    `SELECT count(*) AS count FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
+  );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
 
   function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {

@@ -171,8 +171,8 @@ test('whoever is answered or named hears of it once, unless they don’t want to
     await act();
     server.pass(1000);
     await say(`Noch da? ${server.clock.now()}`);
-    assert.deepEqual(await news(), [['replies'], 1], String(act));
     await undo();
+    assert.deepEqual(await news(), [['replies'], 1], String(act));
   };
   const mute = (value: boolean) => asMira('edge', { content: item, kind: 'muted', value });
   const block = (value: boolean) => asMira('block', { username: 'jonas', value });
@@ -190,6 +190,8 @@ test('whoever is answered or named hears of it once, unless they don’t want to
     () => wish(true),
   );
   assert.deepEqual((await asMira('blocked')).users, []);
+  await block(true);
+  assert.deepEqual(await news(), [[], 0], 'nor of what somebody wrote before');
 });
 
 test('words are found wherever they stand, and a comment leads to its discussion', async () => {
@@ -216,9 +218,16 @@ test('words are found wherever they stand, and a comment leads to its discussion
     server.pass(1000);
     await asMira('edge', { content, kind: 'bookmark', value: true });
   }
-  const kept = (await asMira('bookmarks')).items as { id: string }[];
-  assert.deepEqual(
-    kept.map(({ id }) => id),
-    [other, first],
-  );
+  const kept = async (ask: typeof asMira) => ((await ask('bookmarks')).items as { id: string }[]).map(({ id }) => id);
+  assert.deepEqual(await kept(asMira), [other, first]);
+
+  // More than a page by somebody of whom the reader wants to hear nothing: what comes after them stays in reach.
+  const own = layContent(server, server.jonas, url);
+  const hers = Array.from({ length: 31 }, () => layContent(server, server.mira, url));
+  for (const content of [own, ...hers]) {
+    server.pass(1000);
+    await asJonas('edge', { content, kind: 'bookmark', value: true });
+  }
+  await asJonas('block', { username: 'Mira', value: true });
+  assert.deepEqual(await kept(asJonas), [own]);
 });

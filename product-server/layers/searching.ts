@@ -18,8 +18,9 @@ const FOUND = `SELECT found.content, comment, said.body, said.author, username,
     AND coalesce(said.created, item.created) >= ?4
     AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, value) = 0)
     AND item.author NOT IN ${UNHEARD} AND (comment IS NULL OR said.author NOT IN ${UNHEARD})`;
-const KEPT = `SELECT content FROM layer_marks WHERE account = ? AND kind = 'bookmark'
-  ORDER BY at DESC, content LIMIT ${PAGE + 1} OFFSET ?`;
+const KEPT = `SELECT content FROM layer_marks JOIN layer_contents AS item ON item.id = content
+  WHERE account = ?1 AND kind = 'bookmark' AND item.author NOT IN ${UNHEARD}
+  ORDER BY at DESC, content LIMIT ${PAGE + 1} OFFSET ?2`;
 
 type Search = MeetingActions['search'];
 
