@@ -8,7 +8,7 @@ import type { Duplex } from 'node:stream';
 import { LINK_HOSTS, MAKER_PLATFORM_HOST } from '../app/shared/build-settings.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { systemClock } from '../platform/time/clock.ts';
-import { type Accounts, openAccounts } from './account/accounts.ts';
+import type { Accounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
 import type { AddressService } from './account/address-answers.ts';
 import { openStopPage } from './account/invitations.ts';
@@ -16,22 +16,17 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
-import { openBlocks } from './chat/blocks.ts';
-import { createConnections } from './chat/connections.ts';
-import { type Ground, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
+import { type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
+import { type Operators, openGround } from './ground.ts';
 import { openLayers } from './layers/actions.ts';
-import { type LayerStore, openLayerStore } from './layers/store.ts';
-import { type LevelStore, openLevelStore } from './levels/store.ts';
+import type { LayerStore } from './layers/store.ts';
+import type { LevelStore } from './levels/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
-import { type MembershipStore, openMembershipStore } from './membership/store.ts';
-import { openProtectedCopies } from './moderation/protected-copies.ts';
-import { openRestrictions } from './moderation/restrictions.ts';
-import { createRoles } from './moderation/roles.ts';
+import type { MembershipStore } from './membership/store.ts';
 import { isForm } from './multipart.ts';
-import { openPeopleStore } from './people/store.ts';
 import { createReleases, type Release } from './releases.ts';
 import { isFull, openStorage } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
@@ -40,7 +35,7 @@ import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
 /** Every group of actions. */
-const ENDPOINTS: readonly OpenEndpoint[] = [
+export const ENDPOINTS: readonly OpenEndpoint[] = [
   openChat,
   openAccount,
   openStopPage,
@@ -72,7 +67,7 @@ export interface ProductServer {
   close(): Promise<void>;
 }
 
-export async function startProductServer(options: {
+interface Options extends Operators {
   readonly dataDir: string;
   readonly port?: number;
   /**
@@ -84,55 +79,35 @@ export async function startProductServer(options: {
   readonly feeds?: Readonly<Record<string, object>>;
   /** The folder with the pages for people's own browsers. */
   readonly pages?: string;
-  /** Such as `Mira=moderator`. */
-  readonly roles?: readonly string[];
-  /** Whom the operators shut out, such as `Mira=Werbung`. */
-  readonly blocked?: readonly string[];
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
   /** Answers questions about Tivora, and writes down spoken ones. */
   readonly help?: HelpService;
   onMail?(mail: Mail): void;
-}): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, roles = [], blocked = [], addresses, help, onMail } = options;
+}
+
+export async function startProductServer(options: Options): Promise<ProductServer> {
+  const { dataDir, port = 0, sites = {}, feeds = {}, addresses, help, onMail } = options;
   const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const storage = openStorage(join(dataDir, 'server.sqlite'));
-  const accounts = openAccounts({ ...storage, clock: systemClock });
-  const blocks = openBlocks({ ...storage, accounts });
-  const membership = openMembershipStore({ ...storage, clock: systemClock, accounts, blocks });
-  const layers = openLayerStore({
-    ...storage,
-    clock: systemClock,
-    accounts,
-    blocks,
-    membership,
-    folder: dataDir,
-  });
-  const people = openPeopleStore({ ...storage, accounts, blocks });
   const mailbox = openMailbox(dataDir, onMail);
-  const ground: Ground = {
-    ...storage,
-    clock: systemClock,
-    accounts,
-    addresses,
-    help,
-    membership,
-    blocks,
-    people,
-    roleOf: createRoles(roles),
-    restrictions: openRestrictions({ ...storage, clock: systemClock, accounts }, blocked),
-    copies: openProtectedCopies({ ...storage, clock: systemClock, accounts }),
-    layers,
-    levels: openLevelStore({ ...storage, clock: systemClock }),
-    folder: dataDir,
-    connections: createConnections(systemClock),
-    memberOf: accounts.memberOf,
-    // After the reply.
-    mail: (letter) => void setImmediate(() => mailbox.send(letter)),
-  };
+  const ground = openGround(
+    {
+      database: storage.database,
+      read: storage.read,
+      search: storage.search,
+      folder: dataDir,
+      clock: systemClock,
+      addresses,
+      help,
+      // After the reply.
+      mail: (letter) => void setImmediate(() => mailbox.send(letter)),
+    },
+    options,
+  );
   const endpoints = ENDPOINTS.map((open) => open(ground));
   storage.ready();
   const faults = new Map<string, Fault>();
@@ -199,10 +174,10 @@ export async function startProductServer(options: {
   return {
     port: (server.address() as AddressInfo).port,
     mapping: { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin },
-    accounts,
-    layers,
+    accounts: ground.accounts,
+    layers: ground.layers,
     levels: ground.levels,
-    membership,
+    membership: ground.membership,
     mailbox,
     publish: releases.publish,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),

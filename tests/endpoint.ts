@@ -2,18 +2,9 @@
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
-import { openAccounts } from '../product-server/account/accounts.ts';
-import { openBlocks } from '../product-server/chat/blocks.ts';
-import { createConnections } from '../product-server/chat/connections.ts';
 import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
-import { openLayerStore } from '../product-server/layers/store.ts';
-import { openLevelStore } from '../product-server/levels/store.ts';
+import { openGround } from '../product-server/ground.ts';
 import type { Letter } from '../product-server/mail.ts';
-import { openMembershipStore } from '../product-server/membership/store.ts';
-import { openProtectedCopies } from '../product-server/moderation/protected-copies.ts';
-import { openRestrictions } from '../product-server/moderation/restrictions.ts';
-import { createRoles } from '../product-server/moderation/roles.ts';
-import { openPeopleStore } from '../product-server/people/store.ts';
 import type { Read } from '../product-server/reader.ts';
 import { temporary } from './memory-app.ts';
 
@@ -36,30 +27,9 @@ export function openAlone<Action extends string>(
   const clock = { now: () => now, steady: () => now };
   const letters: Letter[] = [];
   const database = new DatabaseSync(':memory:');
-  const accounts = openAccounts({ database, clock });
-  const blocks = openBlocks({ database, accounts });
-  const membership = openMembershipStore({ database, clock, accounts, blocks });
-  const folder = temporary();
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  const ground: Ground = {
-    database,
-    clock,
-    accounts,
-    membership,
-    blocks,
-    layers: openLayerStore({ database, clock, accounts, blocks, membership, folder }),
-    levels: openLevelStore({ database, clock }),
-    people: openPeopleStore({ database, accounts, blocks }),
-    roleOf: createRoles(roles),
-    restrictions: openRestrictions({ database, clock, accounts }, blocked),
-    copies: openProtectedCopies({ database, clock, accounts }),
-    folder,
-    connections: createConnections(clock),
-    memberOf: accounts.memberOf,
-    mail: (letter) => void letters.push(letter),
-    read,
-    search: read,
-  };
+  const mail = (letter: Letter) => void letters.push(letter);
+  const ground = openGround({ database, read, search: read, folder: temporary(), clock, mail }, { roles, blocked });
   const endpoint = open(ground);
   return {
     ...ground,
