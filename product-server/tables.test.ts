@@ -3,7 +3,10 @@ import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
 import { systemClock } from '../platform/time/clock.ts';
+import { temporary } from '../tests/memory-app.ts';
 import { openMessages } from './chat/messages.ts';
+import { openGround } from './ground.ts';
+import { ENDPOINTS } from './server.ts';
 import { growTables } from './tables.ts';
 
 test('each database takes the steps it has not taken yet, whole or not at all', () => {
@@ -37,4 +40,38 @@ test('a database from before the steps were counted keeps its messages', async (
     all.map(({ text }) => text),
     ['Hallo', 'Guten Tag'],
   );
+});
+
+/** What has few rows, however many people there are. */
+const SMALL = ['CONSTANT', 'json_each', 'help_keys', 'layer_stray_files', 'service_messages', 'sqlite_schema'];
+
+test('what nobody waits for is found by an index, and what goes with an account, too', () => {
+  const database = new DatabaseSync(':memory:');
+  const asked = new Set<string>();
+  const prepare = database.prepare.bind(database);
+  database.prepare = (sql) => {
+    asked.add(sql);
+    return prepare(sql);
+  };
+  const read = () => assert.fail('Nothing is looked up before somebody asks');
+  const ground = openGround({ database, read, search: read, folder: temporary(), clock: systemClock, mail() {} });
+  for (const open of ENDPOINTS) open(ground).close?.();
+  ground.connections.close();
+
+  const steps = [...asked].flatMap((sql) =>
+    prepare(`EXPLAIN QUERY PLAN ${sql}`)
+      .all()
+      .map(({ detail }) => ({ sql, step: String(detail) })),
+  );
+  const slow = steps.filter(({ step }) => {
+    const [, whole] = /^SCAN (?:TABLE )?(\w+)/.exec(step) ?? [];
+    return whole !== undefined && !SMALL.includes(whole);
+  });
+  assert.deepEqual(slow, []);
+
+  const followed = prepare(`SELECT refers.name || '.' || "from" AS place FROM sqlite_schema AS refers
+    JOIN pragma_foreign_key_list(refers.name) WHERE on_delete <> 'NO ACTION' AND "from" NOT IN (
+      SELECT part.name FROM pragma_index_list(refers.name) AS own JOIN pragma_index_info(own.name) AS part
+        WHERE seqno = 0)`);
+  assert.deepEqual(followed.all(), []);
 });

@@ -17,6 +17,8 @@ const STEPS = [
   // A guest is known by nothing else that others don't see, too.
   `ALTER TABLE chat_messages ADD COLUMN proof TEXT;
   UPDATE chat_messages SET proof = lower(hex(randomblob(32))) WHERE person GLOB 'g:*';`,
+  // Who leaves for good is forgotten by those who blocked them, too.
+  'CREATE INDEX chat_blocked ON chat_blocks (target)',
 ];
 
 export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);

@@ -15,7 +15,8 @@ export function milestoneIn(level: unknown): Pick<ProfilePost, 'milestone'> {
   return { milestone: { color, groupChanged: opensGroup(level), group: { name } } };
 }
 
-const NEWEST = `SELECT author, post, level, created FROM level_milestones JOIN people_posts ON id = post
+/** Asked every second: a CROSS JOIN goes from the newest to their posts, and never through all posts. */
+const NEWEST = `SELECT author, post, level, created FROM level_milestones CROSS JOIN people_posts ON id = post
   WHERE news AND audience = 'public' ORDER BY level_milestones.number DESC LIMIT 3`;
 
 const featuresAt = (level: number) =>

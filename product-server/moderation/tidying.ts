@@ -6,19 +6,22 @@ import {
   type Role,
 } from '../../app/shared/moderation/moderation-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { isPublicPost } from '../people/rights.ts';
 
 const PAGE = 25;
 const PUBLIC = "audience = 'public'";
+/** In the order in which things came: the newest page costs the same, however many there are. */
 const LISTS: Readonly<Record<ModerationKind, string>> = {
   content: `SELECT item.id, title, type, username, item.created FROM layer_contents AS item
-    JOIN accounts ON accounts.id = author WHERE ?1 = ?1 AND ?2 = ?2 ORDER BY item.created DESC`,
+    JOIN accounts ON accounts.id = author WHERE ?1 = ?1 AND ?2 = ?2 ORDER BY item.rowid DESC`,
   comment: `SELECT said.id, substr(body, 1, 160) AS title, 'comment' AS type, username, said.created
     FROM layer_comments AS said JOIN accounts ON accounts.id = author WHERE ?1 = ?1 AND ?2 = ?2 ORDER BY number DESC`,
-  rating: `SELECT name.id, printf('%.1f ★', avg(stars)) AS title, kind AS type, username, name.created
-    FROM rating_names AS name JOIN layer_ratings USING (account, kind, target) JOIN accounts ON accounts.id = account
-    WHERE (?2 = '' OR (kind = ?1 AND target = ?2))
-      AND (kind <> 'profile-post' OR target IN (SELECT id FROM people_posts WHERE ${PUBLIC}))
-    GROUP BY name.id ORDER BY name.created DESC`,
+  rating: `SELECT name.id, kind AS type, username, name.created, (SELECT printf('%.1f ★', avg(stars))
+      FROM layer_ratings AS given WHERE (given.account, given.kind, given.target) = (name.account, name.kind, name.target)
+      HAVING count(*) > 0) AS title
+    FROM rating_names AS name JOIN accounts ON accounts.id = account
+    WHERE title IS NOT NULL AND (?2 = '' OR (kind = ?1 AND target = ?2))
+      AND (kind <> 'profile-post' OR ${isPublicPost('name.target')}) ORDER BY name.rowid DESC`,
   'profile-post': `SELECT item.id, substr(body, 1, 160) AS title, 'post' AS type, username, item.created
     FROM people_posts AS item JOIN accounts ON accounts.id = author
     WHERE ${PUBLIC} AND ?1 = ?1 AND ?2 = ?2 ORDER BY number DESC`,
@@ -27,7 +30,7 @@ const LISTS: Readonly<Record<ModerationKind, string>> = {
     WHERE ${PUBLIC} AND ?1 = ?1 AND ?2 = ?2 ORDER BY said.number DESC`,
   'profile-media': `SELECT file.id, name AS title, mime AS type, username, file.created FROM layer_files AS file
     JOIN accounts ON accounts.id = owner WHERE shown = 1 AND ?1 = ?1 AND ?2 = ?2
-      AND (post IS NULL OR post IN (SELECT id FROM people_posts WHERE ${PUBLIC})) ORDER BY number DESC`,
+      AND (post IS NULL OR ${isPublicPost('post')}) ORDER BY number DESC`,
 };
 
 const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
@@ -54,13 +57,11 @@ export function createTidying(ground: Ground): Tidying {
       "UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ? AND author IS NOT NULL",
     ),
     'profile-post': database.prepare(`DELETE FROM people_posts WHERE id = ? AND ${PUBLIC}`),
-    'profile-comment': database.prepare(
-      `DELETE FROM people_comments WHERE id = ? AND post IN (SELECT id FROM people_posts WHERE ${PUBLIC})`,
-    ),
+    'profile-comment': database.prepare(`DELETE FROM people_comments WHERE id = ? AND ${isPublicPost('post')}`),
   };
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const rating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
-  const isPublicPost = database.prepare(`SELECT 1 FROM people_posts WHERE id = ? AND ${PUBLIC}`);
+  const publicPost = database.prepare(`SELECT 1 FROM people_posts WHERE id = ? AND ${PUBLIC}`);
   const dropFile = database.prepare('DELETE FROM layer_files WHERE id = ?');
   const detach = database.prepare(
     `UPDATE people_posts SET files = (SELECT json_group_array(value ORDER BY key) FROM json_each(files) WHERE value <> ?1)
@@ -80,7 +81,7 @@ export function createTidying(ground: Ground): Tidying {
   }
   function removeMedium(id: string): boolean {
     const file = layers.files.find(id);
-    if (!file?.shown || (file.post !== null && !isPublicPost.get(file.post))) return false;
+    if (!file?.shown || (file.post !== null && !publicPost.get(file.post))) return false;
     const owner = accounts.find(file.owner);
     if (file.post !== null) detach.run(id, file.post);
     else if (owner && file.profileKind)

@@ -18,6 +18,10 @@ export interface PeopleRights {
   maySeeFile(file: StoredFile, reader: string | undefined): boolean;
 }
 
+/** For queries: everybody may see the profile post with this id. It looks up that one, however many there are. */
+export const isPublicPost = (id: string): string =>
+  `EXISTS (SELECT 1 FROM people_posts AS open WHERE open.id = ${id} AND open.audience = 'public')`;
+
 export const postGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
 
 export function createPeopleRights({ database }: Pick<Ground, 'database'>, relationships: Relationships): PeopleRights {

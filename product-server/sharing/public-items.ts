@@ -1,8 +1,10 @@
 // What people share in their timelines, as it stands now: only what everybody may see.
+import type { StatementSync } from 'node:sqlite';
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { SharedItem } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
+import { isPublicPost } from '../people/rights.ts';
 
 const FILES = (where: string) => `(SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name,
   'size', size, 'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE ${where})`;
@@ -32,7 +34,7 @@ const QUERIES: Readonly<Record<ShareKind, string>> = {
     JOIN people_posts AS item ON item.id = post WHERE said.id = ? AND audience = 'public'`,
   media: `SELECT owner AS author, username, '' AS title, '' AS body, ${FILES('id = medium.id')} AS files
     FROM layer_files AS medium JOIN accounts ON accounts.id = owner WHERE medium.id = ? AND (content IS NOT NULL
-      OR shown = 1 AND (post IS NULL OR post IN (SELECT id FROM people_posts WHERE audience = 'public')))`,
+      OR shown = 1 AND (post IS NULL OR ${isPublicPost('post')}))`,
   chat: `SELECT iif(person GLOB 'u:*', substr(person, 3), '') AS author, name AS username, '' AS title, text AS body,
     ${NO_FILES} AS files FROM chat_messages WHERE id = ?`,
 };
@@ -51,8 +53,10 @@ export function createSharedItems({
   blocks,
   membership,
 }: Pick<Ground, 'database' | 'blocks' | 'membership'>): FindShared {
+  const prepared = Object.entries(QUERIES).map(([kind, sql]) => [kind, database.prepare(sql)]);
+  const queries: Readonly<Record<ShareKind, StatementSync>> = Object.fromEntries(prepared);
   return (kind, id, reader) => {
-    const row = database.prepare(QUERIES[kind]).get(id);
+    const row = queries[kind].get(id);
     if (!row || (reader && blocks.between(`u:${reader}`, `u:${row.author}`))) return undefined;
     const { author, username, title, body, files } = row as Readonly<Record<string, string>>;
     return {
