@@ -24,22 +24,21 @@ export async function* bodyOf(incoming: IncomingMessage, limit: number): AsyncGe
 
 export async function send(incoming: IncomingMessage, response: ServerResponse, reply: Reply): Promise<void> {
   const { status = 200, headers = {}, body } = reply;
-  const head = { 'Content-Type': 'application/json', 'Cache-Control': 'no-store', ...headers };
+  const { 'content-length': length = '0', 'transfer-encoding': chunked } = incoming.headers;
+  // What still comes in is not read on: the connection ends once the reply is through.
+  const isSending = !incoming.complete && (length !== '0' || chunked !== undefined);
+  const end = isSending ? { Connection: 'close' } : {};
+  const head = { 'Content-Type': 'application/json', 'Cache-Control': 'no-store', ...headers, ...end };
   if (body instanceof Readable) {
     response.writeHead(status, head);
     return await pipeline(body, response);
   }
-  if (status === 304) return void response.writeHead(status, headers).end();
+  if (status === 304) return void response.writeHead(status, { ...headers, ...end }).end();
   const parts = partsOf(body);
   const total = parts.reduce((sum, part) => sum + part.length, 0);
   const known = { ...head, 'Content-Length': total };
-  const { 'content-length': length = '0', 'transfer-encoding': chunked } = incoming.headers;
-  if (incoming.complete || (length === '0' && !chunked)) {
-    sendInPieces(response.writeHead(status, known), parts);
-    return;
-  }
-  // Somebody is still sending. What comes is not read on, and the connection ends once the reply is through.
-  response.writeHead(status, { ...known, Connection: 'close' });
+  response.writeHead(status, known);
+  if (!isSending) return sendInPieces(response, parts);
   response.write(Buffer.concat(parts));
   setTimeout(() => incoming.destroy(), LAST_WORD).unref();
 }

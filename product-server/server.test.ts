@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { after, before, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
+import tls from 'node:tls';
 import { chatsFor } from '../app/shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import type { ChatReply } from '../app/shared/chat/chat-exchange.ts';
@@ -51,6 +52,23 @@ async function client(name: string, key = name.charCodeAt(0).toString(16).padSta
   const sync = (rooms: string[], contexts: object = { [page]: { url } }) => say({ type: 'sync', rooms, contexts });
   const types = () => heard.splice(0).map((message) => message.type);
   return { call, say, sync, heard, types };
+}
+
+/** Until the server ends the connection. Gives the status of its answer, if that came through. */
+async function sendWithoutEnd(port: number, host: string, path: string): Promise<number> {
+  const socket = tls.connect({ port, rejectUnauthorized: false }).on('error', () => {});
+  const closed = new Promise((done) => socket.once('close', done));
+  let answer = '';
+  socket.on('data', (part) => (answer += part));
+  socket.write(`POST ${path} HTTP/1.1\r\nHost: ${host}\r\nContent-Length: 1000000000000\r\n\r\n`);
+  const more = () => {
+    while (!socket.destroyed && socket.write(Buffer.alloc(65_536, ' ')));
+  };
+  more();
+  socket.on('drain', more);
+  await closed;
+  assert.ok(socket.bytesWritten < 20_000_000, `${socket.bytesWritten} bytes were taken`);
+  return Number(answer.split(' ')[1]);
 }
 
 test('two people on one page hear each other, and a late one reads what was said', async () => {
@@ -167,28 +185,11 @@ test('what no app of ours sends is refused, and the server goes on', async (t) =
     assert.deepEqual([statusCode, headers['x-told']], [404, undefined], host);
   }
 
-  // A body without an end, and one that breaks off.
-  const open = () => {
-    const { port } = server;
-    const headers = { Host: new URL(OFFICIAL_CHAT).host };
-    const request = https.request({ port, path: '/api.php', method: 'POST', headers, rejectUnauthorized: false });
-    return request.on('error', () => {});
-  };
-  const endless = open();
-  const answered = once(endless, 'response');
-  const closed = once(endless, 'close');
-  let sent = 0;
-  const more = () => {
-    while (!endless.destroyed && endless.write(' '.repeat(65_536))) sent += 65_536;
-  };
-  more();
-  endless.on('drain', more);
-  const [reply] = await answered;
-  assert.equal(reply.statusCode, 413);
-  reply.resume();
-  await closed;
-  assert.ok(sent < 20_000_000, `${sent} bytes were taken`);
-  const broken = open();
+  assert.equal(await sendWithoutEnd(server.port, new URL(OFFICIAL_CHAT).host, '/api.php'), 413);
+  const { port } = server;
+  const host = { Host: new URL(OFFICIAL_CHAT).host };
+  const broken = https.request({ port, path: '/api.php', method: 'POST', headers: host, rejectUnauthorized: false });
+  broken.on('error', () => {});
   broken.write('{"action"');
   await once(broken, 'socket').then(([socket]) => once(socket, 'secureConnect'));
   await sleep(50);
@@ -205,7 +206,12 @@ test('a reply may be longer than memory, and ends with whoever reads it', async 
   const film = new Readable({ read: () => void film.push(Buffer.alloc(65_536)) });
   const closed = new Promise((done) => film.once('close', done));
   const folder = mkdtempSync(join(tmpdir(), 'server-'));
-  const other = await startProductServer({ dataDir: folder, sites: { 'film.example': () => ({ body: film }) } });
+  const sites = {
+    'film.example': () => ({ body: film }),
+    'clip.example': () => ({ body: Readable.from([Buffer.from('A clip')]) }),
+    'known.example': () => ({ status: 304, body: '' }),
+  };
+  const other = await startProductServer({ dataDir: folder, sites });
   t.after(async () => {
     await other.close();
     rmSync(folder, { recursive: true, force: true });
@@ -213,6 +219,7 @@ test('a reply may be longer than memory, and ends with whoever reads it', async 
   const reading = createFetch(other.mapping)({ url: 'https://film.example/', timeout: 5000, limit: 1_000_000 });
   await assert.rejects(reading, HttpError);
   await closed;
+  for (const host of ['clip.example', 'known.example']) await sendWithoutEnd(other.port, host, '/');
   await sleep(10);
   assert.equal(log.mock.callCount(), 0);
 });
