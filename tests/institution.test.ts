@@ -65,6 +65,10 @@ test('somebody registers for an institution, with a proposed address, and invite
   await accessible(mira);
   await mira.keyboard.press('Enter');
   await mira.waitForSelector('#account-code:focus');
+  // A phone does it by itself while she looks into her mail.
+  await mira.reload();
+  await mira.waitForSelector('#account-code:focus');
+  assert.equal(await mira.inputValue('#account-email'), email);
   await mira.keyboard.type(await mailedCode(server, email));
 
   await layAccount(server, 'Jonas');

@@ -66,6 +66,10 @@ test('a new address, an authenticator app and the end of the account each need t
   await dialog.locator('.status', { hasText: 'Das aktuelle Passwort stimmt nicht.' }).waitFor();
   await page.fill('#account-current-password', mira.password);
   await page.keyboard.press('Enter');
+  await page.waitForSelector('#oldCode');
+  // Back from the mail.
+  await page.mouse.click(5, 300);
+  await page.reload();
   await page.fill('#oldCode', await mailedCode(server, mira.email));
   await page.fill('#newCode', await mailedCode(server, fresh));
   await accessible(page);

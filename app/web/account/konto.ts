@@ -18,6 +18,7 @@ import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead, startDisplay } from '../site-frame.ts';
 import { type Ask, ask, isSignInChanged } from './ask.ts';
 import { handOffIn } from './hand-off.ts';
+import { keepMailStep } from './mail-step.ts';
 import { SECTIONS } from './sections.ts';
 import { openSignedIn } from './signed-in.ts';
 import { openSignedOut, type SignedOut } from './signed-out.ts';
@@ -113,6 +114,7 @@ function enter(): void {
 function leave(): void {
   if (user) {
     closeDialogues();
+    keepMailStep({});
     // Who signs out comes back by signing in, whatever the address asked for.
     mode = 'login';
   }

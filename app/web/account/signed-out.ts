@@ -8,6 +8,7 @@ import { hasPassword, headingOf, type Mode, type Place } from '../../shared/page
 import { statusLine } from '../../shared/page/kit/status.ts';
 import { type Ask, askPasskeys } from './ask.ts';
 import type { HandOff } from './hand-off.ts';
+import { keepMailStep, mailStep } from './mail-step.ts';
 
 export interface SignedOut {
   draw(): TemplateResult;
@@ -26,8 +27,16 @@ export function openSignedOut({ ask, mode, handOff, redraw, signedIn }: SignedOu
   const element = () => document.getElementById('account-form') as HTMLElement;
   const passkey = (signal: AbortSignal) => login(askPasskeys, signal).then(() => true);
   const form = createSignInForm(
-    { ask: ask as unknown as AskSignIn, element, redraw, signedIn, ...(available() ? { passkey } : {}) },
+    {
+      ask: ask as unknown as AskSignIn,
+      element,
+      redraw,
+      signedIn,
+      ...(available() ? { passkey } : {}),
+      keep: (signIn) => keepMailStep(signIn ? { signIn } : {}),
+    },
     mode,
+    mailStep().signIn,
   );
   return {
     close: form.close,

@@ -60,6 +60,7 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await signIn('code');
   await heading('Ein Blick in dein Postfach.');
   assert.equal(await page.isDisabled('#account-resend'), true);
+  assert.equal(await page.isEditable('#account-email'), false);
   await page.keyboard.type('12345');
   await page.keyboard.type('6');
   await status(wrong.error);
@@ -153,5 +154,11 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await heading('Willkommen zurück.');
   assert.equal(await page.inputValue('#account-email'), mira.email);
   await page.locator('#account-intro', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
+  await page.keyboard.press('Enter');
+  await heading('Ein Blick in dein Postfach.');
+  // Back from the mail.
+  await page.mouse.click(5, 300);
+  await page.fill('#account-code', '123456');
+  await status(wrong.error);
   await close();
 });

@@ -45,6 +45,10 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
       passkey: signInWithPasskey,
       browser: (at) => openElsewhere({ mode: at }),
       browserRegistration: true,
+      keep(step) {
+        // Who comes back from their mail clicks anywhere in the window.
+        if (step) element.dataset.explicitClose = 'true';
+      },
     },
     mode,
   );

@@ -19,7 +19,15 @@ import type { AskAddresses } from './address-suggestions.ts';
 import type { AskSignIn } from './asking.ts';
 import { createCountdown, sendWhenWhole } from './code-pace.ts';
 import { personalDataIn } from './personal-fields.ts';
-import { isNewPassword, isRegistering, type Mode, type Place, startOf } from './sign-in-place.ts';
+import {
+  fieldOf,
+  isNewPassword,
+  isRegistering,
+  type Mode,
+  type Place,
+  startOf,
+  type Waiting,
+} from './sign-in-place.ts';
 import { signInButtons, signInElsewhere, signInFields } from './sign-in-view.ts';
 
 export interface SignInHost {
@@ -36,16 +44,19 @@ export interface SignInHost {
   browser?(mode: Mode): Promise<void>;
   /** There, and not in this form, an account begins. */
   readonly browserRegistration?: boolean;
+  /** Keeps the step that waits for a mail, where the page may be loaded anew meanwhile; nothing once it is over. */
+  keep?(step: Waiting | undefined): void;
 }
 
-export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
+/** `kept` is where somebody was before the page was loaded anew. */
+export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: Waiting) {
   const start = (to: Mode) =>
     startOf(to, to === 'register' && host.browserRegistration === true && host.browser !== undefined);
-  let place = start(mode);
+  let place = kept?.place ?? start(mode);
   let device: AbortController | undefined;
   /** Grows with every new beginning; what was asked before belongs to nobody. */
   let beginning = 0;
-  let requestId = '';
+  let requestId = kept?.requestId ?? '';
   let challenge = '';
   let smsAvailable = false;
   let closed = false;
@@ -83,6 +94,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     giveUp(challenge);
     stopClocks();
     requestId = challenge = '';
+    host.keep?.(undefined);
     clearSecrets();
     place = start(to);
     sending.say('');
@@ -104,16 +116,10 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     try {
       await work;
     } catch (error) {
-      if (asked === beginning) return { ok: false, error: (error as Error).message, field: fieldOf(error as Error) };
+      const { message } = error as Error;
+      if (asked === beginning) return { ok: false, error: message, field: fieldOf(message, place) };
     }
     return { ok: true };
-  }
-
-  /** The server's texts don't say which field they mean, but they name it. */
-  function fieldOf({ message }: Error): string | undefined {
-    if (place.step !== 'entry') return message.includes('Code') ? 'code' : undefined;
-    if (message.includes('Benutzername')) return 'username';
-    return message.includes('Passwort') ? 'password' : undefined;
   }
 
   async function next(data: FormData): Promise<Answer> {
@@ -153,6 +159,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
           ...institution.value(),
           honeypot: text('website_confirmation'),
         }),
+        email,
       );
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
@@ -161,16 +168,17 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
 
   async function sendCode(email: string): Promise<void> {
     const { mode, method } = place;
-    if (mode === 'reset') return sent(await ask('password-reset-request', { email }));
-    if (mode === 'register') return sent(await ask('code-resend', { email, requestId }));
-    return sent(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }));
+    if (mode === 'reset') return sent(await ask('password-reset-request', { email }), email);
+    if (mode === 'register') return sent(await ask('code-resend', { email, requestId }), email);
+    return sent(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }), email);
   }
 
-  function sent(reply: CodeSent): void {
+  function sent(reply: CodeSent, email: string): void {
     ({ requestId } = reply);
     wholeCode.renew();
     clearSecrets();
     go({ step: 'code', choosesPassword: false });
+    host.keep?.({ place, email, requestId });
     sending.say(
       place.mode === 'login' && place.method === 'sms'
         ? t('Wenn für dieses Konto eine bestätigte Mobilnummer hinterlegt ist, erhältst du einen Code per SMS.')
@@ -202,6 +210,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     }
     stopClocks();
     challenge = authenticatorChallenge;
+    host.keep?.(undefined);
     clearSecrets();
     go({ step: 'authenticator', choosesPassword: false });
     sending.say(t('Öffne deine Authenticator-App und gib den aktuellen Code ein.'));
@@ -252,6 +261,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
   };
   const now = () => ({
     place,
+    email: kept?.email ?? '',
     smsAvailable,
     busy: sending.busy,
     secondsLeft: untilNext.left,
@@ -265,6 +275,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login') {
     if (smsAvailable && !closed) host.redraw();
   }
   void askForSms().catch(() => {});
+  // Once it is drawn.
+  if (kept) queueMicrotask(() => codeSeats()?.focus());
 
   return {
     get place() {

@@ -15,6 +15,13 @@ export interface Place {
   readonly elsewhere: boolean;
 }
 
+/** A step that waits for a mail. Without the code in it, this lets nobody in. */
+export interface Waiting {
+  readonly place: Place;
+  readonly email: string;
+  readonly requestId: string;
+}
+
 export const startOf = (mode: Mode, elsewhere = false): Place => ({
   mode,
   method: 'code',
@@ -59,4 +66,11 @@ export function captionOf({ mode, method, step, choosesPassword }: Place): strin
   if (mode === 'register') return t('Konto erstellen & Code senden');
   if (method === 'password') return t('Mit Passwort anmelden');
   return method === 'sms' ? t('Anmeldecode per SMS senden') : t('Anmeldecode senden');
+}
+
+/** The server's texts don't say which field they mean, but they name it. */
+export function fieldOf(refusal: string, { step }: Place): string | undefined {
+  if (step !== 'entry') return refusal.includes('Code') ? 'code' : undefined;
+  if (refusal.includes('Benutzername')) return 'username';
+  return refusal.includes('Passwort') ? 'password' : undefined;
 }

@@ -23,6 +23,8 @@ import { textField } from './text-field.ts';
 
 export interface SignInNow {
   readonly place: Place;
+  /** Where it begins. */
+  readonly email: string;
   readonly smsAvailable: boolean;
   readonly busy: boolean;
   /** Until another code may be asked for. */
@@ -85,6 +87,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       id: 'account-email',
       name: 'email',
       label: t('E-Mail-Adresse'),
+      value: now.email,
       type: 'email',
       autocomplete: mode === 'register' ? 'email' : 'username',
       className: 'w3',

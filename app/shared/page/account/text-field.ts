@@ -28,5 +28,5 @@ export const textField = (field: TextField): TemplateResult =>
     <input id=${field.id} name=${field.name} class="input" type=${field.type ?? 'text'} value=${field.value ?? ''}
       autocomplete=${field.autocomplete ?? 'off'} spellcheck="false" maxlength=${field.maxlength ?? nothing}
       pattern=${field.pattern ?? nothing} data-rule=${field.rule ?? nothing} min=${field.min ?? nothing}
-      max=${field.max ?? nothing} placeholder=${field.placeholder ?? nothing} ?required=${field.required} ?readonly=${field.readonly} ?disabled=${field.hidden}
+      max=${field.max ?? nothing} placeholder=${field.placeholder ?? nothing} ?required=${field.required} readonly=${field.readonly ? '' : nothing} ?disabled=${field.hidden}
       ?autofocus=${field.autofocus}></label>`;

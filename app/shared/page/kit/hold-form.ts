@@ -5,13 +5,15 @@ const CHOSEN = 'select, [type=checkbox], [type=radio], [type=file], .body button
 /** They lead on, or out. */
 const PASSES = ['Tab', 'Shift', 'Escape'];
 
+const HELD = 'held';
+
 type Text = HTMLInputElement | HTMLTextAreaElement;
 
 /** Returns the undo. */
 export function holdForm(form: HTMLFormElement): () => void {
   const texts = [...form.querySelectorAll<Text>('input, textarea')].filter(({ readOnly }) => !readOnly);
   for (const text of texts) {
-    text.readOnly = true;
+    text.setAttribute('readonly', HELD);
     text.dataset.held = '';
   }
   const held = new AbortController();
@@ -27,7 +29,8 @@ export function holdForm(form: HTMLFormElement): () => void {
   return () => {
     held.abort();
     for (const text of texts) {
-      text.readOnly = false;
+      // What was drawn meanwhile, such as the next step, may have settled it for good.
+      if (text.getAttribute('readonly') === HELD) text.readOnly = false;
       delete text.dataset.held;
     }
   };

@@ -1,13 +1,13 @@
 // A new e-mail address takes two codes: whoever holds only one of the two mailboxes changes nothing.
 import { html, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
-import type { CodeSent } from '../../../shared/account/account-actions.ts';
 import { EMAIL_LENGTH } from '../../../shared/account/account-limits.ts';
 import { currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
 import { textField } from '../../../shared/page/account/text-field.ts';
 import { codeField } from '../../../shared/page/kit/code-field.ts';
 import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { keepMailStep, mailStep } from '../mail-step.ts';
 import { type AccountPage, item } from '../section.ts';
 
 export const emailItem = (page: AccountPage): TemplateResult =>
@@ -41,14 +41,21 @@ function askForAddress(page: AccountPage): void {
     submit(form) {
       const [email, password] = [form.get('email'), form.get('currentPassword')].map(String) as [string, string];
       const asked = page.ask('email-change-request', { email, currentPassword: password });
-      // Once this one is closed.
-      return tried(asked, (sent) => void setTimeout(askForCodes, 0, page, email, sent));
+      return tried(asked, ({ requestId, message }) => {
+        keepMailStep({ newAddress: { user: page.user.id, email, requestId, message } });
+        // Once this one is closed.
+        setTimeout(askForCodes, 0, page);
+      });
     },
   });
 }
 
-function askForCodes(page: AccountPage, email: string, { requestId, message }: CodeSent): void {
-  openForm({
+/** Also where somebody was before the page was loaded anew. */
+export function askForCodes(page: AccountPage): void {
+  const step = mailStep().newAddress;
+  if (step?.user !== page.user.id) return;
+  const { email, requestId, message } = step;
+  const { element, signal } = openForm({
     heading: t('E-Mail-Adresse ändern'),
     send: t('Neue Adresse bestätigen'),
     fields: () => html`<p>${tAny(message)}</p>
@@ -64,4 +71,7 @@ function askForCodes(page: AccountPage, email: string, { requestId, message }: C
       return { ok: true };
     },
   });
+  // Who comes back from their mail clicks anywhere in the window.
+  element.dataset.explicitClose = 'true';
+  signal.addEventListener('abort', () => keepMailStep({}));
 }

@@ -7,7 +7,7 @@ import { countries } from '../../../shared/page/kit/country-field.ts';
 import { cancel, type FormContent, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { item, type OpenSection } from '../section.ts';
-import { emailItem } from './email.ts';
+import { askForCodes, emailItem } from './email.ts';
 
 export const openPersonal: OpenSection = (page) => {
   let data: PersonalData | undefined;
@@ -22,6 +22,7 @@ export const openPersonal: OpenSection = (page) => {
     page.redraw();
   }
   void load();
+  askForCodes(page);
 
   const form = (known: PersonalData): FormContent => ({
     heading: t('Persönliche Angaben'),

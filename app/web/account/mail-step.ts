@@ -1,0 +1,22 @@
+// Phones load a page anew while somebody looks into their mail. What waits there for a mailed code is kept with the page's
+// place in the browser's history: it comes back with the page, and a new visit begins without it. No password, no code.
+import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Waiting } from '../../shared/page/account/sign-in-place.ts';
+
+interface MailSteps {
+  readonly signIn?: Waiting;
+  readonly newAddress?: AddressChange;
+}
+
+interface AddressChange {
+  /** Whose it is: another account may be signed in by the time the page is back. */
+  readonly user: string;
+  readonly email: string;
+  readonly requestId: string;
+  readonly message: Text;
+}
+
+/** One at a time. */
+export const keepMailStep = (step: MailSteps): void => history.replaceState(step, '');
+
+export const mailStep = (): MailSteps => (history.state as MailSteps | null) ?? {};
