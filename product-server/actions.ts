@@ -8,7 +8,7 @@ import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request 
 import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';
 
 export interface Caller<For extends Audience = Audience> {
-  readonly member: For extends 'member' ? Member : Member | undefined;
+  readonly member: For extends 'anybody' ? Member | undefined : Member;
   readonly token: string;
   /** The request doesn't say that others may know of it. */
   readonly anonymous: boolean;
@@ -26,6 +26,7 @@ type Result<Out> = Out | ReadyJson | Promise<Out | ReadyJson>;
 
 export const SIGNED_OUT = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
 const WRONG = 'Ungültige Anfrage.';
+export const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 /** In characters. Some endpoints take more, for the sake of a single action. */
 const USUAL_LENGTH = 524_288;
 
@@ -57,7 +58,7 @@ export function callerIn(
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
   answers: Answers<Actions, T>,
-  { memberOf }: Pick<Ground, 'memberOf'>,
+  { memberOf, roleOf }: Pick<Ground, 'memberOf' | 'roleOf'>,
 ): (request: Request) => Promise<Reply> {
   return async (request) => {
     const text = request.method === 'POST' ? await textOf(request.body) : '';
@@ -69,7 +70,8 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const trait: Trait = traits[action];
     if (text.length > USUAL_LENGTH && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
     if (trait.by === 'page' && !isPage(request)) throw new Refused(WRONG, 403);
-    if (!member && trait.for === 'member') throw new Refused(SIGNED_OUT, 401);
+    if (!member && trait.for !== 'anybody') throw new Refused(SIGNED_OUT, 401);
+    if (member && trait.for === 'moderator' && roleOf(member) === 'user') throw forbidden();
     const { takes, run, repeated } = answers[action];
     const before = member && repeated?.(fields ?? {}, member);
     if (before) return { body: { ok: true, ...before } };

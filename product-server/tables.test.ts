@@ -45,7 +45,7 @@ test('a database from before the steps were counted keeps its messages', async (
 /** What has few rows, however many people there are. */
 const SMALL = ['CONSTANT', 'json_each', 'help_keys', 'layer_stray_files', 'service_messages', 'sqlite_schema'];
 
-test('what nobody waits for is found by an index, and what goes with an account, too', () => {
+test('an index finds what everybody waits for, and what goes with an account', () => {
   const database = new DatabaseSync(':memory:');
   const asked = new Set<string>();
   const prepare = database.prepare.bind(database);

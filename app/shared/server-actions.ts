@@ -1,25 +1,19 @@
 // What can be asked of the product server: a table for each subject, read by the app and by the server.
 // A subject joins like this:
 //
-//   app/shared/people/people-actions.ts
+//   app/shared/people/people-actions.ts      its part of `LayerActions` and `LAYER_ACTIONS`
 //     export interface PeopleActions { follow: { in: { id: string }; out: { followers: number } } }
 //     export const PEOPLE_ACTIONS = { follow: { for: 'member' } } satisfies Traits<PeopleActions>;
 //
-//   product-server/people/actions.ts       an action that is missing here doesn't compile
-//     const takes = object({ id: string() });
-//     export const openPeople: OpenEndpoint = (ground) => {
-//       growTables(ground.database, 'people', STEPS);
-//       ground.accounts.whenRemoved(forgetAll);    what was the account's goes with it
-//       const answers: Answers<PeopleActions, typeof PEOPLE_ACTIONS> = {
-//         follow: { takes, run: ({ id }, { member }) => ({ followers: follow(member.id, id) }) },
-//       };
-//       return { path: '/people.php', limit: 65_536, answer: answerActions(PEOPLE_ACTIONS, answers, ground) };
-//     };
+//   product-server/people/people-answers.ts  joined in `layers/actions.ts`: one that is missing doesn't compile
+//     export const peopleAnswers = (ground: Ground): Answers<PeopleActions, typeof PEOPLE_ACTIONS> => ({
+//       follow: { takes: object({ id }), run: ({ id }, { member }) => ({ followers: follow(member.id, id) }) },
+//     });
 //
-// and with `openPeople` in the list of `product-server/server.ts`.
+// Its tables grow in steps (`growTables`), and what is an account's goes with it (`accounts.whenRemoved`).
 
-/** Who may ask: anybody, or only who is signed in. */
-export type Audience = 'anybody' | 'member';
+/** Who may ask: anybody, only who is signed in, or of them only who has a role, from moderators on. */
+export type Audience = 'anybody' | 'member' | 'moderator';
 
 /** The action's own fields, and what the reply has beside `ok`. */
 export interface Exchange {

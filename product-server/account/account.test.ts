@@ -82,7 +82,7 @@ test('what no account can have is refused', async () => {
   assert.equal((await ask('register' as Action, good)).status, 400);
   for (const [action, traits] of Object.entries(ACCOUNT_ACTIONS)) {
     assert.equal((await ask(action as Action, {}, '0'.repeat(64))).status, 401, action);
-    if (traits.for === 'member') assert.equal((await ask(action as Action)).status, 401, action);
+    if (traits.for !== 'anybody') assert.equal((await ask(action as Action)).status, 401, action);
   }
 });
 

@@ -19,9 +19,9 @@ const layer = layerFor(url)?.id ?? '';
 const device = 'd'.repeat(32);
 
 test('each action answers those that it is for, and nobody else', async () => {
-  // Roles are another matter: this account has them all.
-  const server = openAlone<Action>(openLayers, ['Mira=owner']);
+  const server = openAlone<Action>(openLayers, ['Mira=moderator']);
   const { id } = await layAccount(server, 'Mira');
+  const { token: plain } = server.accounts.signIn((await layAccount(server, 'Jonas')).id);
   const { token } = server.accounts.signIn(id);
   const { token: ended } = server.accounts.signIn(id);
   server.accounts.signOut(ended);
@@ -30,11 +30,12 @@ test('each action answers those that it is for, and nobody else', async () => {
   for (const [name, trait] of Object.entries(LAYER_ACTIONS) as [Action, Trait][]) {
     // The fields come after the rights: without any, who may ask is told so, or served.
     for (const [who, as, anonymous, refused] of [
-      ['guest', undefined, false, trait.for === 'member' && 401],
+      ['guest', undefined, false, trait.for !== 'anybody' && 401],
       ['ended', ended, false, 401],
       ['anonymous', token, true, trait.openly && 403],
       ['silent', token, undefined, trait.openly && 403],
-      ['member', token, false, false],
+      ['member', plain, false, trait.for === 'moderator' && 403],
+      ['moderator', token, false, false],
     ] as const) {
       const { status } = await server.ask(name, { anonymous }, as);
       asked.push([name, who, [401, 403].includes(status) ? status : 200]);

@@ -14,7 +14,7 @@ import type { Ground, Member } from '../endpoint.ts';
 import { id, offset } from '../layers/shapes.ts';
 import { createOverview } from './overview.ts';
 import { openReports } from './reports.ts';
-import { createTidying, refuseOthers } from './tidying.ts';
+import { createTidying } from './tidying.ts';
 
 const report = {
   category: picklist(REPORT_CATEGORIES),
@@ -54,19 +54,10 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
         return { allowed: role !== 'user', role, administration: false };
       },
     },
-    'moderation-overview': {
-      takes: object({}),
-      run(_, { member }) {
-        refuseOthers(ground.roleOf(member));
-        return overview();
-      },
-    },
+    'moderation-overview': { takes: object({}), run: overview },
     'moderation-apps': {
       takes: object({}),
-      run(_, { member }) {
-        refuseOthers(ground.roleOf(member));
-        return { ...ground.connections.apps.now(), checkedAt: Math.floor(ground.clock.now() / 1000) };
-      },
+      run: () => ({ ...ground.connections.apps.now(), checkedAt: Math.floor(ground.clock.now() / 1000) }),
     },
     'moderation-list': {
       takes: object({
@@ -75,7 +66,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
         targetKind: exactOptional(string()),
         target: exactOptional(string()),
       }),
-      run: (wanted, { member }) => tidying.list(wanted, member),
+      run: tidying.list,
     },
     'moderation-delete': {
       takes: object({ kind: picklist(MODERATION_KINDS), id }),

@@ -3,8 +3,8 @@ import {
   type ModerationActions,
   type ModerationKind,
   mayRemove,
-  type Role,
 } from '../../app/shared/moderation/moderation-actions.ts';
+import { forbidden } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 
@@ -34,18 +34,9 @@ const LISTS: Readonly<Record<ModerationKind, string>> = {
 };
 
 const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
-const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
-
-/** Whoever has no role learns nothing here. */
-export function refuseOthers(role: Role): void {
-  if (role === 'user') throw forbidden();
-}
 
 export interface Tidying {
-  list(
-    wanted: ModerationActions['moderation-list']['in'],
-    member: Member,
-  ): Promise<ModerationActions['moderation-list']['out']>;
+  list(wanted: ModerationActions['moderation-list']['in']): Promise<ModerationActions['moderation-list']['out']>;
   remove(kind: ModerationKind, id: string, member: Member): void;
 }
 
@@ -94,8 +85,7 @@ export function createTidying(ground: Ground): Tidying {
   }
 
   return {
-    async list({ kind, offset, targetKind = '', target = '' }, member) {
-      refuseOthers(roleOf(member));
+    async list({ kind, offset, targetKind = '', target = '' }) {
       const rows = await search(`${LISTS[kind]} LIMIT ${PAGE + 1} OFFSET ?3`, targetKind, target, offset);
       const items = rows.slice(0, PAGE).map(({ id, title, type, username, created }) => ({
         id: String(id),
@@ -108,7 +98,6 @@ export function createTidying(ground: Ground): Tidying {
     },
     remove(kind, id, member) {
       const role = roleOf(member);
-      refuseOthers(role);
       const type = kind === 'content' ? typeOf.get(id)?.type : '';
       if (type === undefined) throw gone();
       if (!mayRemove(role, kind, String(type))) throw forbidden();

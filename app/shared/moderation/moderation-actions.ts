@@ -105,8 +105,8 @@ export const MODERATION_ACTIONS = {
   'content-report': { for: 'member', openly: true },
   'profile-report': { for: 'member', openly: true },
   'moderation-status': { for: 'member', again: true },
-  'moderation-overview': { for: 'member', again: true },
-  'moderation-apps': { for: 'member', again: true },
-  'moderation-list': { for: 'member', again: true },
-  'moderation-delete': { for: 'member' },
+  'moderation-overview': { for: 'moderator', again: true },
+  'moderation-apps': { for: 'moderator', again: true },
+  'moderation-list': { for: 'moderator', again: true },
+  'moderation-delete': { for: 'moderator' },
 } satisfies Traits<ModerationActions>;
