@@ -5,6 +5,8 @@ import type { AccountRecord, PersonalData } from '../../app/shared/account/accou
 import { ageGroup } from '../../app/shared/account/age.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { growMembership } from '../membership/tables.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
 export interface NewAccount {
@@ -111,7 +113,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
     add({ username, email, password, profile }) {
       accounts.refuseTaken(username);
       accounts.refuseKnown(email);
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       insert.run(id, username, email, password, JSON.stringify(profile), clock.now());
       return known(id);
     },
@@ -140,7 +142,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       authenticator: authenticator !== null,
       session: { preview: false, untilLogout: true },
       usageAgeGroup: ageGroup(profile.birthDate, clock.now()),
-      createdAt: Math.floor(created / 1000),
+      createdAt: seconds(created),
     }),
     memberOf(token) {
       const account = accountIn(byToken.get(hashOf(token)));

@@ -1,5 +1,4 @@
 // Appeals of those who were shut out. The operators will answer them in their console.
-import { randomBytes } from 'node:crypto';
 import { exactOptional, object, picklist, string } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { isToken } from '../../app/shared/account/account-limits.ts';
@@ -7,7 +6,9 @@ import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../..
 import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { idFor } from '../made-before.ts';
+import { newId } from '../new-id.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
+import { seconds } from '../seconds.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import type { Proofs } from './proofs.ts';
@@ -62,11 +63,11 @@ export function appealAnswers(
     const state = {
       restricted: reason !== undefined,
       ...(reason === undefined ? {} : { reason }),
-      ...(until === null ? {} : { expires: Math.floor(until / 1000) }),
+      ...(until === null ? {} : { expires: seconds(until) }),
     };
     const items = all.all(person).map(
       ({ created, status, body, response }): Appeal => ({
-        created: Math.floor(Number(created) / 1000),
+        created: seconds(created),
         status: String(status),
         body: String(body),
         ...(response === null ? {} : { response: String(response) }),
@@ -92,7 +93,7 @@ export function appealAnswers(
         const person = kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password)).id}`;
         if (operation === 'submit') {
           // Pressed again after a lost answer, it is the same appeal.
-          const request = requestId ?? randomBytes(16).toString('hex');
+          const request = requestId ?? newId();
           submit(person, body, idFor(person, request));
         }
         return stateOf(person);

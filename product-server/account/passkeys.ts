@@ -5,6 +5,7 @@ import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { PasskeyActions, PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
@@ -37,8 +38,6 @@ const answer = object({
     }),
   }),
 });
-
-const seconds = (at: unknown) => Math.floor(Number(at) / 1000);
 
 export function passkeyAnswers(
   { accounts, clock, database }: Ground,

@@ -3,6 +3,7 @@ import type { Participant, ParticipantList } from '../../app/shared/chat/chat-pr
 import { createRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
 import { factsFor } from '../people/viewing.ts';
+import { seconds } from '../seconds.ts';
 import type { Connection } from './connections.ts';
 
 export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
@@ -46,7 +47,7 @@ export function createParticipants(ground: Ground): Participants {
       total: all.length,
       guests: all.filter(({ person }) => person.startsWith('g:')).length,
       unlisted: all.length - listed.length,
-      checkedAt: Math.floor(clock.now() / 1000),
+      checkedAt: seconds(clock.now()),
     };
   };
 }

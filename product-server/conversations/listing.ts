@@ -2,6 +2,7 @@
 import type { Conversation, MessageHit } from '../../app/shared/conversations/conversations.ts';
 import type { Ground } from '../endpoint.ts';
 import { small } from '../layers/tables.ts';
+import { seconds } from '../seconds.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights } from './rights.ts';
 
@@ -41,7 +42,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
         members: membersIn(members.get(row.id ?? null) ?? [], account),
         status: row.status === 'invited' ? 'invited' : 'active',
         unread: Number(row.unread),
-        activity: Math.floor(Number(row.activity) / 1000),
+        activity: seconds(row.activity),
       }));
     },
     async search(account: string, query: string, offset: number) {

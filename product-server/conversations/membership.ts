@@ -1,8 +1,8 @@
 // Who is in which conversation: how they begin, fill and empty.
-import { randomBytes } from 'node:crypto';
 import type { ConversationOperation } from '../../app/shared/conversations/conversation-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openMadeBefore } from '../made-before.ts';
+import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
@@ -18,7 +18,6 @@ export interface Memberships {
   forget(account: string): void;
 }
 
-const newId = () => randomBytes(16).toString('hex');
 const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 
 export function createMemberships(

@@ -4,6 +4,7 @@ import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Marks } from '../membership/marks.ts';
 import type { Rows } from '../reader.ts';
+import { seconds } from '../seconds.ts';
 import { mediaFileIn } from './files.ts';
 import { marksIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
@@ -32,8 +33,6 @@ const ORDER = { new: 'created', activity: 'active' };
 const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
   WHERE content = ?2 AND (author IS NULL OR author NOT IN ${UNHEARD})
   ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
-
-const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
 export function createBoard({ search, membership: { marks } }: Pick<Ground, 'search' | 'membership'>): Board {
   async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {

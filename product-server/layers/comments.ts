@@ -1,8 +1,8 @@
 // What people write to each other about a post, a picture or a review.
-import { randomBytes } from 'node:crypto';
 import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 
 export interface NewComment {
@@ -70,7 +70,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     if (before) return before;
     return allOrNone(database, () => {
       stir.run(now, content);
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       madeBefore.remember(author, requestId, id);
       return insert.get(id, content, parent, author, body, now, asModerator ? 1 : 0);
     });

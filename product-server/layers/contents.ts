@@ -1,7 +1,7 @@
 // The posts, reviews, pictures and videos that people publish in Second Layers.
-import { randomBytes } from 'node:crypto';
 import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 
 export interface NewContent {
@@ -40,7 +40,7 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
       return { layer: String(row.layer), author: String(row.author) };
     },
     publish({ layer, type, author, title, body, rating, quote, attachments = [] }, pageTitle = '') {
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       allOrNone(database, () => {
         insert.run(id, layer, type, author, title, body, rating ?? null, quote ?? null, clock.now());
         for (const item of attachments) attach.run(id, item);

@@ -4,6 +4,7 @@ import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { crowdsOf } from '../chat/crowds.ts';
 import type { Ground } from '../endpoint.ts';
 import { newestMilestones } from '../levels/milestones.ts';
+import { seconds } from '../seconds.ts';
 import { lately } from '../short-lived.ts';
 
 const MOMENT = 1000;
@@ -46,7 +47,7 @@ export function createDashboard(
       ),
     ]);
     const stats: Omit<DashboardStats, 'pageStats' | 'recent'> = {
-      at: Math.floor(clock.now() / 1000),
+      at: seconds(clock.now()),
       registered: Number(counts?.registered),
       contributions: Number(counts?.contributions),
       connections: {
@@ -66,7 +67,7 @@ export function createDashboard(
       item: {
         ...(row as unknown as RecentItem),
         layerTitle: String(row.layerTitle) || hostOf(row.url),
-        created: Math.floor(Number(row.created) / 1000),
+        created: seconds(row.created),
       },
     }));
     const news = [...recent, ...levels].sort((one, other) => other.item.created - one.item.created);

@@ -1,10 +1,10 @@
 // The files that people uploaded. They lie beside the database, which knows what each belongs to.
-import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MediaFile } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 
 export type ProfileKind = 'avatar' | 'cover' | 'post';
 
@@ -74,7 +74,7 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   }
   return {
     async store(write) {
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       begin.run(id);
       writing.add(id);
       try {

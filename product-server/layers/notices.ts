@@ -1,9 +1,10 @@
 // Tells people what others wrote to them, and want from them. One notice for each person and text.
-import { randomBytes } from 'node:crypto';
 import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
 import type { Preferences } from './preferences.ts';
 
 const PAGE = 50;
@@ -71,7 +72,7 @@ export function openNotices(
 
   function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
-    const id = randomBytes(16).toString('hex');
+    const id = newId();
     insert.run(id, account, kind, actor, content, conversation, about, clock.now());
     tidy.run(account);
   }
@@ -114,7 +115,7 @@ export function openNotices(
           actor: String(row.actor),
           username: String(row.username),
           ...membership.marks.of(String(row.actor)),
-          created: Math.floor(Number(row.created) / 1000),
+          created: seconds(row.created),
           conversation: String(row.conversation ?? ''),
           conversationType: String(row.conversationType ?? ''),
           layer: String(row.layer ?? ''),

@@ -3,6 +3,7 @@ import type { LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-actions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import type { Board } from './board.ts';
 import { small } from './tables.ts';
 
@@ -72,7 +73,7 @@ export function createSearching(
             author: String(row.author),
             username: String(row.username),
             ...marks.of(String(row.author)),
-            created: Math.floor(Number(row.created) / 1000),
+            created: seconds(row.created),
             edited: 0,
             files: [],
             // It opens the discussion, and nobody deletes the wrong thing.

@@ -5,6 +5,7 @@ import { groupOf, markOf, pointsFor } from '../../app/shared/levels/levels.ts';
 import type { ProfilePost } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
+import { seconds } from '../seconds.ts';
 
 const opensGroup = (level: number) => groupOf(level).from === level;
 
@@ -41,7 +42,7 @@ export async function newestMilestones({
       url: '',
       title: displayNameOf(account, people.profiles.of(account), membership.marks.of(account.id)),
       layerTitle: '',
-      created: Math.floor(Number(created) / 1000),
+      created: seconds(created),
       user: account.id,
       achievement: {
         groupChanged: opensGroup(reached),

@@ -1,5 +1,4 @@
 // How far each member has come, and what they made of it.
-import { randomBytes } from 'node:crypto';
 import {
   type FavouriteCollection,
   guideAt,
@@ -18,6 +17,7 @@ import {
 } from '../../app/shared/levels/levels.ts';
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { growLevels } from './tables.ts';
 
@@ -110,7 +110,7 @@ export function openLevelStore({ database, clock }: Pick<Ground, 'database' | 'c
         see.run(wanted, account);
         if (!settings.publicMilestones) return;
         for (let each = seen + 1; each <= wanted; each++) {
-          const id = randomBytes(16).toString('hex');
+          const id = newId();
           post.run(id, account, clock.now());
           tell.run(id, each, each === wanted ? 1 : 0);
         }

@@ -1,5 +1,4 @@
 // Institutions and who speaks for them. Whoever enters one owns it; the others are invited, and accept for themselves.
-import { randomBytes } from 'node:crypto';
 import {
   type Institution,
   type InstitutionFacts,
@@ -7,6 +6,7 @@ import {
   type Representative,
 } from '../../app/shared/membership/institutions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { growMembership } from './tables.ts';
 
@@ -96,7 +96,7 @@ export function createInstitutions(
       }),
     create(account, { name, kind, employees, color }) {
       if (speaks.get(account)) throw taken();
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       allOrNone(database, () => {
         insert.run(id, account, name, kind, employees, color);
         join.run(id, account, 'active');

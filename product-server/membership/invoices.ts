@@ -1,8 +1,8 @@
 // Invoices are numbered without gaps and never change. They are seen by whoever paid, and stay when the account goes.
-import { randomBytes } from 'node:crypto';
 import type { InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { InvoiceHead } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 import { growMembership } from './tables.ts';
 
 export interface Invoices {
@@ -25,7 +25,7 @@ export function createInvoices({ database }: Pick<Ground, 'database'>): Invoices
     add(account, invoice) {
       const number = Number(last.get()?.number) + 1;
       const named: InvoiceRecord = { number: `TVR-TEST-${String(number).padStart(6, '0')}`, ...invoice };
-      insert.run(number, randomBytes(16).toString('hex'), account, JSON.stringify(named));
+      insert.run(number, newId(), account, JSON.stringify(named));
     },
     of: (account) =>
       all.all(account).map((row) => {

@@ -1,5 +1,4 @@
 // Who has shown who they are, and what they have paid for. Neither counts before its provider has confirmed it.
-import { randomBytes } from 'node:crypto';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import {
   type BillingCustomer,
@@ -7,6 +6,8 @@ import {
   type MembershipStatus,
 } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import type { Invoices } from './invoices.ts';
 import { growMembership } from './tables.ts';
@@ -27,7 +28,6 @@ export interface Subscriptions {
 
 const VAT = 1900;
 const SELLER: InvoiceParty = { name: 'Tivora' };
-const seconds = (milliseconds: number) => Math.floor(milliseconds / 1000);
 
 /** The same day of the next month, or its last. */
 function monthAfter(from: number): number {
@@ -110,7 +110,7 @@ export function createSubscriptions(
       const paidUntil = monthAfter(now);
       const net = Math.round(MEMBERSHIP_PRICE / (1 + VAT / 10_000));
       allOrNone(database, () => {
-        pay.run(account, randomBytes(16).toString('hex'), paidUntil);
+        pay.run(account, newId(), paidUntil);
         invoices.add(account, {
           kind: 'invoice',
           created: seconds(now),

@@ -12,6 +12,7 @@ import {
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { id, offset } from '../layers/shapes.ts';
+import { seconds } from '../seconds.ts';
 import { createOverview } from './overview.ts';
 import { openReports } from './reports.ts';
 import { createTidying } from './tidying.ts';
@@ -57,7 +58,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
     'moderation-overview': { takes: object({}), run: overview },
     'moderation-apps': {
       takes: object({}),
-      run: () => ({ ...ground.connections.apps.now(), checkedAt: Math.floor(ground.clock.now() / 1000) }),
+      run: () => ({ ...ground.connections.apps.now(), checkedAt: seconds(ground.clock.now()) }),
     },
     'moderation-list': {
       takes: object({

@@ -3,6 +3,7 @@ import { access, statfs } from 'node:fs/promises';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { ModerationActions } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import { lately } from '../short-lived.ts';
 
 const MINUTE = 60_000;
@@ -22,9 +23,8 @@ export function createOverview({
   clock,
   connections,
 }: Ground): () => Promise<ModerationActions['moderation-overview']['out']> {
-  const seconds = () => Math.floor(clock.now() / 1000);
   const probes = lately(clock, MINUTE, async () => ({
-    checkedAt: seconds(),
+    checkedAt: seconds(clock.now()),
     services: {
       database: await probe('Datenbank', () => search('SELECT count(*) FROM accounts')),
       files: await probe('Dateien', () => access(folder)),
@@ -34,7 +34,7 @@ export function createOverview({
     const disk = await statfs(folder).catch(() => null);
     return {
       ...(await probes()),
-      serverTime: seconds(),
+      serverTime: seconds(clock.now()),
       apps: connections.apps.now(),
       phpVersion: `Node.js ${process.versions.node}`,
       requestMemoryBytes: process.memoryUsage.rss(),

@@ -1,8 +1,8 @@
 // What members report. The thing may be gone when somebody looks: each report keeps it as it was.
-import { randomBytes } from 'node:crypto';
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { ReportCategory } from '../../app/shared/moderation/moderation-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
@@ -66,7 +66,7 @@ export function openReports(ground: Ground): Reports {
       allOrNone(database, () => {
         remember.run(member.id, requestId, duplicate ? 1 : 0);
         if (duplicate) return;
-        const id = randomBytes(16).toString('hex');
+        const id = newId();
         const { author, title, body, files } = item;
         const as = [title, body, JSON.stringify(files)];
         insert.run(id, member.id, kind, target, author || null, category, details, ...as, now);

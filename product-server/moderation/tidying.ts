@@ -7,6 +7,7 @@ import {
 import { forbidden } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
+import { seconds } from '../seconds.ts';
 
 const PAGE = 25;
 const PUBLIC = "audience = 'public'";
@@ -92,7 +93,7 @@ export function createTidying(ground: Ground): Tidying {
         title: String(title),
         type: String(type),
         username: String(username),
-        ...(created === null ? {} : { created: Math.floor(Number(created) / 1000) }),
+        ...(created === null ? {} : { created: seconds(created) }),
       }));
       return { items, more: rows.length > PAGE };
     },

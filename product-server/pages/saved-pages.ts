@@ -1,9 +1,9 @@
 // The pages that members keep, the same on all their devices.
-import { randomBytes } from 'node:crypto';
 import type { StoredPages } from '../../app/shared/pages/pages-actions.ts';
 import { createSavedPagesModel, type SavedPagesDocument } from '../../app/shared/pages/saved-pages.ts';
 
 import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
 
 export interface SavedPages {
   of(account: string): StoredPages;
@@ -25,7 +25,7 @@ export function openSavedPages({ database }: Pick<Ground, 'database'>): SavedPag
     },
     save(account, given, expected) {
       const document: SavedPagesDocument = normalize(given);
-      const revision = randomBytes(16).toString('hex');
+      const revision = newId();
       begin.run(account);
       if (write.run(JSON.stringify(document), revision, account, expected).changes === 0) {
         throw new Refused(

@@ -1,9 +1,10 @@
 // What people say to each other's profile posts.
-import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import type { PeopleRights } from './rights.ts';
 
@@ -55,8 +56,8 @@ export function createProfileComments(
         author: String(row.author),
         username: String(row.username),
         ...membership.marks.of(String(row.author)),
-        created: Math.floor(Number(row.created) / 1000),
-        edited: Math.floor(Number(row.edited) / 1000),
+        created: seconds(row.created),
+        edited: seconds(row.edited),
         body: String(row.body),
         moderatorRole: row.moderator === 1,
       }));
@@ -72,7 +73,7 @@ export function createProfileComments(
       }
       const before = requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, post, body);
       if (before) return String(before.id);
-      const id = randomBytes(16).toString('hex');
+      const id = newId();
       const isModerator = asModerator && roleOf(member) !== 'user';
       allOrNone(database, () => {
         insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());

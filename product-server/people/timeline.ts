@@ -1,9 +1,9 @@
 // What people write on their own profiles, and share there.
-import { randomBytes } from 'node:crypto';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { newId } from '../new-id.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { allOrNone } from '../tables.ts';
 import { postGone } from './rights.ts';
@@ -37,7 +37,6 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
   const known = database.prepare('SELECT post FROM people_requests WHERE account = ? AND request = ?');
   const remember = database.prepare('INSERT INTO people_requests VALUES (?, ?, ?)');
   const tidy = () => void layers.files.tidy().catch(console.error);
-  const newId = () => randomBytes(16).toString('hex');
 
   function own(id: string, member: Member) {
     const post = byId.get(id);

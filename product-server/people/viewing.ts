@@ -11,6 +11,7 @@ import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
 import { milestoneIn } from '../levels/milestones.ts';
 import type { Rows } from '../reader.ts';
+import { seconds } from '../seconds.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { displayNameOf } from './profile-settings.ts';
 
@@ -52,7 +53,6 @@ export interface Viewing {
 }
 
 export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
-const seconds = (milliseconds: unknown) => Math.floor(Number(milliseconds) / 1000);
 
 /** What these audiences get to read of it. */
 export function factsFor(

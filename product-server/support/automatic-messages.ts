@@ -1,9 +1,10 @@
 // Messages that nobody wrote for the moment: a page reports an error, and gets what the rules have for it. They live
 // in memory alone, as long as the pages that they are for.
-import { randomBytes } from 'node:crypto';
 import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, OperatorEvent } from '../../app/shared/support/service-messages.ts';
 import type { Clock } from '../../platform/time/clock.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import type { Said } from './message-shape.ts';
 
@@ -33,11 +34,11 @@ export function createAutomaticMessages(clock: Clock) {
       const rule = settings.rules[code];
       const template = rule && settings.templates[rule.template];
       if (resolved || !rule?.enabled || !template || !rule.platforms.includes(platform)) return;
-      const now = Math.floor(clock.now() / 1000);
+      const now = seconds(clock.now());
       const since = (seconds: number) => of(scope).filter(({ published }) => published > now - seconds);
       if (since(rule.cooldownSeconds).some(({ errorCode }) => errorCode === code)) return;
       if (since(HOUR).length >= settings.maxAutomaticPerHour) return;
-      const message = { id: randomBytes(16).toString('hex'), errorCode: code, published: now };
+      const message = { id: newId(), errorCode: code, published: now };
       made.set(scope, [...since(DAY), { ...template, ...message, expires: now + rule.ttlSeconds }]);
     },
   };

@@ -19,6 +19,8 @@ const STEPS = [
     ticket TEXT PRIMARY KEY, request TEXT UNIQUE, created INTEGER NOT NULL, category TEXT NOT NULL, text TEXT NOT NULL,
     email TEXT NOT NULL, version TEXT NOT NULL, diagnostics TEXT, screenshot BLOB
   ) WITHOUT ROWID;`,
+  // Milliseconds, as everywhere.
+  'UPDATE feedback SET created = created * 1000',
 ];
 
 const HOUR = 3_600_000;
@@ -76,7 +78,7 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
       const facts = given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null;
       const version = given.version.slice(0, VERSION_LENGTH);
       const words = [given.category, given.text.trim(), email, version] as const;
-      keep.run(ticket, given.requestId || null, Math.floor(clock.now() / 1000), ...words, facts, screenshot);
+      keep.run(ticket, given.requestId || null, clock.now(), ...words, facts, screenshot);
       reports.count(sender);
       const address = email.toLowerCase();
       if (given.receipt && email && !letters.isReached(address)) {

@@ -31,6 +31,7 @@ import { hashOf } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { id } from '../layers/shapes.ts';
+import { seconds } from '../seconds.ts';
 import { type AutomaticMessage, createAutomaticMessages } from './automatic-messages.ts';
 import { openMessageFile } from './message-file.ts';
 import type { Draft, Said } from './message-shape.ts';
@@ -103,7 +104,7 @@ export function messageAnswers(ground: Ground): {
           resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
         }),
         run({ events, resolved, settingsRevision, ...asker }, { member }) {
-          const now = Math.floor(clock.now() / 1000);
+          const now = seconds(clock.now());
           const said = look();
           const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = said.settings;
           const scope = scopeOf(member?.id, asker.client);

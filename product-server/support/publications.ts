@@ -1,6 +1,7 @@
 // When each message of the operators went out, and who has done what with it.
 import { hashOf } from '../account/accounts.ts';
 import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
 const STEPS = [
@@ -9,10 +10,12 @@ const STEPS = [
     message TEXT, scope TEXT, status TEXT, PRIMARY KEY (message, scope, status)
   ) WITHOUT ROWID;
   CREATE INDEX service_message_readers ON service_message_receipts (scope);`,
+  // Milliseconds, as everywhere.
+  'UPDATE service_messages SET published = published * 1000, withdrawn = withdrawn * 1000',
 ];
 
-/** In seconds: no message lives longer, so nobody has to hear of it any more. */
-const WEEK = 604_800;
+/** No message lives longer, so nobody has to hear of it any more. */
+const WEEK = 604_800_000;
 const MOST_WITHDRAWN = 100;
 
 /** Whom a message is for: an account, or a guest's page. Nobody learns from it who that is. */
@@ -51,19 +54,18 @@ export function openPublications({ database, clock, accounts }: Ground): Publica
     forget.run(scopeOf(id, ''));
     return () => {};
   });
-  const seconds = () => Math.floor(clock.now() / 1000);
 
   return {
     follow(ids) {
       allOrNone(database, () => {
         const before = open.all().map(({ id }) => String(id));
-        for (const id of ids) if (!before.includes(id)) publish.run(id, seconds());
-        for (const id of before) if (!ids.includes(id)) withdraw.run(seconds(), id);
+        for (const id of ids) if (!before.includes(id)) publish.run(id, clock.now());
+        for (const id of before) if (!ids.includes(id)) withdraw.run(clock.now(), id);
       });
     },
-    publishedAt: (id) => Number(find.get(id)?.published),
+    publishedAt: (id) => seconds(find.get(id)?.published),
     knows: (id) => find.get(id) !== undefined,
-    withdrawn: () => gone.all(seconds() - WEEK).map(({ id }) => String(id)),
+    withdrawn: () => gone.all(clock.now() - WEEK).map(({ id }) => String(id)),
     count: (id, scope, status) => void add.run(id, scope, status),
     has: (id, scope, status) => receipt.get(id, scope, status) !== undefined,
   };
