@@ -39,8 +39,8 @@ export interface Accounts {
   refuseKnown(email: string): void;
   change(id: string, changes: Changes): Account;
   remove(id: string): void;
-  /** Each subject takes along what is the account's. What it gives runs once that is certain. */
-  whenRemoved(take: (id: string) => () => void): void;
+  /** Each subject takes along what is the account's. What it gives, if anything, runs once that is certain. */
+  whenRemoved(take: (id: string) => (() => void) | undefined): void;
   /** May refuse whoever has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
 
@@ -89,7 +89,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   const removeTokens = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
   /** Invited is enough: it is where the invitation is shown. */
   const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
-  const takes: ((id: string) => () => void)[] = [];
+  const takes: Parameters<Accounts['whenRemoved']>[0][] = [];
   const checks: ((account: Account) => void)[] = [];
 
   const accountIn = (row: Readonly<Record<string, unknown>> | undefined) =>
@@ -128,7 +128,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
         remove.run(id);
         return all;
       });
-      for (const run of afterwards) run();
+      for (const run of afterwards) run?.();
     },
     whenRemoved: (take) => void takes.push(take),
     whenSigningIn: (check) => void checks.push(check),

@@ -38,10 +38,7 @@ export function appealAnswers(
   const add = database.prepare("INSERT INTO appeals VALUES (?, ?, ?, 'open', ?, NULL)");
   const reword = database.prepare("UPDATE appeals SET body = ? WHERE id = ? AND status = 'open'");
   const removeAll = database.prepare('DELETE FROM appeals WHERE person = ?');
-  accounts.whenRemoved((id) => {
-    removeAll.run(`u:${id}`);
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void removeAll.run(`u:${id}`));
 
   function submit(person: string, written: string, id: string): void {
     const body = written.trim();

@@ -51,10 +51,7 @@ export function invitationAnswers({
   const keep = database.prepare('INSERT INTO invitations VALUES (?, ?, ?, ?, ?)');
   const invite = database.prepare('INSERT OR IGNORE INTO invited (address, key) VALUES (?, ?)');
   const removeAll = database.prepare('DELETE FROM invitations WHERE account = ?');
-  accounts.whenRemoved((id) => {
-    removeAll.run(id);
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void removeAll.run(id));
 
   return {
     invite: {

@@ -21,10 +21,7 @@ export function moderatorApplicationAnswers({
   // The first one counts: after a lost answer the same comes again.
   const keep = database.prepare('INSERT OR IGNORE INTO moderator_applications VALUES (?, ?, ?)');
   const remove = database.prepare('DELETE FROM moderator_applications WHERE account = ?');
-  accounts.whenRemoved((id) => {
-    remove.run(id);
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void remove.run(id));
 
   function applicationOf(account: string): { readonly application: ModeratorApplication | null } {
     const row = find.get(account);

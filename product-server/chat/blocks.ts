@@ -21,10 +21,7 @@ export function openBlocks({ database, accounts }: Pick<Ground, 'database' | 'ac
     'SELECT 1 FROM chat_blocks WHERE (owner = ?1 AND target = ?2) OR (owner = ?2 AND target = ?1)',
   );
   const removeAll = database.prepare('DELETE FROM chat_blocks WHERE owner = ?1 OR target = ?1');
-  accounts.whenRemoved((id) => {
-    removeAll.run(`u:${id}`);
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void removeAll.run(`u:${id}`));
   return {
     set: (owner, target, on) => void (on ? add : remove).run(owner, target),
     of: (owner) => targets.all(owner).map(({ target }) => String(target)),

@@ -42,10 +42,7 @@ export function conversationAnswers(
   const memberships = createMemberships(ground, rights);
   const messages = createMessages(ground, rights);
   const listing = createListing(ground, rights);
-  ground.accounts.whenRemoved((account) => {
-    memberships.forget(account);
-    return () => {};
-  });
+  ground.accounts.whenRemoved((account) => void memberships.forget(account));
   return {
     conversations: {
       takes: object({}),

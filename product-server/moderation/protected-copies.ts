@@ -114,7 +114,6 @@ export function openProtectedCopies({
     release.run(id);
     empty.run(id);
     forgetRemover.run(id);
-    return () => {};
   });
 
   const rows = rowsOf((sql) => database.prepare(sql));

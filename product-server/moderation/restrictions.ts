@@ -67,9 +67,6 @@ export function openRestrictions({ database, clock, accounts }: Needed, given: r
     restrictions.heardName(`u:${id}`, username);
     restrictions.refuse(`u:${id}`);
   });
-  accounts.whenRemoved((id) => {
-    remove.run(`u:${id}`);
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void remove.run(`u:${id}`));
   return restrictions;
 }

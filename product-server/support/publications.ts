@@ -50,10 +50,7 @@ export function openPublications({ database, clock, accounts }: Ground): Publica
     'SELECT 1 FROM service_message_receipts WHERE message = ? AND scope = ? AND status = ?',
   );
   const forget = database.prepare('DELETE FROM service_message_receipts WHERE scope = ?');
-  accounts.whenRemoved((id) => {
-    forget.run(scopeOf(id, ''));
-    return () => {};
-  });
+  accounts.whenRemoved((id) => void forget.run(scopeOf(id, '')));
 
   return {
     follow(ids) {
