@@ -4,7 +4,8 @@ import { createHmac, timingSafeEqual } from 'node:crypto';
 import { type Ground, Refused, type Request } from './endpoint.ts';
 
 const COOKIE = '__Host-tivora';
-const RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
+/** Of every cookie of ours. */
+export const COOKIE_RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
 /** In seconds: as long as browsers keep any. */
 const LIFETIME = 34_560_000;
 
@@ -21,16 +22,20 @@ export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host
 
 const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
 
+/** Whoever guesses doesn't learn from the time how much of it was right. */
+export function isSame(given: string | undefined, expected: string): boolean {
+  const [a, b] = [Buffer.from(given ?? ''), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
 export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string): void {
-  const given = Buffer.from(headers['x-tivora-csrf'] ?? '');
-  const word = Buffer.from(wordFor(token));
-  if (given.length !== word.length || !timingSafeEqual(given, word)) {
+  if (!isSame(headers['x-tivora-csrf'], wordFor(token))) {
     throw new Refused('Deine Anmeldung hat sich geändert. Bitte versuche es noch einmal.', 403);
   }
 }
 
 const cookie = (value: string, seconds: number) => ({
-  'Set-Cookie': `${COOKIE}=${value}; Max-Age=${seconds}; ${RULES}`,
+  'Set-Cookie': `${COOKIE}=${value}; Max-Age=${seconds}; ${COOKIE_RULES}`,
 });
 
 /** The same answer for a page: it gets the cookie in place of a token. */

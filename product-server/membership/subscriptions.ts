@@ -5,6 +5,7 @@ import {
   MEMBERSHIP_PRICE,
   type MembershipStatus,
 } from '../../app/shared/membership/memberships.ts';
+import { monthsAfter } from '../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
@@ -28,15 +29,6 @@ export interface Subscriptions {
 
 const VAT = 1900;
 const SELLER: InvoiceParty = { name: 'Tivora' };
-
-/** The same day of the next month, or its last. */
-function monthAfter(from: number): number {
-  const date = new Date(from);
-  const day = date.getUTCDate();
-  date.setUTCMonth(date.getUTCMonth() + 1);
-  if (date.getUTCDate() !== day) date.setUTCDate(0);
-  return date.getTime();
-}
 
 export function createSubscriptions(
   { database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>,
@@ -107,7 +99,7 @@ export function createSubscriptions(
     confirmPayment(account, payment) {
       subscriptions.refuseRunning(account);
       const now = clock.now();
-      const paidUntil = monthAfter(now);
+      const paidUntil = monthsAfter(now, 1);
       const net = Math.round(MEMBERSHIP_PRICE / (1 + VAT / 10_000));
       allOrNone(database, () => {
         pay.run(account, newId(), paidUntil);

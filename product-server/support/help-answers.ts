@@ -1,7 +1,7 @@
 // The help assistant's three actions. They know a conversation by a cookie of their own, and ask with it for a word that
 // is made of it: so a restart of the server ends none, and other sites' pages can't ask in anybody's name. Neither
 // questions nor recordings are kept.
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
 import {
   array,
   exactOptional,
@@ -32,7 +32,7 @@ import {
 } from '../../app/shared/support/help.ts';
 import { check } from '../actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
-import { cookieToken, isPage, refuseForeign } from '../page-sign-in.ts';
+import { COOKIE_RULES, cookieToken, isPage, isSame, refuseForeign } from '../page-sign-in.ts';
 import { createLimit } from '../short-lived.ts';
 import { growTables } from '../tables.ts';
 import { openPosts } from './find-posts.ts';
@@ -46,7 +46,6 @@ const MINUTE = 60_000;
 /** The app waits a little longer. */
 const PATIENCE = 25_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
-const RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
 /** A second section is worth a link when it fits nearly as well as the first. */
 const ALIKE = 0.75;
 const SERIAL = 'KI.1.0.0.0';
@@ -153,7 +152,7 @@ export function openHelp(ground: Ground): AnswerHelp {
     const known = COOKIE.exec(request.headers.cookie ?? '')?.[1];
     const conversation = known ?? randomBytes(24).toString('hex');
     const csrf = wordFor(conversation);
-    const headers = known ? {} : { 'Set-Cookie': `${HELP_COOKIE}=${conversation}; ${RULES}` };
+    const headers = known ? {} : { 'Set-Cookie': `${HELP_COOKIE}=${conversation}; ${COOKIE_RULES}` };
     if (action === 'help-assistant-status') return { headers, body: { ok: true, ...status(), csrf } };
     if (!known || !isSame(request.headers['x-tivora-help-csrf'], csrf)) {
       const error = 'Bitte versuche es noch einmal.';
@@ -188,11 +187,6 @@ function storedKey(database: Ground['database']): string {
   const key = randomBytes(32).toString('hex');
   database.prepare('INSERT INTO help_keys VALUES (?)').run(key);
   return key;
-}
-
-function isSame(given: string | undefined, expected: string): boolean {
-  const [a, b] = [Buffer.from(given ?? ''), Buffer.from(expected)];
-  return a.length === b.length && timingSafeEqual(a, b);
 }
 
 /** Whoever asks waits no longer either. */

@@ -9,7 +9,7 @@ import {
   USAGE_GROUPS,
   USAGE_LENGTH,
 } from '../../app/shared/usage/usage.ts';
-import { check } from '../actions.ts';
+import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 
@@ -42,9 +42,7 @@ export const openUsage: OpenEndpoint = ({ database, clock }) => {
     limit: USAGE_LENGTH,
     async answer({ method, body }) {
       if (method !== 'POST') throw new Refused('Ungültige Anfrage.', 405);
-      const parts: Buffer[] = [];
-      for await (const part of body) parts.push(part);
-      const { dimension, bucket, seconds } = check(record, recordIn(Buffer.concat(parts).toString('utf8')));
+      const { dimension, bucket, seconds } = check(record, recordIn(await textOf(body)));
       add.run(monthOf(clock.now()), dimension, bucket, seconds);
       return { body: { ok: true } };
     },

@@ -1,6 +1,7 @@
 // What the voluntary statistics know: groups of people by month, and minutes by area. Nothing else leaves the app.
 import type { AccountRecord, AgeGroup } from '../account/account-record.ts';
 import { isRecord, recordIn } from '../is-record.ts';
+import { monthsAfter } from '../months-after.ts';
 
 /** In the order of the form. */
 export const USAGE_GROUPS = {
@@ -61,15 +62,6 @@ export function consentIn(text: string | null | undefined): UsageConsent {
 
 const groupIn = (dimension: UsageDimension, value: unknown): string =>
   (USAGE_GROUPS[dimension] as readonly unknown[]).includes(value) ? String(value) : 'unspecified';
-
-/** The same day and time so many months later, or the last day of a month that is too short. */
-function monthsAfter(instant: number, months: number): number {
-  const date = new Date(instant);
-  const day = date.getUTCDate();
-  date.setUTCMonth(date.getUTCMonth() + months, 1);
-  const last = new Date(Date.UTC(date.getUTCFullYear(), date.getUTCMonth() + 1, 0)).getUTCDate();
-  return date.setUTCDate(Math.min(day, last));
-}
 
 /** `created` is in seconds; other servers may tell a date as text. */
 export function tenureOf(created: unknown, now: number): (typeof USAGE_GROUPS.tenure)[number] {
