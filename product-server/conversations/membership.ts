@@ -21,11 +21,10 @@ export interface Memberships {
 const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 
 export function createMemberships(
-  { database, clock, layers: { notices } }: Pick<Ground, 'database' | 'clock' | 'layers'>,
+  { database, clock, accounts, layers: { notices } }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers'>,
   rights: ConversationRights,
 ): Memberships {
   const madeBefore = openMadeBefore(database);
-  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
   const byPair = database.prepare('SELECT id FROM conversations WHERE pair = ?');
   const begin = database.prepare(
     'INSERT INTO conversations (id, type, name, owner, pair, activity) VALUES (?, ?, ?, ?, ?, ?)',
@@ -61,9 +60,9 @@ export function createMemberships(
   );
 
   function find(username: string): string {
-    const row = byName.get(username);
-    if (!row) throw noAccount();
-    return String(row.id);
+    const account = accounts.named(username);
+    if (!account) throw noAccount();
+    return account.id;
   }
   function remove({ id, owner }: Pick<Place, 'id' | 'owner'>, account: string): void {
     leave.run(id, account);

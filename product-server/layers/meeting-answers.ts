@@ -16,7 +16,6 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const { accounts, blocks, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
   const searching = createSearching(ground, board);
-  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
   function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
@@ -67,7 +66,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     block: {
       takes: object({ username: string(), value: boolean() }),
       run({ username, value }, { member }) {
-        const target = byName.get(username);
+        const target = accounts.named(username);
         if (!target || target.id === member.id) throw new Refused('Dieses Konto gibt es nicht.', 404);
         blocks.set(`u:${member.id}`, `u:${target.id}`, value);
         return {};

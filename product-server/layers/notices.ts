@@ -42,10 +42,15 @@ export interface Notices {
 }
 
 export function openNotices(
-  { database, clock, blocks, membership }: Pick<Ground, 'database' | 'clock' | 'blocks' | 'membership'>,
+  {
+    database,
+    clock,
+    accounts,
+    blocks,
+    membership,
+  }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'membership'>,
   preferences: Preferences,
 ): Notices {
-  const named = database.prepare('SELECT id FROM accounts WHERE username = ?');
   const concerned = database.prepare(`SELECT author AS account FROM layer_contents WHERE id = ?1
     UNION SELECT author FROM layer_comments WHERE id = ?2 AND author IS NOT NULL
     UNION SELECT account FROM layer_marks WHERE content = ?1 AND kind = 'follow'`);
@@ -90,20 +95,17 @@ export function openNotices(
         preferences.of(account)[kind] &&
         !blocks.of(`u:${account}`).includes(`u:${author}`) &&
         !muted.get(account, content);
-      const tell = (rows: readonly Readonly<Record<string, unknown>>[], kind: 'mentions' | 'replies') => {
-        for (const account of rows.map((row) => String(row.account ?? row.id))) {
+      const tell = (people: readonly string[], kind: 'mentions' | 'replies') => {
+        for (const account of people) {
           if (!wants(account, kind)) continue;
           add({ account, kind, actor: author, content, about: comment });
         }
       };
       // Who is named in an answer is told of that alone.
-      tell(
-        mentionsIn(text)
-          .map((name) => named.get(name))
-          .filter((row) => row !== undefined),
-        'mentions',
-      );
-      if (comment) tell(concerned.all(content, parent), 'replies');
+      const named = mentionsIn(text).flatMap((name) => accounts.named(name)?.id ?? []);
+      tell(named, 'mentions');
+      const involved = comment ? concerned.all(content, parent).map(({ account }) => String(account)) : [];
+      tell(involved, 'replies');
     },
     of(account, offset) {
       const rows = list.all(account, offset);

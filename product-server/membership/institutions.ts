@@ -36,7 +36,7 @@ const SEAT = 100_000;
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
 export function createInstitutions(
-  { database, blocks }: Pick<Ground, 'database' | 'blocks'>,
+  { database, accounts, blocks }: Pick<Ground, 'database' | 'accounts' | 'blocks'>,
   terms: Terms = PILOT,
 ): Institutions {
   growMembership(database);
@@ -57,7 +57,6 @@ export function createInstitutions(
   const find = database.prepare('SELECT status FROM representatives WHERE institution = ? AND account = ?');
   const accept = database.prepare("UPDATE representatives SET status = 'active' WHERE institution = ? AND account = ?");
   const remove = database.prepare('DELETE FROM representatives WHERE institution = ? AND account = ?');
-  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
   const seatsOf = (id: string) =>
     terms.pilot ? MOST_SEATS : Math.min(MOST_SEATS, Math.max(1, Math.floor(terms.paidMonthly(id) / SEAT)));
@@ -113,7 +112,7 @@ export function createInstitutions(
     },
     invite(id, account, username) {
       const { seats } = institutions.owned(id, account);
-      const invited = byName.get(username)?.id;
+      const invited = accounts.named(username)?.id;
       if (!invited) throw new Refused('Dieses Konto gibt es nicht.', 404);
       if (find.get(id, invited)) return;
       if (blocks.between(`u:${account}`, `u:${invited}`)) {

@@ -4,6 +4,7 @@ import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
+import { SIGNED_OUT } from '../actions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
@@ -75,15 +76,14 @@ export function createViewing(
   findShared: FindShared,
   talks: Pick<ConversationRights, 'canMessage'>,
 ): Viewing {
-  const { accounts, database, search } = ground;
+  const { accounts, search } = ground;
   const { profiles, relationships, rights } = ground.people;
   const { marks } = ground.membership;
-  const byName = database.prepare('SELECT id FROM accounts WHERE username = ?');
 
   function wantedAccount({ self, user, username }: PeopleActions['profile-get']['in'], member: Member | undefined) {
-    if (self && !member) throw new Refused('Anmeldung abgelaufen. Bitte erneut anmelden.', 401);
-    const id = self ? member?.id : (user ?? byName.get(username ?? '')?.id);
-    const account = accounts.find(String(id ?? ''));
+    if (self && !member) throw new Refused(SIGNED_OUT, 401);
+    const id = self ? member?.id : user;
+    const account = id === undefined ? accounts.named(username ?? '') : accounts.find(id);
     if (!account) throw noAccount();
     return account;
   }
