@@ -103,6 +103,52 @@ test('a double click on an invitation opens no other conversation that moves und
   await alone.push(state(conversation, account));
 });
 
+test('who reads further up keeps their line, whether somebody writes on or newer messages join it', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const group = String((await server.ask('conversation-create', { type: 'group', name: 'Chor' }, jonas)).id);
+  await server.ask('conversation-manage', { conversation: group, operation: 'invite', username: 'Mira' }, jonas);
+  await server.ask('conversation-manage', { conversation: group, operation: 'accept' }, mira);
+  async function sing(from: number, to: number): Promise<void> {
+    for (let bar = from; bar < to; bar++) {
+      server.pass(1000);
+      await server.ask(
+        'message-send',
+        { conversation: group, body: `Takt ${bar}${' la'.repeat(bar)}`, files: [] },
+        jonas,
+      );
+    }
+  }
+  const lineOf = (bar: number) =>
+    page
+      .locator('#private-messages p', { hasText: new RegExp(`^Takt ${bar} `) })
+      .evaluate((line) => Math.round(line.getBoundingClientRect().bottom));
+  const scrollTo = (place: number) =>
+    page.locator('#private-messages').evaluate((list, top) => list.scrollTo({ top, behavior: 'instant' }), place);
+
+  await sing(0, 110);
+  await alone.push(state(group, account));
+  await page.getByText('Takt 109 la').waitFor();
+  await scrollTo(-300);
+  const before = await lineOf(105);
+  await sing(110, 111);
+  await alone.push({ ...state(group, account), layers: { unread: 1000 } as never });
+  await page.getByText('Takt 110 la').waitFor({ state: 'attached' });
+  await until(async () => (await lineOf(105)) === before);
+
+  await page.fill('.inbox-search input', 'Takt 30 ');
+  await page.press('.inbox-search input', 'Enter');
+  await page.locator('.message-search .talk', { hasText: 'Takt 30 ' }).click();
+  await page.getByText('Takt 30 la').waitFor();
+  await scrollTo(0);
+  const end = await lineOf(55);
+  await page.getByText('Neuere Nachrichten').click();
+  await page.getByText('Takt 60 la').waitFor({ state: 'attached' });
+  await until(async () => (await lineOf(55)) === end);
+  await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
+  await alone.push(state(conversation, account));
+});
+
 test('a recording waits for the next message, and a failed upload costs no second one', async () => {
   const { page, answers } = alone;
   const uploads: string[] = [];

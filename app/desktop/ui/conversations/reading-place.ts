@@ -9,22 +9,23 @@ export interface ReadingPlace {
 }
 
 export function createReadingPlace(listId: string): ReadingPlace {
-  let line: { readonly id: string; readonly top: number } | undefined;
+  // Its lower edge: the first one's heading goes when older ones come above it.
+  let line: { readonly id: string; readonly bottom: number } | undefined;
   return {
     note() {
       const list = document.getElementById(listId);
       const edge = list ? boxOf(list).top : 0;
       for (const row of list?.querySelectorAll<HTMLElement>('[data-share-id]') ?? []) {
-        const { top } = boxOf(row);
+        const { top, bottom } = boxOf(row);
         if (top < edge) continue;
-        line = { id: row.dataset.shareId ?? '', top };
+        line = { id: row.dataset.shareId ?? '', bottom };
         return;
       }
     },
     keep() {
       const list = document.getElementById(listId);
       const row = line && list?.querySelector(`[data-share-id="${line.id}"]`);
-      if (line && list && row) list.scrollTop += boxOf(row).top - line.top;
+      if (line && list && row) list.scrollTop += boxOf(row).bottom - line.bottom;
       line = undefined;
     },
   };
