@@ -7,7 +7,7 @@ import { recordIn } from '../../app/shared/is-record.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { check, textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { layerId as hash } from '../layers/shapes.ts';
+import { layerId as hash } from '../shapes.ts';
 import { createLimit, lately } from '../short-lived.ts';
 import { createVisitors } from './visitors.ts';
 

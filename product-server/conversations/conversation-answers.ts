@@ -15,7 +15,7 @@ import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared
 import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/conversations/conversations.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, offset } from '../layers/shapes.ts';
+import { id, offset } from '../shapes.ts';
 import { createListing } from './listing.ts';
 import { createMemberships } from './membership.ts';
 import { createMessages } from './messages.ts';

@@ -13,6 +13,7 @@ import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
 import { peopleAnswers } from '../people/people-answers.ts';
+import { id, layerId, offset } from '../shapes.ts';
 import { shareAnswers } from '../sharing/share-answers.ts';
 import { messageAnswers } from '../support/message-answers.ts';
 import { createBoard } from './board.ts';
@@ -21,7 +22,6 @@ import { createDashboard } from './dashboard.ts';
 import { meetingAnswers } from './meeting-answers.ts';
 import { summariesOf } from './ratings.ts';
 import { sendFile } from './send-file.ts';
-import { id, layerId, offset } from './shapes.ts';
 import { createUploads } from './uploads.ts';
 import { writingAnswers } from './writing-answers.ts';
 

@@ -19,10 +19,10 @@ import { COMMENT_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { MODULES } from '../../app/shared/layers/second-layer.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import { id, layerId, offset, whole } from '../shapes.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
 import { contentGone } from './contents.ts';
-import { id, layerId, offset, whole } from './shapes.ts';
 
 const commentText = pipe(
   string(),

@@ -4,11 +4,11 @@ import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shar
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { id, layerId, offset, whole } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
 import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
-import { id, layerId, offset, whole } from './shapes.ts';
 
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 

@@ -11,10 +11,10 @@ import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { type Form, readForm } from '../multipart.ts';
+import { id, layerId } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
-import { id, layerId } from './shapes.ts';
 
 const NAME_LENGTH = 255;
 

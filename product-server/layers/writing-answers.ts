@@ -1,15 +1,15 @@
-import { array, exactOptional, integer, literal, maxValue, minValue, number, object, pipe, string } from 'valibot';
+import { array, exactOptional, literal, object, string } from 'valibot';
 import type { WRITING_ACTIONS, WritingActions } from '../../app/shared/layers/writing-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { id, layerId, whole } from '../shapes.ts';
 import { createPublishing } from './publishing.ts';
-import { id, layerId } from './shapes.ts';
 
 const submission = {
   layer: layerId,
   title: string(),
   body: string(),
-  rating: pipe(number(), integer(), minValue(1), maxValue(5)),
+  rating: whole(1, 5),
   quote: exactOptional(string()),
   requestId: id,
   draftId: id,

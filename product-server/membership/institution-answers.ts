@@ -1,17 +1,5 @@
 // What the account endpoint answers about institutions.
-import {
-  integer,
-  literal,
-  maxValue,
-  minLength,
-  minValue,
-  number,
-  object,
-  picklist,
-  pipe,
-  string,
-  transform,
-} from 'valibot';
+import { literal, minLength, object, picklist, pipe, string, transform } from 'valibot';
 import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import {
@@ -26,10 +14,8 @@ import {
 import type { Account } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import { offset } from '../layers/shapes.ts';
+import { offset, whole } from '../shapes.ts';
 
-const whole = (least: number, most: number, message?: Text) =>
-  pipe(number(message), integer(message), minValue(least, message), maxValue(most, message));
 const authorized = literal(true, 'Bitte bestätige, dass du im Namen der Institution auftreten darfst.' satisfies Text);
 
 export const institutionShape = object({

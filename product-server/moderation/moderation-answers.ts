@@ -11,8 +11,8 @@ import {
 } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import { id, offset } from '../layers/shapes.ts';
 import { seconds } from '../seconds.ts';
+import { id, offset } from '../shapes.ts';
 import { createOverview } from './overview.ts';
 import { openReports } from './reports.ts';
 import { createTidying } from './tidying.ts';

@@ -7,7 +7,7 @@ import { POST_LENGTH, PROFILE_COMMENT_LENGTH } from '../../app/shared/people/pro
 import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, offset } from '../layers/shapes.ts';
+import { id, offset } from '../shapes.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';

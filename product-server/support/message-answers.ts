@@ -30,8 +30,8 @@ import {
 import { hashOf } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { id } from '../layers/shapes.ts';
 import { seconds } from '../seconds.ts';
+import { id } from '../shapes.ts';
 import { type AutomaticMessage, createAutomaticMessages } from './automatic-messages.ts';
 import { openMessageFile } from './message-file.ts';
 import type { Draft, Said } from './message-shape.ts';

@@ -5,14 +5,10 @@ import {
   check,
   exactOptional,
   type InferOutput,
-  integer,
   literal,
   maxLength,
-  maxValue,
   minLength,
-  minValue,
   nullable,
-  number,
   object,
   picklist,
   pipe,
@@ -24,12 +20,11 @@ import {
 } from 'valibot';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import { ERROR_CODES, PLAIN_ACTIONS, SEVERITIES, safeLink } from '../../app/shared/support/service-messages.ts';
-import { id } from '../layers/shapes.ts';
+import { id, whole } from '../shapes.ts';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
-const between = (least: number, most: number) => pipe(number(), integer(), minValue(least), maxValue(most));
 const text = (length: number) => pipe(string(), trim(), minLength(1), maxLength(length));
 const words = object({ title: text(140), body: text(4000) });
 const texts = object({ de: words, en: exactOptional(words), es: exactOptional(words), fr: exactOptional(words) });
@@ -61,23 +56,23 @@ const message = object({
     {},
   ),
   /** In seconds, from its publication. */
-  ttl: exactOptional(between(60, 7 * DAY), DAY),
+  ttl: exactOptional(whole(60, 7 * DAY), DAY),
 });
 export type Draft = InferOutput<typeof message>;
 
 const rule = object({
   enabled: exactOptional(boolean(), true),
   template: string(),
-  cooldownSeconds: exactOptional(between(300, DAY), HOUR),
-  ttlSeconds: exactOptional(between(60, DAY), HOUR),
+  cooldownSeconds: exactOptional(whole(300, DAY), HOUR),
+  ttlSeconds: exactOptional(whole(60, DAY), HOUR),
   platforms,
 });
 const settings = pipe(
   object({
     enabled: exactOptional(boolean(), true),
     websiteEnabled: exactOptional(boolean(), true),
-    pollSeconds: exactOptional(between(10, 120), 60),
-    maxAutomaticPerHour: exactOptional(between(1, 12), 3),
+    pollSeconds: exactOptional(whole(10, 120), 60),
+    maxAutomaticPerHour: exactOptional(whole(1, 12), 3),
     rules: exactOptional(record(picklist(ERROR_CODES), rule), {}),
     templates: exactOptional(record(string(), object({ texts, severity, action })), {}),
   }),

@@ -1,5 +1,5 @@
 // The voluntary statistics. What comes in is added up at once: no address, no time, no single record stays.
-import { integer, literal, maxValue, minValue, number, object, picklist, pipe, union } from 'valibot';
+import { literal, object, picklist, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import {
   LONGEST_MINUTE,
@@ -11,6 +11,7 @@ import {
 } from '../../app/shared/usage/usage.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { whole } from '../shapes.ts';
 import { growTables } from '../tables.ts';
 
 const STEPS = [
@@ -29,7 +30,7 @@ const record = union([
     consent,
     dimension: picklist(['desktop', 'web']),
     bucket: picklist(USAGE_AREAS),
-    seconds: pipe(number(), integer(), minValue(1), maxValue(LONGEST_MINUTE)),
+    seconds: whole(1, LONGEST_MINUTE),
   }),
 ]);
 
