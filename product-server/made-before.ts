@@ -11,6 +11,8 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
+export const growMadeBefore = (database: DatabaseSync): void => growTables(database, 'made-before', STEPS);
+
 /** Older apps name no request. From them, the same words at the same place are the same write for so long. */
 export const SAME_WRITE = 120_000;
 
@@ -19,17 +21,17 @@ export const idFor = (person: string, request: string): string => hashOf(`${pers
 
 export interface MadeBefore {
   /** The id of what this request made. */
-  by(account: string, request: string | undefined): string | undefined;
+  by(account: string, request: unknown): string | undefined;
   remember(account: string, request: string | undefined, made: string): void;
 }
 
 export function openMadeBefore(database: DatabaseSync): MadeBefore {
-  growTables(database, 'made-before', STEPS);
+  growMadeBefore(database);
   const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
   return {
     by(account, request) {
-      const row = request === undefined ? undefined : find.get(account, request);
+      const row = typeof request === 'string' ? find.get(account, request) : undefined;
       return row && String(row.made);
     },
     remember(account, request, made) {

@@ -10,6 +10,7 @@ import {
 } from '../../app/shared/layers/submission.ts';
 import type { Published, Submission } from '../../app/shared/layers/writing-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { openMadeBefore } from '../made-before.ts';
 import { allOrNone } from '../tables.ts';
 import { contentGone } from './contents.ts';
 
@@ -37,8 +38,7 @@ function checked({ title, body, quote = '' }: Submission, type: string) {
 export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'layers'>): Publishing {
   const { database, clock, layers } = ground;
   const { pages, contents, files, notices, ratings } = layers;
-  const known = database.prepare('SELECT content FROM layer_requests WHERE account = ? AND request = ?');
-  const remember = database.prepare('INSERT INTO layer_requests VALUES (?, ?, ?)');
+  const madeBefore = openMadeBefore(database);
   const item = database.prepare('SELECT layer, type, author, rating, quote FROM layer_contents WHERE id = ?');
   const change = database.prepare(
     `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ?6 WHERE id = ?5`,
@@ -79,14 +79,14 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     for (const file of submission.draftFiles) adopt.run(id, file);
     const { title, body } = submission;
     notices.tell({ content: id, author: member.id, text: `${title}\n${body}` });
-    remember.run(member.id, submission.requestId, id);
+    madeBefore.remember(member.id, submission.requestId, id);
     return { id };
   }
 
   return {
     repeated(member, request) {
-      const row = typeof request === 'string' ? known.get(member.id, request) : undefined;
-      return row && { id: String(row.content), repeated: true };
+      const id = madeBefore.by(member.id, request);
+      return id === undefined ? undefined : { id, repeated: true };
     },
     publish(submission, member) {
       const { layer, attachments } = submission;

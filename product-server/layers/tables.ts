@@ -1,6 +1,7 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
 import { growConversations } from '../conversations/tables.ts';
+import { growMadeBefore } from '../made-before.ts';
 import { growPeople } from '../people/tables.ts';
 import { growTables } from '../tables.ts';
 
@@ -8,6 +9,7 @@ import { growTables } from '../tables.ts';
 export const small = (text: unknown): string => String(text ?? '').toLowerCase();
 
 export function growLayers(database: DatabaseSync): void {
+  growMadeBefore(database);
   // Files and notices belong to them, too.
   growConversations(database);
   growPeople(database);
@@ -205,4 +207,7 @@ const STEPS: readonly string[] = [
   CREATE INDEX layer_files_unused ON layer_files (created) WHERE content IS NULL AND message IS NULL AND shown = 0;`,
   // Written in the role of a moderator.
   'ALTER TABLE layer_comments ADD COLUMN moderator INTEGER NOT NULL DEFAULT 0',
+  // One memory for all that requests made.
+  `INSERT OR IGNORE INTO made_before SELECT account, request, content FROM layer_requests;
+  DROP TABLE layer_requests;`,
 ];

@@ -59,6 +59,9 @@ const STEPS = [
   CREATE TABLE people_release_mail (
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE
   ) WITHOUT ROWID;`,
+  // One memory for all that requests made.
+  `INSERT OR IGNORE INTO made_before SELECT account, request, post FROM people_requests;
+  DROP TABLE people_requests;`,
 ];
 
 export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);

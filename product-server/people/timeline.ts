@@ -34,8 +34,6 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
     'DELETE FROM layer_files WHERE post = ? AND id NOT IN (SELECT value FROM json_each(?))',
   );
   const adopt = database.prepare('UPDATE layer_files SET post = ?, shown = 1 WHERE id = ?');
-  const known = database.prepare('SELECT post FROM people_requests WHERE account = ? AND request = ?');
-  const remember = database.prepare('INSERT INTO people_requests VALUES (?, ?, ?)');
   const tidy = () => void layers.files.tidy().catch(console.error);
 
   function own(id: string, member: Member) {
@@ -79,16 +77,13 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       if (before) tidy();
       return post;
     },
-    shared: (member, request) => {
-      const row = typeof request === 'string' ? known.get(member.id, request) : undefined;
-      return row && String(row.post);
-    },
+    shared: (member, request) => madeBefore.by(member.id, request),
     share({ kind, target, body, audience, requestId }, member) {
       if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
       const post = newId();
       allOrNone(database, () => {
         insert.run(post, member.id, audience, body, '[]', kind, target, clock.now());
-        remember.run(member.id, requestId, post);
+        madeBefore.remember(member.id, requestId, post);
       });
       return post;
     },
