@@ -1,5 +1,5 @@
 // What the app knows of each action before it sends it.
-import { LAYER_ACTIONS } from '../../shared/layers/layer-actions.ts';
+import { LAYER_ACTIONS, type LayerActions } from '../../shared/layers/layer-actions.ts';
 import type { Trait } from '../../shared/server-actions.ts';
 
 const ACTIONS: Readonly<Record<string, Trait>> = LAYER_ACTIONS;
@@ -14,8 +14,13 @@ export const longest = (action: string): number => traitOf(action)?.length ?? LO
 /** Asked twice it does no harm. */
 export const isRepeatable = (action: string): boolean => traitOf(action)?.again === true;
 
+const among =
+  (...names: readonly (keyof LayerActions)[]) =>
+  (action: string): boolean =>
+    names.some((name) => name === action);
+
 /** Of these, a refusal speaks of conversations. */
-const TALKS = [
+export const isTalk = among(
   'conversations',
   'messages',
   'message-search',
@@ -23,14 +28,11 @@ const TALKS = [
   'conversation-read',
   'conversation-manage',
   'conversation-create',
-];
-export const isTalk = (action: string): boolean => TALKS.includes(action);
-
-const WITHOUT_CHATS_OFF = ['message-send', 'conversation-create', 'conversation-manage'];
+);
 /** Refused while the user has switched the chats off. */
-export const needsChats = (action: string): boolean => WITHOUT_CHATS_OFF.includes(action);
-
-const BRINGS_NEWS = [
+export const needsChats = among('message-send', 'conversation-create', 'conversation-manage');
+/** Afterwards the list of news may be another one. */
+export const bringsNews = among(
   'friendship',
   'profile-comment',
   'notification-read',
@@ -38,10 +40,6 @@ const BRINGS_NEWS = [
   'block',
   'conversation-manage',
   'conversation-read',
-];
-/** Afterwards the list of news may be another one. */
-export const bringsNews = (action: string): boolean => BRINGS_NEWS.includes(action);
-
-const CHANGES_PEOPLE = ['profile-save', 'moderation-delete'];
+);
 /** Afterwards profiles look otherwise. */
-export const changesPeople = (action: string): boolean => CHANGES_PEOPLE.includes(action);
+export const changesPeople = among('profile-save', 'moderation-delete');

@@ -16,6 +16,7 @@ import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
 import type { Program } from './program.ts';
 import type { Prepared, StartGiven } from './start.ts';
+import { withoutLinks } from './start-options.ts';
 import { install, registerIdentity } from './windows-identity.ts';
 import type { World } from './world.ts';
 
@@ -149,8 +150,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
       quit();
     },
     restart() {
-      // The links of this start were opened long ago.
-      world.relaunch(argumentsFor(options.args.filter((arg) => !options.links.includes(arg))));
+      world.relaunch(argumentsFor(withoutLinks(options)));
       world.exit(0);
     },
     launchInstaller: world.launchInstaller,

@@ -21,6 +21,10 @@ export interface StartOptions {
 
 export const linksIn = (args: readonly string[]): string[] => args.filter((arg) => arg.startsWith('tivora:'));
 
+/** For another start: the links of this one were opened long ago. */
+export const withoutLinks = ({ args, links }: Pick<StartOptions, 'args' | 'links'>): string[] =>
+  args.filter((arg) => !links.includes(arg));
+
 const hasScreen = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv) =>
   process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
 

@@ -15,7 +15,7 @@ import type { Preview } from './preview-mode.ts';
 import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
-import type { StartOptions } from './start-options.ts';
+import { type StartOptions, withoutLinks } from './start-options.ts';
 import { realWorld, type World } from './world.ts';
 
 export interface StartGiven {
@@ -61,9 +61,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
     end: shutdown.run,
     ask: () => void ask(),
     restart(now) {
-      // The links of this start were opened long ago.
-      const args = options.args.filter((arg) => !options.links.includes(arg));
-      relaunch([...argumentsFor(args), `${FAILED_AT}${now}`]);
+      relaunch([...argumentsFor(withoutLinks(options)), `${FAILED_AT}${now}`]);
       exit(1);
     },
   });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { addressesIn, isMailAddress, splitAddresses } from './mail-addresses.ts';
+import { isMailAddress, mailAddressesIn, splitAddresses } from './mail-addresses.ts';
 
 test('addresses are found in what people type, and in what address books write', () => {
   assert.deepEqual(splitAddresses('Jo@Post.example; jo@post.example,\n ada@x.example'), [
@@ -19,7 +19,7 @@ test('addresses are found in what people type, and in what address books write',
   }
   const card =
     'BEGIN:VCARD\nEMAIL;TYPE=home:jo.b+x@post.example\nNOTE:@you a@b a@c.example.\n<Ada@X.example>,z@y.de@w.de';
-  assert.deepEqual(addressesIn(card), ['jo.b+x@post.example', 'a@c.example', 'Ada@X.example', 'z@y.de']);
+  assert.deepEqual(mailAddressesIn(card), ['jo.b+x@post.example', 'a@c.example', 'Ada@X.example', 'z@y.de']);
 });
 
 test('a contact file of five megabytes is read within a second, whatever stands in it', () => {
@@ -27,8 +27,8 @@ test('a contact file of five megabytes is read within a second, whatever stands 
   for (const text of ['x', 'x@', 'x@y.', `a@${'.'}`].map((piece) => piece.repeat(size / piece.length))) {
     // Of the processor: others may keep it from us.
     const start = process.cpuUsage();
-    addressesIn(`${text} jo@post.example`);
+    mailAddressesIn(`${text} jo@post.example`);
     assert.ok(process.cpuUsage(start).user < 1_000_000, text.slice(0, 8));
   }
-  assert.deepEqual(addressesIn(`a@${'b'.repeat(size)}`), []);
+  assert.deepEqual(mailAddressesIn(`a@${'b'.repeat(size)}`), []);
 });

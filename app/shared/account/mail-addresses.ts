@@ -22,7 +22,7 @@ const BEHIND = /[a-z0-9.-]+\.[a-z]{2,}/iy;
  * All addresses in a text, as they stand there. It looks outwards from each "@": a photo in a contact file is a word of
  * a million letters, and a search that tries each of them as a beginning would take minutes.
  */
-export function addressesIn(text: string): string[] {
+export function mailAddressesIn(text: string): string[] {
   const found: string[] = [];
   let end = 0;
   for (let at = text.indexOf('@'); at >= 0; at = text.indexOf('@', at + 1)) {

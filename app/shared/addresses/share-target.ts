@@ -26,6 +26,9 @@ export type ShareTarget =
 const LONGEST = 512;
 const ID32 = /^[0-9a-f]{32}$/;
 const ID64 = /^[0-9a-f]{64}$/;
+/** Two kinds are named by a page's Second Layer. */
+export const isIdOf = (kind: string, id: string): boolean =>
+  (kind === 'layer' || kind === 'rating-website' ? ID64 : ID32).test(id);
 /** The web app's own page, which a person sees after opening a shared link in a browser. */
 const WEB_APP = /^\/app(?:\/?|\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html)$/;
 
@@ -61,9 +64,7 @@ const isExact = (url: URL, keys: readonly string[]) =>
 
 function publicShare(name: string | null, id: string | null): ShareTarget | null {
   const kind = SHARE_KINDS.find((known) => known === name);
-  if (!kind || id === null) return null;
-  const pattern = kind === 'layer' || kind === 'rating-website' ? ID64 : ID32;
-  return pattern.test(id) ? { type: 'public-share', kind, id } : null;
+  return kind && id !== null && isIdOf(kind, id) ? { type: 'public-share', kind, id } : null;
 }
 
 function inside(type: string, id: string | null, item: string | null): ShareTarget | null {

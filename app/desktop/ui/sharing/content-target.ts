@@ -1,24 +1,10 @@
 // What a "⋯" menu is about, and what the reader may do with it.
-import type { ShareKind } from '../../../shared/addresses/share-target.ts';
+import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { t } from '../i18n/runtime.ts';
 
-export const CONTENT_KINDS = [
-  'layer',
-  'content',
-  'comment',
-  'profile-post',
-  'profile-comment',
-  'media',
-  'rating-website',
-  'rating-content',
-  'rating-profile-post',
-  'rating-user',
-  'chat',
-  'private-chat',
-  'user',
-] as const satisfies readonly (ShareKind | 'private-chat')[];
+export const CONTENT_KINDS = [...SHARE_KINDS, 'private-chat'] as const;
 export type ContentKind = (typeof CONTENT_KINDS)[number];
 
 export interface ContentTarget {
@@ -51,11 +37,8 @@ export const readerKey = (state: Reader | undefined): string =>
     ? [state.account?.id ?? `guest:${state.selfId}`, state.anonymous === true, state.config.serverUrl].join('|')
     : '';
 
-/** Two kinds are named by a page's Second Layer. */
 export const isTarget = ({ kind, id }: Pick<ContentTarget, 'kind' | 'id'>): boolean =>
-  CONTENT_KINDS.includes(kind) &&
-  typeof id === 'string' &&
-  (kind === 'layer' || kind === 'rating-website' ? /^[0-9a-f]{64}$/ : /^[0-9a-f]{32}$/).test(id);
+  CONTENT_KINDS.includes(kind) && typeof id === 'string' && isIdOf(kind, id);
 
 export function checkTarget(kind: ContentKind, id: string): void {
   if (!isTarget({ kind, id })) throw new Error(t('Dieses öffentliche Ziel ist nicht verfügbar.'));

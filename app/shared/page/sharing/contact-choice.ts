@@ -2,7 +2,7 @@
 // before it is sent.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
-import { addressesIn, isMailAddress } from '../../account/mail-addresses.ts';
+import { isMailAddress, mailAddressesIn } from '../../account/mail-addresses.ts';
 
 export const MOST_RECIPIENTS = 250;
 const SHOWN = 5000;
@@ -70,7 +70,7 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
     offer,
     async read(file) {
       if (file.size > FILE_BYTES) throw new Error(t('Bitte eine Kontaktdatei bis 5 MB auswählen.'));
-      offer(addressesIn(await file.text()));
+      offer(mailAddressesIn(await file.text()));
     },
     close,
   };
