@@ -180,6 +180,25 @@ test('one’s own comment comes into view on whatever page it is, and somebody e
   assert.equal(await top(own), before);
 });
 
+test('further comments come also where the discussion is loaded anew meanwhile', async () => {
+  server.items.push(post(1));
+  server.comments.push(...Array.from({ length: 120 }, (_, number) => comment(number)));
+  await open({}, id(1));
+  const held: (() => void)[] = [];
+  const { 'layer-surface': surface } = alone.answers;
+  alone.answers['layer-surface'] = (asked: { value?: { action?: string } }) =>
+    asked.value?.action === 'get'
+      ? new Promise((done) => held.push(() => done(surface?.(asked as never))))
+      : surface?.(asked as never);
+  server.changed();
+  await until(() => held.length === 1);
+  await frame.getByRole('button', { name: 'Weitere Kommentare' }).click();
+  await until(() => held.length === 2);
+  server.comments[0] = comment(0, { body: 'Geändert' });
+  for (const answer of held) answer();
+  await frame.waitForSelector(`#comment-${id(5099)}`, { state: 'attached' });
+});
+
 test('a comment on a slow line takes no words that it would lose, and leaves no draft once it is published', async () => {
   server.items.push(post(1));
   let answer = (_: unknown) => {};

@@ -90,15 +90,17 @@ export function openDetail(around: Around): View {
 
   async function more(): Promise<void> {
     if (!content || busy) return;
-    const before = content;
+    const endOf = (shown: Discussion) => shown.commentsOffset + shown.comments.length;
+    const offset = endOf(content);
     busy = true;
     redraw();
     try {
-      const next = await loadDiscussion(id, { offset: before.commentsOffset + before.comments.length });
-      if (signal.aborted || content !== before) return;
-      const comments = [...before.comments, ...next.comments];
-      content = { ...before, comments, commentsMore: next.commentsMore };
-      wanted = { offset: before.commentsOffset, least: comments.length };
+      const next = await loadDiscussion(id, { offset });
+      // It may have been loaded anew meanwhile, and goes on where it did.
+      if (signal.aborted || endOf(content) !== offset) return;
+      const comments = [...content.comments, ...next.comments];
+      content = { ...content, comments, commentsMore: next.commentsMore };
+      wanted = { offset: content.commentsOffset, least: comments.length };
     } catch (error) {
       if (!signal.aborted) sayWhy(around, error);
     } finally {
