@@ -6,6 +6,7 @@ import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { LAYER_ACTIONS, LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../app/shared/workspace/workspace.ts';
 import type { Answers } from '../actions.ts';
+import { UNHEARD } from '../chat/blocks.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { COMMENT_PAGE } from '../layers/board.ts';
 import { createSharedItems } from './public-items.ts';
@@ -22,13 +23,14 @@ export function shareAnswers(
   const { database } = ground;
   const { pages, contents, files } = ground.layers;
   const find = createSharedItems(ground);
+  // Of those before it, only what the reader sees counts.
   const comment = database.prepare(
-    `SELECT content AS item, (SELECT count(*) FROM layer_comments WHERE content = said.content AND number < said.number)
-      AS position FROM layer_comments AS said WHERE id = ?`,
+    `SELECT content AS item, (SELECT count(*) FROM layer_comments WHERE content = said.content AND number < said.number
+      AND (author IS NULL OR author NOT IN ${UNHEARD})) AS position FROM layer_comments AS said WHERE id = ?2`,
   );
   const profileComment = database.prepare(
-    `SELECT post AS item, (SELECT count(*) FROM people_comments WHERE post = said.post AND number < said.number)
-      AS position FROM people_comments AS said WHERE id = ?`,
+    `SELECT post AS item, (SELECT count(*) FROM people_comments WHERE post = said.post AND number < said.number
+      AND author NOT IN ${UNHEARD}) AS position FROM people_comments AS said WHERE id = ?2`,
   );
   const postAuthor = database.prepare('SELECT author FROM people_posts WHERE id = ?');
   const message = database.prepare('SELECT room, scope, url FROM chat_messages WHERE id = ?');
@@ -63,25 +65,25 @@ export function shareAnswers(
     return { type: 'public-chat', scope: row.scope === 'site' ? 'site' : 'page', url: String(row.url), id };
   }
 
-  const TARGETS: Readonly<Record<ShareKind, (id: string) => LayerTarget>> = {
+  const TARGETS: Readonly<Record<ShareKind, (id: string, reader: string) => LayerTarget>> = {
     user: (id) => ({ type: 'profile', id }),
     'rating-user': (id) => ({ type: 'profile', id, rating: { kind: 'user', target: id } }),
     layer: (id) => layer(id),
     'rating-website': (id) => layer(id, { rating: { kind: 'website', target: id } }),
     content: (id) => content(id),
     'rating-content': (id) => content(id, { rating: { kind: 'content', target: id } }),
-    comment: (id) => content(...said(comment.get(id), id)),
+    comment: (id, reader) => content(...said(comment.get(reader, id), id)),
     'profile-post': (id) => post(id),
     'rating-profile-post': (id) => post(id, { rating: { kind: 'profile-post', target: id } }),
-    'profile-comment': (id) => post(...said(profileComment.get(id), id)),
+    'profile-comment': (id, reader) => post(...said(profileComment.get(reader, id), id)),
     media: medium,
     chat,
   };
 
-  function resolve({ kind, id }: { readonly kind: ShareKind; readonly id: string }) {
+  function resolve({ kind, id }: { readonly kind: ShareKind; readonly id: string }, reader = '') {
     const item = find(kind, id, undefined);
     if (!item) throw gone();
-    return { item, target: TARGETS[kind](id) };
+    return { item, target: TARGETS[kind](id, reader) };
   }
   return {
     'public-share-link': {
@@ -93,6 +95,6 @@ export function shareAnswers(
         return { url, preview: { title: words } };
       },
     },
-    'public-share-resolve': { takes: share, run: (what) => ({ target: resolve(what).target }) },
+    'public-share-resolve': { takes: share, run: (what, { member }) => ({ target: resolve(what, member?.id).target }) },
   };
 }

@@ -54,4 +54,16 @@ test('a link leads guests to everything public, and to nothing else', async () =
     assert.deepEqual([resolved.target, preview], [target, title && { title }], `${kind} ${id}`);
     if (!target) assert.equal(resolved.status, 404);
   }
+
+  // Who hears nothing of somebody counts without them, and finds the page that holds it.
+  const jonas = await layAccount(server, 'Jonas');
+  const as = server.accounts.signIn(jonas.id).token;
+  const own = await server.ask(
+    'comment',
+    { content: item, parent: null, body: 'Und ich', asModerator: false, anonymous: false },
+    as,
+  );
+  await server.ask('block', { username: 'Mira', value: true }, as);
+  const { target } = await server.ask('public-share-resolve', { kind: 'comment', id: own.id }, as);
+  assert.equal((target as { commentsOffset: number }).commentsOffset, 0);
 });
