@@ -98,7 +98,8 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     'comment-edit': {
       takes: object({ id, body: commentText, asModerator: boolean() }),
       run({ id, body }, { member }) {
-        comments.change(id, member, body);
+        const place = comments.change(id, member, body);
+        notices.tell({ ...place, comment: id, author: member.id, text: body });
         return {};
       },
     },

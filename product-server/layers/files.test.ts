@@ -58,12 +58,14 @@ const read = (file: string, token = '', headers: Readonly<Record<string, string>
   fetch({ url: `${address}?file=${file}`, headers: { ...signedIn(token), ...headers }, timeout: 5000, limit: 1e8 });
 
 test('a picture is public at once, and can be read from anywhere in it', async () => {
-  const { file, content, mime, name } = await upload(mira, { body: 'Neu' }, png, '鞋子 👟.mp4');
+  const { file, content, mime, name } = await upload(mira, { body: 'Neu, @Jonas' }, png, '鞋子 👟.mp4');
   assert.deepEqual([mime, name], ['image/png', '鞋子 👟.mp4']);
   const asked = { url: address, method: 'POST', timeout: 5000, limit: 1e5 } as const;
   const found = jsonOf(await fetch({ ...asked, body: JSON.stringify({ action: 'get', id: content }) }));
   const item = (found as { content: Discussion }).content;
-  assert.deepEqual([item.type, item.title, item.body], ['image', 'Schuhe', 'Neu']);
+  assert.deepEqual([item.type, item.title, item.body], ['image', 'Schuhe', 'Neu, @Jonas']);
+  const named = server.accounts.memberOf(jonas)?.id ?? '';
+  assert.equal(server.layers.notices.of(named, 0).items[0]?.content, content);
   const size = { size: 5000, width: 3, height: 2 };
   assert.deepEqual(item.files, [{ id: file, mime, kind: 'image', name, ...size }]);
 

@@ -190,6 +190,15 @@ test('whoever is answered or named hears of it once, unless they don’t want to
     () => wish(true),
   );
   assert.deepEqual((await asMira('blocked')).users, []);
+
+  // Also who is named in other words later on.
+  const later = await asMira('comment', { content: item, parent: null, body: 'Wer kommt?', asModerator: false });
+  await asMira('comment-edit', { id: later.id, body: 'Kommst du, @Jonas?', asModerator: false });
+  const his = (await asJonas('notifications')).items as { kind: string }[];
+  assert.deepEqual(
+    his.map(({ kind }) => kind),
+    ['mentions'],
+  );
   await block(true);
   assert.deepEqual(await news(), [[], 0], 'nor of what somebody wrote before');
 });

@@ -42,7 +42,7 @@ export function createUploads(
   { database, layers }: Pick<Ground, 'database' | 'layers'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
-  const { contents, files, pages } = layers;
+  const { contents, files, notices, pages } = layers;
   const reword = database.prepare(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
@@ -65,6 +65,7 @@ export function createUploads(
           ? contents.publish({ layer, type, author: owner, ...item }, pages.calledBy(layer, member))
           : null;
         files.add({ ...stored, request, draft, content });
+        if (content && item) notices.tell({ content, author: owner, text: `${item.title}\n${item.body}` });
         return answerOf({ ...stored, draft, content });
       });
     });
