@@ -8,23 +8,17 @@ import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
 import { endBrowser, launchBrowser, NOWHERE, ORIGIN, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
 import { type Born, createNewcomer } from './newcomer.ts';
-import { createPageLink, type PageLink } from './page-link.ts';
+import { createPageLink } from './page-link.ts';
+import { followPages } from './pages.ts';
 import { createPopups } from './popups.ts';
 import { preloadText } from './preload.ts';
 import { openPrivateWindow } from './private-window.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { servePages } from './serving.ts';
-import type { Caller, Screen, Shell, ShellOptions, ShellWindow, WindowOptions } from './shell.ts';
+import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
 import { clearSites } from './view-browser.ts';
 
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
-
-interface Page {
-  readonly window: ChromiumWindow;
-  readonly link: PageLink;
-  readonly target: string;
-  readonly session: string;
-}
 
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const headless = options.headless === true;
@@ -37,9 +31,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const preload = `${preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN })}\n${options.preload}`;
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
-  const bySession = new Map<string, Page>();
-  const byTarget = new Map<string, Page>();
-  const frames = new Map<string, string>();
+  const pages = followPages(devtools, binding);
   const popups = createPopups(devtools);
   const newcomer = createNewcomer(native);
   const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);
@@ -54,15 +46,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   let questions: Questions | undefined;
 
   const takeFocus = (focused: ChromiumWindow) => {
-    for (const { window } of byTarget.values()) window.setHeadlessFocus(window === focused);
+    for (const window of pages.windows()) window.setHeadlessFocus(window === focused);
   };
-  const ours = (window: ShellWindow | undefined) =>
-    Array.from(byTarget.values(), (page) => page.window).find((each) => each === window);
-  const page = (method: string, react: (page: Page, params: Message) => void) =>
-    devtools.on(method, (params, session) => {
-      const known = bySession.get(session ?? '');
-      if (known) react(known, params);
-    });
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     if (targetInfo.type !== 'page') {
@@ -72,60 +57,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       popups.refuse(targetInfo.targetId, sessionId);
     }
   });
-  const goneTarget = ({ targetId }: Message) => {
-    const known = byTarget.get(targetId);
-    byTarget.delete(targetId);
-    if (known) bySession.delete(known.session);
-    known?.window.emit('closed');
-  };
-  devtools.on('Target.targetDestroyed', goneTarget);
-  devtools.on('Target.targetCrashed', ({ targetId }) => byTarget.get(targetId)?.window.emit('crashed'));
-  page('Page.windowOpen', ({ window }, { url }) => window.opens(url));
-  page('Page.loadEventFired', ({ window, session, target }) => {
-    if (!frames.has(target)) return;
-    // An app has no page before this one: nothing leads back, not even the mouse's own button.
-    void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
-    window.emit('ready');
-  });
-  page('Runtime.executionContextCreated', ({ link }, { context }) => link.created(context));
-  page('Runtime.executionContextDestroyed', ({ link }, { executionContextId }) => link.gone(executionContextId));
-  page('Runtime.executionContextsCleared', ({ link }) => link.cleared());
-  page('Runtime.bindingCalled', ({ link }, { name, payload, executionContextId }) => {
-    if (name === binding) link.heard(payload, executionContextId);
-  });
-  page('Page.frameNavigated', ({ window, target }, { frame }) => {
-    // On a slow machine the first window may show that it got nowhere.
-    if (frame.unreachableUrl === NOWHERE) return;
-    frames.set(frame.id, frame.url);
-    if (frame.id !== target) return;
-    window.leaving = false;
-    window.emit(frame.unreachableUrl ? 'failed' : 'navigated');
-  });
-  page('Page.frameDetached', (_, { frameId }) => frames.delete(frameId));
-  page('Page.frameRequestedNavigation', ({ window }, { url, disposition }) => {
-    // A click with Ctrl, Shift or the wheel.
-    if (disposition !== 'currentTab') window.opens(url);
-  });
-  // Where a document goes is announced before it is asked whether it may be left; a closed window goes nowhere.
-  page('Page.frameStartedNavigating', ({ window, target }, { frameId, navigationType }) => {
-    if (frameId === target && !/sameDocument/i.test(navigationType)) window.leaving = true;
-  });
-  page('Page.frameStoppedLoading', ({ window, target }, { frameId }) => {
-    if (frameId === target) window.leaving = false;
-  });
-  page('Page.javascriptDialogOpening', ({ window, session }, { type }) => {
-    const accept = type === 'beforeunload' && window.leaving;
-    void devtools.send('Page.handleJavaScriptDialog', { accept }, session).catch(() => {});
-    if (type === 'beforeunload' && !accept && window.mayClose()) void window.close();
-  });
   void devtools.closed.then(() => {
     ended = true;
     // On its way to us, the second start would become a browser of its own that nobody controls.
     starter?.kill();
     newcomer.fail(new Error('The browser is gone'));
-    const windows = Array.from(byTarget.values(), ({ window }) => window);
-    byTarget.clear();
-    bySession.clear();
+    const windows = pages.windows();
+    pages.forget();
     // First the cause: these windows were not closed by their user.
     events.emit('gone', quitting ? 'closed' : 'crashed');
     for (const window of windows) window.emit('closed');
@@ -139,8 +77,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       refuses: popups.has,
       origins: [ORIGIN, MEDIA_ORIGIN],
       windowOf: (frame) => {
-        const known = byTarget.get(frame);
-        return known && { window: known.window, opens: (url) => known.window.opens(url) };
+        const window = pages.windowOf(frame);
+        return window && { window, opens: (url) => window.opens(url) };
       },
       prepared: (url) => preparing.get(url),
       serve: (request) => questions?.serve(request) ?? options.serve(request),
@@ -239,7 +177,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     const link = createPageLink(devtools, session, {
       binding,
       mainFrame: target,
-      urlOf: (frame) => frames.get(frame) ?? '',
+      urlOf: pages.urlOf,
       answer: ({ channel, value, mainFrame, url: caller }) => {
         const handler = handlers.get(channel);
         if (!handler) throw new Error('Unknown action');
@@ -250,14 +188,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       onHello: () =>
         void devtools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {}),
     });
-    const over = ours(wanted.over)?.native;
+    const over = pages.ours(wanted.over)?.native;
     if (over && nativeWindow) {
       await nativeWindow.hide();
       nativeWindow.belongTo(over);
       await nativeWindow.show();
     }
-    byTarget.set(target, { window, link, target, session });
-    bySession.set(session, { window, link, target, session });
+    pages.add({ window, link, target, session });
     await Promise.all([watched, window.prepare(link, wanted.place?.(screens) ?? {}, wanted.show !== false)]);
     // On its way to another document a page answers nothing.
     void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
@@ -280,18 +217,18 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     openPrivate(over, wanted) {
       const bear = (url: string, context: string | undefined) => openWindow(url, true, context);
       const birth = births.then(() =>
-        openPrivateWindow({ devtools, bear, over: headless ? undefined : ours(over) }, wanted),
+        openPrivateWindow({ devtools, bear, over: headless ? undefined : pages.ours(over) }, wanted),
       );
       births = birth.catch(() => {});
       return birth;
     },
     async screens() {
-      const [session] = bySession.keys();
+      const session = pages.session();
       if (session === undefined) throw new Error('No window is open');
       return screensOf(session);
     },
     async pointer() {
-      const [session] = bySession.keys();
+      const session = pages.session();
       if (!native || session === undefined) return undefined;
       const { x, y } = native.pointer();
       // Only X11 counts in the screen's own pixels.
