@@ -42,6 +42,12 @@ const joined = (...texts: string[]) => texts.filter(Boolean).join('\n');
 /** What stands behind a text that `joined` put first. */
 const behind = (first: string, all: string) =>
   first && all.startsWith(first) ? all.slice(first.length).replace(/^\n/, '') : all;
+/** What came back goes out again as it was: maybe only its answer was lost, and the other side knows it by its words. */
+function apart(refused: readonly string[], text: string): readonly string[] {
+  const first = joined(...refused);
+  if (!first || !`${text}\n`.startsWith(`${first}\n`)) return [text];
+  return [...refused, behind(first, text)].filter((each) => each.trim());
+}
 
 export function createUnsentText(
   { drafts, send, changed }: UnsentTextParts,
@@ -51,6 +57,8 @@ export function createUnsentText(
   let text = '';
   let underWay: readonly { readonly place: string; readonly text: string }[] = [];
 
+  /** Of each place, what came back last. */
+  const refused = new Map<string, readonly string[]>();
   let back = { text: '', at: Number.NEGATIVE_INFINITY };
 
   const handedOver = (where: string) =>
@@ -70,11 +78,17 @@ export function createUnsentText(
         underWay = underWay.slice(1);
         drafts.write(where, behind(words, drafts.text(where)));
       } else {
-        const refused = handedOver(where);
+        const again = handedOver(where);
+        refused.set(
+          where,
+          underWay.filter((each) => each.place === where).map((each) => each.text),
+        );
         underWay = underWay.filter((each) => each.place !== where);
         if (where === place) {
-          text = joined(refused, text);
-          back = { text, at: now() };
+          // Whoever is in the middle of a word goes on with it.
+          const at = text ? Number.NEGATIVE_INFINITY : now();
+          text = joined(again, text);
+          back = { text, at };
         }
       }
       changed();
@@ -103,9 +117,11 @@ export function createUnsentText(
     },
     submit() {
       if (!written().trim() || !place) return;
-      underWay = [...underWay, { place, text }];
+      const idle = underWay.length === 0;
+      underWay = [...underWay, ...apart(refused.get(place) ?? [], text).map((each) => ({ place, text: each }))];
+      refused.delete(place);
       text = '';
-      if (underWay.length === 1) void sendAll();
+      if (idle) void sendAll();
       changed();
     },
     save() {

@@ -1,0 +1,53 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { settled } from '../../../../tests/waiting.ts';
+import { createUnsentText } from './unsent-text.ts';
+
+test('a text that comes back parts no word, and goes out again as it was', async () => {
+  const drafts = new Map<string, string>();
+  const sent: string[] = [];
+  let answer = (_taken: boolean) => {};
+  const words = createUnsentText({
+    drafts: {
+      text: (place) => drafts.get(place) ?? '',
+      latest: async (place) => drafts.get(place) ?? '',
+      write: (place, text) => void drafts.set(place, text),
+    },
+    send(text) {
+      sent.push(text);
+      return new Promise((done) => (answer = done));
+    },
+    changed() {},
+  });
+  const write = (text: string) => {
+    for (const letter of text) words.typed(words.text + letter);
+  };
+  const reply = async (taken: boolean) => {
+    answer(taken);
+    await settled();
+  };
+  words.enter('room');
+
+  write('Passen die?');
+  words.submit();
+  write('Ich ha');
+  await reply(false);
+  write('be 41');
+  assert.equal(words.text, 'Passen die?\nIch habe 41');
+  words.submit();
+  await reply(true);
+  await reply(true);
+  assert.deepEqual(sent, ['Passen die?', 'Passen die?', 'Ich habe 41']);
+  assert.deepEqual([words.text, drafts.get('room')], ['', '']);
+
+  // Who hasn't begun to write yet begins a line of their own.
+  write('Und in Blau?');
+  words.submit();
+  await reply(false);
+  write('Hallo');
+  assert.equal(words.text, 'Und in Blau?\nHallo');
+  words.typed('Und in Rot?');
+  words.submit();
+  await reply(true);
+  assert.equal(sent.at(-1), 'Und in Rot?');
+});
