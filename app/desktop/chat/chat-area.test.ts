@@ -26,6 +26,16 @@ test('a chat is read where it is shown, also in a window of its own', async () =
     assert.deepEqual(read(), expected, pane);
     await act({ detach: pane, enabled: false });
   }
+
+  main.fire('focus');
+  assert.equal(chat.isReadingTalk('mira'), false);
+  await act({ conversation: 'mira' });
+  assert.deepEqual(
+    [chat.isReadingTalk('mira'), chat.isReadingTalk('jonas'), chat.isReading(GLOBAL_ROOM)],
+    [true, false, false],
+  );
+  main.fire('blur');
+  assert.equal(chat.isReadingTalk('mira'), false);
 });
 
 test('only what stands in view in front of its reader is read', async () => {

@@ -87,6 +87,8 @@ export interface Chat {
   hidden(): PageRules;
   /** Shown, in front, and that chat open. */
   isReading(room: string): boolean;
+  /** The same for a personal conversation, or a group's. */
+  isReadingTalk(conversation: string): boolean;
   state(): ChatState;
   stateFor(key: WindowKey): Pick<AppState, 'globalChat'>;
   /** What is new in all chats. */
@@ -119,13 +121,15 @@ export function createChat(parts: ChatParts): Chat {
   const forgetError = (text: string) => {
     if (error && error === text) setError('');
   };
-  const isReading = (room: string) => {
+  const isInFront = (pane: 'websites' | 'inbox') => {
     const { workspace } = config;
-    const shown = (pane: 'websites' | 'inbox') =>
-      workspace.detached[pane] || (slots(workspace).includes(pane) && !unseen.includes(pane));
-    if (room === GLOBAL_ROOM) return rooms.communityOpen && shown('inbox') && parts.inboxWindow()?.focused === true;
-    if (layers.isReading(room)) return true;
-    return room === rooms.selected && shown('websites') && parts.websitesWindow()?.focused === true;
+    const shown = workspace.detached[pane] || (slots(workspace).includes(pane) && !unseen.includes(pane));
+    const window = pane === 'inbox' ? parts.inboxWindow() : parts.websitesWindow();
+    return shown && window?.focused === true;
+  };
+  const isReading = (room: string) => {
+    if (room === GLOBAL_ROOM) return rooms.communityOpen && isInFront('inbox');
+    return layers.isReading(room) || (room === rooms.selected && isInFront('websites'));
   };
   const isTracked = (room: string) =>
     room === GLOBAL_ROOM || rooms.catalogue.has(room) || layers.roomIDs().includes(room);
@@ -175,6 +179,8 @@ export function createChat(parts: ChatParts): Chat {
     link,
     hidden: () => hidden,
     isReading,
+    isReadingTalk: (conversation) =>
+      conversation === config.workspace.conversation && !rooms.communityOpen && isInFront('inbox'),
     error: () => error,
     setError,
     forgetError,

@@ -35,6 +35,8 @@ export interface ActivityParts {
   playSound(kind: 'private' | 'group'): void;
   /** A message came; nobody clicked. */
   openConversation(id: string): void;
+  /** Shown, in front, and that conversation open. */
+  isReadingTalk(conversation: string): boolean;
   /** Gives the way to take the notice back. */
   notify(text: ActivityText, target: NotificationTarget): () => void;
   log(event: string): void;
@@ -98,9 +100,11 @@ export function createActivity(parts: ActivityParts): Activity {
       messages.map(({ conversationType }) => (conversationType === 'group' ? 'group' : 'private')),
     );
     for (const kind of sounds) parts.playSound(kind);
+    // What opens by itself next was still news.
+    const news = fresh.filter(({ conversation }) => !conversation || !parts.isReadingTalk(conversation));
     const [incoming] = messages;
     if (incoming) parts.openConversation(incoming.conversation);
-    const shown = incoming ?? fresh[0];
+    const shown = messages.find((item) => news.includes(item)) ?? news[0];
     if (!shown) return;
     takeBack();
     const body = BODIES[shown.kind as keyof typeof BODIES] ?? BODIES.replies;

@@ -35,6 +35,7 @@ function open({ token = 'mira' } = {}) {
   const asked: LayerAction[] = [];
   const done: string[] = [];
   const notices: unknown[] = [];
+  const reading = new Set<string>();
   const sent: { readonly text: string; readonly room: string }[] = [];
   const store = new MessageStore();
   const link = {
@@ -67,6 +68,7 @@ function open({ token = 'mira' } = {}) {
       route: (target) => done.push(`${target.type} ${target.message ?? target.id}`),
       playSound: (kind) => done.push(`sound ${kind}`),
       openConversation: (id) => done.push(`talk ${id}`),
+      isReadingTalk: (conversation) => reading.has(conversation),
       notify(text, target) {
         notices.push([text, target.type, target.id]);
         return () => {};
@@ -88,7 +90,7 @@ function open({ token = 'mira' } = {}) {
   const call = createCalls(controller.requests as never);
   const names = () => asked.splice(0).map(({ action }) => action);
   const request = (action: object, from = 'main') => call('layer-request', action, from) as Promise<LayerReply>;
-  return { config, asked, answers, done, notices, sent, store, controller, call, names, request };
+  return { config, asked, answers, done, notices, reading, sent, store, controller, call, names, request };
 }
 
 test('the newest wish decides what a window shows, and a late answer still reaches who asked', async () => {
@@ -258,7 +260,7 @@ test('presence of one moment needs one report, and nothing shows of who reads an
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {
-  const { config, answers, controller, done, notices, request } = open();
+  const { config, answers, controller, done, notices, reading, request } = open();
   const item = (id: string, kind: string, more = {}) => ({ id, kind, seen: false, layer: 'f'.repeat(64), ...more });
   const talk = { conversation: 'c'.repeat(32), conversationType: 'group' };
   const items: object[] = [item('1', 'messages', talk)];
@@ -276,6 +278,11 @@ test('only what came since the app first looked is announced, a message before a
   assert.deepEqual(notices, [
     ['Neue Nachricht in einer persönlichen Unterhaltung oder Gruppe.', 'messages', talk.conversation],
   ]);
+
+  reading.add(talk.conversation);
+  items.push(item('in view', 'messages', talk));
+  await look();
+  assert.equal(notices.length, 1, 'who is reading there needs no notice');
 
   config.paused = true;
   items.push(item('4', 'mentions'));

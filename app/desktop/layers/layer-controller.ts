@@ -25,7 +25,7 @@ const POLL = 5000;
 export interface LayerControllerParts
   extends Omit<LayerViewParts, 'config'>,
     Pick<PresenceParts, 'activePage'>,
-    Pick<ActivityParts, 'playSound' | 'openConversation' | 'notify' | 'log'>,
+    Pick<ActivityParts, 'playSound' | 'openConversation' | 'isReadingTalk' | 'notify' | 'log'>,
     Pick<LayerRequestParts, 'ask' | 'withSession' | 'random'> {
   readonly config: AppSettings;
   readonly chat: Chat;

@@ -77,6 +77,7 @@ export function openLayers(app: App): Layers {
       route,
       playSound: (kind) => app.notices.playSound(kind),
       openConversation: (id) => void (config.paused || app.workspace.openInbox(id, true)),
+      isReadingTalk: chat.isReadingTalk,
       notify: (text, target) => app.notices.activity(text, target),
       log: app.log,
       save: app.save.quietly,
