@@ -147,6 +147,8 @@ export function createConversations(parts: {
     if (talk.id) void drafts.flush();
     talk.open(id);
     composer.enter(id);
+    // There it stands alone, and the click that chose it may have been in the main window.
+    if (surface === 'inbox') composer.write(id);
     pane.show('');
     if (id) goToTarget();
   }
