@@ -7,18 +7,20 @@ test('a text that comes back parts no word, and goes out again as it was', async
   const drafts = new Map<string, string>();
   const sent: string[] = [];
   let answer = (_taken: boolean) => {};
-  const words = createUnsentText({
+  let now = 0;
+  const parts = {
     drafts: {
-      text: (place) => drafts.get(place) ?? '',
-      latest: async (place) => drafts.get(place) ?? '',
-      write: (place, text) => void drafts.set(place, text),
+      text: (place: string) => drafts.get(place) ?? '',
+      latest: async (place: string) => drafts.get(place) ?? '',
+      write: (place: string, text: string) => void drafts.set(place, text),
     },
-    send(text) {
+    send(text: string) {
       sent.push(text);
-      return new Promise((done) => (answer = done));
+      return new Promise<boolean>((done) => (answer = done));
     },
     changed() {},
-  });
+  };
+  const words = createUnsentText(parts, () => now);
   const write = (text: string) => {
     for (const letter of text) words.typed(words.text + letter);
   };
@@ -35,9 +37,13 @@ test('a text that comes back parts no word, and goes out again as it was', async
   write('be 41');
   assert.equal(words.text, 'Passen die?\nIch habe 41');
   words.submit();
+  await reply(false);
+  now += 2000;
+  write('½');
+  words.submit();
   await reply(true);
   await reply(true);
-  assert.deepEqual(sent, ['Passen die?', 'Passen die?', 'Ich habe 41']);
+  assert.deepEqual(sent, ['Passen die?', 'Passen die?', 'Passen die?', 'Ich habe 41½']);
   assert.deepEqual([words.text, drafts.get('room')], ['', '']);
 
   // Who hasn't begun to write yet begins a line of their own.

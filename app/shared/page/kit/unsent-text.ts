@@ -44,9 +44,9 @@ const behind = (first: string, all: string) =>
   first && all.startsWith(first) ? all.slice(first.length).replace(/^\n/, '') : all;
 /** What came back goes out again as it was: maybe only its answer was lost, and the other side knows it by its words. */
 function apart(refused: readonly string[], text: string): readonly string[] {
-  const first = joined(...refused);
-  if (!first || !`${text}\n`.startsWith(`${first}\n`)) return [text];
-  return [...refused, behind(first, text)].filter((each) => each.trim());
+  const [first, ...others] = refused;
+  if (first === undefined || !`${text}\n`.startsWith(`${first}\n`)) return text.trim() ? [text] : [];
+  return [first, ...apart(others, behind(first, text))];
 }
 
 export function createUnsentText(
