@@ -10,7 +10,7 @@ import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { closeWithAccount } from '../people/profile-dialog.ts';
+import { closeWithAccount } from '../people/close-with-account.ts';
 import { askLevels } from './ask-levels.ts';
 import { openCollections } from './collections.ts';
 import { legend, points } from './level-card.ts';

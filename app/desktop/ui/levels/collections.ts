@@ -5,8 +5,8 @@ import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { t } from '../i18n/runtime.ts';
+import { closeWithAccount } from '../people/close-with-account.ts';
 import { favouriteKindWords } from '../people/favourite-kinds.ts';
-import { closeWithAccount } from '../people/profile-dialog.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 

@@ -9,7 +9,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { closeWithAccount } from '../people/profile-dialog.ts';
+import { closeWithAccount } from '../people/close-with-account.ts';
 import { appState } from '../state.ts';
 import { askLevels } from './ask-levels.ts';
 import { levelBar, points, wayToNext } from './level-card.ts';

@@ -12,7 +12,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { t } from '../i18n/runtime.ts';
 import { audienceName } from '../people/audiences.ts';
-import { closeWithAccount } from '../people/profile-dialog.ts';
+import { closeWithAccount } from '../people/close-with-account.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 

@@ -1,7 +1,7 @@
 // Asks the product server about people. What is asked twice within a moment is asked once.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
-import type { PeopleActions } from '../../../shared/people/people-actions.ts';
+import type { PeopleActions, ProfileTarget } from '../../../shared/people/people-actions.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { appState, onState } from '../state.ts';
 import { createProfileRequests } from './profile-requests.ts';
@@ -29,6 +29,10 @@ export const askPeople = <Name extends keyof Actions>(
   action: Name,
   fields: Actions[Name]['in'],
 ): Promise<Actions[Name]['out']> => request(action, fields) as Promise<Actions[Name]['out']>;
+
+/** The same question for everybody who asks about this person. */
+export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
+  self ? { self } : user ? { user } : { username: username ?? '' };
 
 /** Opening one's own profile shows it at once; after a change, nobody's is shown as it was. */
 export function keepProfilesReady(): void {

@@ -11,7 +11,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../account/asking.ts';
 import { committed } from '../drafts/drafts.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
-import { closeWithAccount } from './profile-dialog.ts';
+import { closeWithAccount } from './close-with-account.ts';
 
 /** The text is counted without the blanks around it, which may be many. */
 const TYPED_LENGTH = 4000;

@@ -12,11 +12,11 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
-import { askPeople } from './ask-people.ts';
+import { askPeople, whom } from './ask-people.ts';
 import { face, marks, named } from './avatars.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
-import { openProfile, whom } from './profile-dialog.ts';
+import { openProfile } from './profile-dialog.ts';
 import { blockMember } from './relations.ts';
 
 /** A guest has a list of their own, which the chat keeps. */

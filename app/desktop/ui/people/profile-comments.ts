@@ -18,9 +18,10 @@ import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
+import { closeWithAccount } from './close-with-account.ts';
 import { mayWrite } from './may-write.ts';
 import { markedMember, nameLink } from './name-link.ts';
-import { closeWithAccount, type ProfileFocus } from './profile-dialog.ts';
+import type { ProfileFocus } from './profile-dialog.ts';
 import { highlightShared } from './shared-focus.ts';
 
 interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {

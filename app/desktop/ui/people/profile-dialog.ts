@@ -14,8 +14,9 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { showSharedRating } from '../layers/rating-dialog.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
-import { appState, onState } from '../state.ts';
-import { askPeople } from './ask-people.ts';
+import { onState } from '../state.ts';
+import { askPeople, whom } from './ask-people.ts';
+import { closeWithAccount } from './close-with-account.ts';
 import { pictureMenu, profilePerson } from './profile-person.ts';
 import { createProfileTabs } from './profile-tabs.ts';
 import { blockMember } from './relations.ts';
@@ -29,17 +30,6 @@ export interface ProfileFocus {
   readonly commentsOffset?: number | undefined;
   readonly media?: string | undefined;
 }
-
-/** They speak of one reader, and close when another one comes. */
-export function closeWithAccount({ element, signal, close }: OpenDialog): void {
-  element.dataset.people = '';
-  const account = appState()?.account?.id;
-  onState((state) => state.account?.id !== account && close(), signal);
-}
-
-/** The same question for everybody who asks about this person. */
-export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
-  self ? { self } : user ? { user } : { username: username ?? '' };
 
 function cover(profile: OpenProfile, gone: () => unknown) {
   const { cover: picture, username } = profile;

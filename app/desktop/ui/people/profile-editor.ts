@@ -21,9 +21,9 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { face, invalidate } from './avatars.ts';
+import { closeWithAccount } from './close-with-account.ts';
 import { languageChoices } from './languages.ts';
 import { createProfileContacts } from './profile-contacts.ts';
-import { closeWithAccount } from './profile-dialog.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';
 

@@ -9,9 +9,10 @@ import { requireAccount } from '../account/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { face } from './avatars.ts';
+import { closeWithAccount } from './close-with-account.ts';
 import { markedMember, nameLink } from './name-link.ts';
 import { openPrivateTalk } from './private-talk.ts';
-import { closeWithAccount, openProfile } from './profile-dialog.ts';
+import { openProfile } from './profile-dialog.ts';
 import { befriend } from './relations.ts';
 
 const NAME_LENGTH = 24;

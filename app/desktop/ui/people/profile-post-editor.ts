@@ -11,7 +11,7 @@ import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
-import { closeWithAccount } from './profile-dialog.ts';
+import { closeWithAccount } from './close-with-account.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;

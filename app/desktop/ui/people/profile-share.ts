@@ -9,7 +9,8 @@ import { committed } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
-import { closeWithAccount, openProfile } from './profile-dialog.ts';
+import { closeWithAccount } from './close-with-account.ts';
+import { openProfile } from './profile-dialog.ts';
 
 /** False when the user has to sign in first. */
 export function shareOriginal(kind: ShareKind, target: string): boolean {

@@ -7,7 +7,7 @@ import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
-import { closeWithAccount } from './profile-dialog.ts';
+import { closeWithAccount } from './close-with-account.ts';
 
 export async function openReleaseMail(): Promise<void> {
   /** What was chosen before, once it is known. */
