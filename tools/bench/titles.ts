@@ -63,14 +63,10 @@ async function measure(tabs: number): Promise<BenchResult[]> {
     const rest = (performance.now() - began) * perSecond;
     const work = (processorTime(pid) - before - rest) / CHANGES;
 
-    const whole = await state(page);
-    const [first, ...others] = whole.browsers;
-    const renamed = first && {
-      ...first,
-      tabs: first.tabs.map((row, at) => (at === 3 ? { ...row, title: 'Neu' } : row)),
-    };
-    const next = partsOf({ ...whole, browsers: renamed ? [renamed, ...others] : [] });
-    const size = (news(partsOf(whole), next)?.length ?? 0) / 1000;
+    const whole = partsOf(await state(page));
+    rename('Ein letzter Titel');
+    await pause(500);
+    const size = (news(whole, partsOf(await state(page)))?.length ?? 0) / 1000;
     return [
       limited(`A tab's new title with ${tabs} tabs, in app and browser`, work, LIMIT, 'ms'),
       limited(`A tab's new title with ${tabs} tabs, until it is seen`, median(times), LIMIT, 'ms'),
