@@ -3,6 +3,9 @@ import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import { createFetch } from '../platform/network/client.ts';
+import { startProductServer } from './server.ts';
 import { isFull, openStorage } from './storage.ts';
 
 test('without space for what the threads share it starts, reads, and says what is the matter', async (t) => {
@@ -38,6 +41,13 @@ test('without space for its first database it starts all the same, and takes not
   assert.deepEqual(await read('SELECT text FROM notes'), []);
   assert.throws(() => database.exec("INSERT INTO notes VALUES ('lost')"), isFull);
   await close();
+
+  // Nor can folders be made.
+  for (const name of ['files', 'certificates']) symlinkSync(join(folder, 'nowhere/at all'), join(folder, name));
+  const server = await startProductServer({ dataDir: folder });
+  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
+  assert.equal((await createFetch(server.mapping)(health)).status, 200);
+  await server.close();
 });
 
 test('a long search holds nobody up', async (t) => {

@@ -1,6 +1,5 @@
 // The files that people uploaded. They lie beside the database, which knows what each belongs to.
-import { mkdirSync } from 'node:fs';
-import { type FileHandle, open, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MediaFile } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
@@ -51,7 +50,6 @@ const UNPUBLISHED = 7 * 86_400_000;
 
 export function openFiles({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): Files {
   const place = join(folder, 'files');
-  mkdirSync(place, { recursive: true, mode: 0o700 });
   const insert = database.prepare(
     `INSERT INTO layer_files (id, owner, request, draft, content, conversation, profileKind, mime, name, size, width, height, created)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -74,6 +72,8 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   }
   return {
     async store(write) {
+      // Not before: on a full disk the server would not even start.
+      await mkdir(place, { recursive: true, mode: 0o700 });
       const id = newId();
       begin.run(id);
       writing.add(id);
