@@ -103,6 +103,20 @@ test('an empty field deletes nothing that another window has written', async () 
   assert.equal(await field(), 'Im anderen Fenster');
 });
 
+test('who turns to the whole site’s chat writes on there', async () => {
+  const { page, answers } = alone;
+  answers['chat-scope'] = async () => {
+    await alone.push(someState({ selected: 'site', selectedPage: 'one' }));
+    return { ok: true };
+  };
+  await page.fill('#message', 'Passen die?');
+  await page.locator('#scope-site').click({ position: { x: 5, y: 5 } });
+  await page.waitForFunction(() => document.activeElement?.id === 'message');
+  await page.keyboard.type('Hallo');
+  assert.equal(await field(), 'Hallo');
+  await page.fill('#message', '');
+});
+
 test('blank texts, new lines and half-composed words are not sent', async () => {
   const { page } = alone;
   await page.fill('#message', ' \n ');

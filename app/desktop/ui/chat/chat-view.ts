@@ -96,7 +96,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     const press = ({ target: pressed }: Event) => {
       const onCount = (pressed as Element).closest(`#scope-${scope}-info`);
       if (onCount && target) void openParticipants(target.id);
-      else void requestOrTell('chat-scope', scope);
+      else void requestOrTell('chat-scope', scope).then(composer.write);
     };
     return html`<button type="button" id="scope-${scope}" aria-pressed=${room.scope === scope} title=${title}
       ?disabled=${restricted} @click=${press}>
