@@ -75,6 +75,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       if (!record || !sameAccount(account, captureAccount(config))) return;
       // The profile is that of the account that signed in.
       if (config.account && config.account.id !== record.id) return;
+      rooms.store.rememberSelf(record.id);
       config.account = record;
       config.name = cleanName(record.username, NAME_LENGTH);
       parts.save();

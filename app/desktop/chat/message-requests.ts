@@ -85,8 +85,14 @@ export function createMessageRequests(
           if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
             throw new UserError('Ungültige Anfrage.');
           // The type comes last: a page must not send another kind of message this way.
-          const { peerData } = await link.dispatch({ ...value, type: 'guest-contact' });
-          return { ...(isRecord(peerData) ? peerData : {}), ok: true };
+          const reply = await link.dispatch({ ...value, type: 'guest-contact' });
+          const peerData = isRecord(reply.peerData) ? reply.peerData : {};
+          const { items } = peerData;
+          // The windows ask again and again whom they hide.
+          if (value.operation === 'blocked' && Array.isArray(items)) {
+            store.block(items.filter(isRecord).map(({ target }) => String(target)));
+          }
+          return { ...peerData, ok: true };
         }),
     },
     participants: {

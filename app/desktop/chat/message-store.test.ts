@@ -31,7 +31,12 @@ test('only what somebody else wrote while nobody looked is unread', () => {
   store.receive(message(9, 'me, before the reconnect'));
   assert.equal(store.total(), 3);
   store.read(ROOM);
-  assert.equal(store.total(), 0);
+  store.block(['g:jonas']);
+  store.receive(message(10, 'jonas'));
+  assert.equal(store.total(), 0, 'nobody would see it');
+  store.rememberSelf(idOf(99));
+  store.receive({ ...message(11, 'my other computer'), accountId: idOf(99) });
+  assert.equal(store.total(), 0, 'they know what they wrote');
 });
 
 test('300 messages are kept, 4,096 are recognised', () => {

@@ -1,5 +1,5 @@
 // The messages of every room the app is in, and what the user has not read of them.
-import { type ChatMessage, isRoomId, isServerId } from '../../shared/chat/chat-protocol.ts';
+import { type ChatMessage, isRoomId, isServerId, peerOf } from '../../shared/chat/chat-protocol.ts';
 
 /** What is kept for display, and how far back a repeated message is recognised. */
 const SHOWN = 300;
@@ -28,8 +28,10 @@ export class MessageStore {
   readonly #deleted = new Map<string, RecentIds>();
   /** Rooms whose first history has arrived: it is the baseline and counts nothing. */
   readonly #initialized = new Set<string>();
-  /** Every id that this app had on the server: a reconnect gives a new one. */
+  /** Every id that this app had on the server: a reconnect gives a new one. And the account's, which has other apps. */
   readonly #ownSenders = new Set<string>();
+  /** No window shows their messages: a count of them would lead to nothing. */
+  readonly #blocked = new Set<string>();
 
   rememberSelf(id: string): void {
     if (id) this.#ownSenders.add(id);
@@ -37,6 +39,17 @@ export class MessageStore {
 
   isOwn(sender: string): boolean {
     return this.#ownSenders.has(sender);
+  }
+
+  block(peers: readonly string[]): void {
+    this.#blocked.clear();
+    for (const peer of peers) this.#blocked.add(peer);
+  }
+
+  /** Somebody else wrote it whom the user reads. */
+  isNews(message: ChatMessage): boolean {
+    const { sender, accountId = '' } = message;
+    return !this.isOwn(sender) && !this.isOwn(accountId) && !this.#blocked.has(peerOf(message));
   }
 
   /** True when the message is new. */
@@ -48,7 +61,7 @@ export class MessageStore {
     const previous = list.at(-2);
     if (previous && previous.at > message.at) list.sort((a, b) => a.at - b.at);
     this.messages.set(room, list.slice(-SHOWN));
-    if (count && !reading && !this.isOwn(message.sender)) this.unread.set(room, (this.unread.get(room) ?? 0) + 1);
+    if (count && !reading && this.isNews(message)) this.unread.set(room, (this.unread.get(room) ?? 0) + 1);
     return true;
   }
 
@@ -75,7 +88,7 @@ export class MessageStore {
       list.filter((each) => each !== message),
     );
     const unread = this.unread.get(room) ?? 0;
-    if (unread > 0 && !this.isOwn(message.sender)) {
+    if (unread > 0 && this.isNews(message)) {
       if (unread === 1) this.unread.delete(room);
       else this.unread.set(room, unread - 1);
     }
@@ -94,7 +107,7 @@ export class MessageStore {
 
   clear(): void {
     const parts = [this.messages, this.unread, this.#seen, this.#deleted, this.#initialized, this.#ownSenders];
-    for (const part of parts) part.clear();
+    for (const part of [...parts, this.#blocked]) part.clear();
   }
 }
 

@@ -24,7 +24,7 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
     const fresh = store.receive(message, parts.isReading(room));
     if (!fresh) return;
     if (store.isOwn(sender)) parts.onWritten();
-    else if (room === GLOBAL_ROOM) parts.onCommunityMessage();
+    else if (room === GLOBAL_ROOM && store.isNews(message)) parts.onCommunityMessage();
   }
 
   return (text) => {

@@ -29,7 +29,7 @@ export interface ChatMessage extends PersonMarks {
   /** The server's time of receipt, in milliseconds. */
   readonly at: number;
 
-  // What the product server may add. The pages read it; nothing else does.
+  // What the product server may add.
   readonly accountId?: string;
   /** `g:` and 32 hexadecimal digits; without it a guest is addressed as `g:` and `sender`. */
   readonly guestId?: string;
@@ -39,6 +39,10 @@ export interface ChatMessage extends PersonMarks {
   /** Lets a reader without an account delete a message of their own. */
   readonly ownerProof?: string;
 }
+
+/** As whom the block list knows who wrote it. */
+export const peerOf = ({ guestId, accountId, sender }: ChatMessage): string =>
+  guestId ?? (isServerId(accountId) ? `u:${accountId}` : `g:${sender}`);
 
 /** Pages fail over a time beyond this, and stand still from then on. */
 const LAST_MOMENT = 8_640_000_000_000_000;

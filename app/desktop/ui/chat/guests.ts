@@ -1,7 +1,7 @@
 // The people in the public chats: how they are drawn, and who is not read at all.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type ChatMessage, isPeer, NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { type ChatMessage, isPeer, NAME_LENGTH, peerOf } from '../../../shared/chat/chat-protocol.ts';
 import { cleanName } from '../../../shared/clean-text.ts';
 import type { MessageListParts } from '../../../shared/page/kit/message-list.ts';
 import { closeNameCard } from '../../../shared/page/kit/name-card.ts';
@@ -33,9 +33,6 @@ export interface Guests {
     openInbox(): Promise<never>;
   };
 }
-
-const peerOf = (message: ChatMessage): string =>
-  message.guestId ?? (memberOf(message) ? `u:${message.accountId}` : `g:${message.sender}`);
 
 /** Without a name one is "Gast": the servers keep it in German. */
 function shownName(given: string): string {
