@@ -1,4 +1,5 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
+import { home } from '../../shared/addresses/home.ts';
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
 import { openAppeal } from '../../shared/page/account/appeal-dialog.ts';
 import { mountManagement } from '../../shared/page/account/passkey-management.ts';
@@ -38,6 +39,7 @@ const { ready, get, getFresh, set, remove, flush } = drafts;
 publish({
   TivoraAppMessages,
   TivoraAppI18n,
+  TivoraHome: home,
   TivoraSitePresentation: sitePresentation,
   TivoraLoadFeature: loadFeature,
   TivoraDropMedia: dropMedia,

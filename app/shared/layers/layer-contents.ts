@@ -11,7 +11,7 @@ export const TITLE_LENGTH = 200;
 export const CAPTION_LENGTH = 5000;
 export const COMMENT_LENGTH = 5000;
 
-/** A stored file; `mediaAddress` shows it. */
+/** A stored file; `mediaURL` of the page bridge shows it. */
 export interface MediaFile {
   readonly id: string;
   readonly mime: string;
