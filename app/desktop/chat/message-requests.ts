@@ -1,7 +1,8 @@
 // Writing and deleting messages, and what guests can do about each other.
-import { isRoomId, isServerId, TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { isLayerId, isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, textOr, unchecked } from '../windows/handlers.ts';
@@ -66,7 +67,7 @@ export function createMessageRequests(
       check: (value) => (isRecord(value) ? value : {}) as never,
       run: ({ id, room }) =>
         answer(async () => {
-          if (!isServerId(id) || !isRoomId(room) || !parts.isTracked(room)) {
+          if (!isServerId(id) || !isLayerId(room) || !parts.isTracked(room)) {
             throw new UserError('Diese Nachricht ist nicht verfügbar.');
           }
           if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');

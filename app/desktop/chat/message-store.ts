@@ -1,5 +1,6 @@
 // The messages of every room the app is in, and what the user has not read of them.
-import { type ChatMessage, isRoomId, isServerId, peerOf } from '../../shared/chat/chat-protocol.ts';
+import { type ChatMessage, peerOf } from '../../shared/chat/chat-protocol.ts';
+import { isLayerId, isServerId } from '../../shared/server-ids.ts';
 
 /** What is kept for display, and how far back a repeated message is recognised. */
 const SHOWN = 300;
@@ -78,7 +79,7 @@ export class MessageStore {
 
   /** True when the message was there. Its id is remembered, so that a late copy isn't shown. */
   deleteMessage(room: string, id: string): boolean {
-    if (!isRoomId(room) || !isServerId(id)) return false;
+    if (!isLayerId(room) || !isServerId(id)) return false;
     idsOf(this.#deleted, room).add(id);
     const list = this.messages.get(room) ?? [];
     const message = list.find((each) => each.id === id);

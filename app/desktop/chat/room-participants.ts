@@ -1,8 +1,9 @@
 // Who is in a room, asked over either transport.
 import { randomBytes } from 'node:crypto';
 import type { Timers } from '../../../platform/time/timers.ts';
-import { isRoomId, type ParticipantList } from '../../shared/chat/chat-protocol.ts';
+import type { ParticipantList } from '../../shared/chat/chat-protocol.ts';
 import { recordIn } from '../../shared/is-record.ts';
+import { isLayerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
@@ -14,7 +15,7 @@ export async function roomParticipants(
   room: string,
   clock: Timers,
 ): Promise<ParticipantList> {
-  if (!isRoomId(room) || !isOpen(socket)) throw new UserError('Dieser Chat ist gerade nicht verbunden.');
+  if (!isLayerId(room) || !isOpen(socket)) throw new UserError('Dieser Chat ist gerade nicht verbunden.');
   if (!(socket instanceof DesktopTransport)) return overSocket(socket, room, clock);
   const { participants } = await socket.enqueue('dispatch', { type: 'participants', room });
   if (!participants) throw new UserError('Bitte den Chatserver aktualisieren.');

@@ -1,8 +1,9 @@
 // What a chat server says, turned into changes. Messages of an unknown kind, or out of shape, change nothing.
 import { type AccountRecord, accountIn } from '../../shared/account/account-record.ts';
-import { type ChatMessage, isChatMessage, isServerId, KEPT_MESSAGES } from '../../shared/chat/chat-protocol.ts';
+import { type ChatMessage, isChatMessage, KEPT_MESSAGES } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { recordIn } from '../../shared/is-record.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import type { LinkParts } from './chat-area.ts';
 
 const MOST_PRESENT = 100_000;

@@ -1,8 +1,8 @@
 // Saves a file of a conversation to where the user wants it: one at a time.
 import { HttpError, type HttpStream, succeeded, type Transfer } from '../../../platform/network/client.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
-import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';

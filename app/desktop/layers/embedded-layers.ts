@@ -2,9 +2,9 @@
 
 import { roomFor } from '../../shared/addresses/urls.ts';
 import type { LayerWish, WindowKey } from '../../shared/app-state.ts';
-import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { failure } from '../../shared/website/page-check-result.ts';
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';

@@ -1,10 +1,10 @@
 // The wish to write on a page, carried over the sign-in that it needs: one at a time, and only for a while.
 import { randomBytes } from 'node:crypto';
 import type { FirstPost, WindowKey } from '../../shared/app-state.ts';
-import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import type { Events } from '../../shared/requests.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { layerOf } from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';

@@ -2,8 +2,9 @@
 // waits. The windows fetch and show them by themselves.
 import type { AppState } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import type { ConfirmedMessage } from '../../shared/support/confirmed-messages.ts';
-import { isErrorCode, isMessageId } from '../../shared/support/service-messages.ts';
+import { isErrorCode } from '../../shared/support/service-messages.ts';
 import { type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';
 import { createOperatorNotifications, type OperatorNotificationParts } from './operator-notifications.ts';
 
@@ -24,7 +25,7 @@ export interface Messages {
 
 function confirmedIn(value: unknown): ConfirmedMessage | Refusal<{ readonly ok: false }> {
   const { id, expires, error } = isRecord(value) ? value : {};
-  if (!isMessageId(id) || typeof expires !== 'number') return new Refusal({ ok: false });
+  if (!isServerId(id) || typeof expires !== 'number') return new Refusal({ ok: false });
   const { code, until } = isRecord(error) ? error : {};
   return { id, expires, ...(isErrorCode(code) && typeof until === 'number' && { error: { code, until } }) };
 }

@@ -1,7 +1,7 @@
 // While nobody looks at the window, the system tells that an important message waits. What it says stays in the app.
 import { isRecord } from '../../shared/is-record.ts';
 import type { OperatorNoticeReply } from '../../shared/requests.ts';
-import { isMessageId } from '../../shared/support/service-messages.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 
 const PAUSE = 30_000;
 const REMEMBERED = 64;
@@ -20,7 +20,7 @@ export function createOperatorNotifications(parts: OperatorNotificationParts) {
 
   return async function notify(value: unknown): Promise<OperatorNoticeReply> {
     const { id, severity, ...more } = isRecord(value) ? value : {};
-    if (!isMessageId(id) || severity !== 'critical' || Object.keys(more).length > 0) {
+    if (!isServerId(id) || severity !== 'critical' || Object.keys(more).length > 0) {
       return { ok: false, error: 'Ungültige Betriebsmeldung.' };
     }
     if (told.includes(id) || parts.isFocused()) return { ok: true, queued: false };

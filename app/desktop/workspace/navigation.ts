@@ -2,9 +2,9 @@
 
 import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, manualURL, type PageChats } from '../../shared/addresses/urls.ts';
-import { isServerId } from '../../shared/chat/chat-protocol.ts';
 import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 

@@ -1,6 +1,7 @@
 // The signed-in user, and what a person tells of themselves.
-import { isServerId, NAME_LENGTH } from '../chat/chat-protocol.ts';
+import { NAME_LENGTH } from '../chat/chat-protocol.ts';
 import { isRecord } from '../is-record.ts';
+import { isServerId } from '../server-ids.ts';
 
 export type AccountType = 'private' | 'organization';
 

@@ -1,5 +1,6 @@
 // Which addresses in a text can be played or seen beside it, and where the player lies.
 import { MAKER_HOST } from '../build-settings.ts';
+import { isServerId } from '../server-ids.ts';
 import { withoutWww } from './hosts.ts';
 
 export interface MediaTarget {
@@ -24,7 +25,7 @@ function own(url: URL, { server, mediaURL }: OwnMedia): MediaTarget | undefined 
     (pathname === '/layers.php' && withoutWww(host) === withoutWww(MAKER_HOST)) ||
     (configured?.host === host && configured.pathname === pathname);
   const file = searchParams.get('file') ?? '';
-  if (!ours || !/^[0-9a-f]{32}$/.test(file) || searchParams.get('media') !== 'image') return undefined;
+  if (!ours || !isServerId(file) || searchParams.get('media') !== 'image') return undefined;
   return { kind: 'image', provider: 'Tivora', url: mediaURL(file) };
 }
 

@@ -1,6 +1,7 @@
 // Links to something inside Tivora: a layer, a conversation, or public content of twelve kinds.
 // Recognising a link opens nothing: the server still decides who may see what it names.
 import { LINK_HOSTS, PRODUCT_HOST } from '../build-settings.ts';
+import { isLayerId, isServerId } from '../server-ids.ts';
 import { UserError } from '../user-error.ts';
 
 export const SHARE_KINDS = [
@@ -24,11 +25,9 @@ export type ShareTarget =
   | { readonly type: 'public-share'; readonly kind: ShareKind; readonly id: string };
 
 const LONGEST = 512;
-const ID32 = /^[0-9a-f]{32}$/;
-const ID64 = /^[0-9a-f]{64}$/;
 /** Two kinds are named by a page's Second Layer. */
 export const isIdOf = (kind: string, id: string): boolean =>
-  (kind === 'layer' || kind === 'rating-website' ? ID64 : ID32).test(id);
+  (kind === 'layer' || kind === 'rating-website' ? isLayerId : isServerId)(id);
 /** The web app's own page, which a person sees after opening a shared link in a browser. */
 const WEB_APP = /^\/app(?:\/?|\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html)$/;
 
@@ -69,8 +68,8 @@ function publicShare(name: string | null, id: string | null): ShareTarget | null
 
 function inside(type: string, id: string | null, item: string | null): ShareTarget | null {
   if (type !== 'layer' && type !== 'messages') return null;
-  if (id === null || !(type === 'layer' ? ID64 : ID32).test(id)) return null;
-  return !item || ID32.test(item) ? { type, id, item: item ?? '' } : null;
+  if (id === null || !(type === 'layer' ? isLayerId : isServerId)(id)) return null;
+  return !item || isServerId(item) ? { type, id, item: item ?? '' } : null;
 }
 
 /** The link that opens a layer or a conversation, for people with and without the app. */

@@ -2,6 +2,7 @@
 // (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
 import { isRecord } from '../is-record.ts';
 import type { PersonMarks } from '../membership/marks.ts';
+import { isServerId } from '../server-ids.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 
 /** Characters of a chat name and of a message's text. */
@@ -11,10 +12,6 @@ export const TEXT_LENGTH = 2000;
 export const JOINED_ROOMS = 400;
 export const KEPT_MESSAGES = 300;
 
-export const isRoomId = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
-/** The product server's ids of connections, messages, accounts. The local relay gives UUIDs instead. */
-export const isServerId = (value: unknown): value is string =>
-  typeof value === 'string' && /^[0-9a-f]{32}$/.test(value);
 /** Somebody who can be contacted: a guest (`g:`) or an account (`u:`). */
 export const isPeer = (value: unknown): value is string =>
   typeof value === 'string' && /^[gu]:[0-9a-f]{32}$/.test(value);

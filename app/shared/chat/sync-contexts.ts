@@ -3,7 +3,8 @@
 
 import { chatsFor, classifyURL } from '../addresses/urls.ts';
 import { remember } from '../remember.ts';
-import { isRoomId, JOINED_ROOMS } from './chat-protocol.ts';
+import { isLayerId } from '../server-ids.ts';
+import { JOINED_ROOMS } from './chat-protocol.ts';
 import { GLOBAL_ROOM } from './global-room.ts';
 
 /** Keeps the message below the size limit of the product server's chat endpoint. */
@@ -46,7 +47,7 @@ export function syncPayload(
 
   for (const id of ids) {
     if (rooms.length === JOINED_ROOMS) break;
-    if (!isRoomId(id) || seen.has(id)) continue;
+    if (!isLayerId(id) || seen.has(id)) continue;
     seen.add(id);
     const isGlobal = id === GLOBAL_ROOM;
     const chats = isGlobal ? null : publicChats(contexts[id]?.url);

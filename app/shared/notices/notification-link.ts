@@ -1,4 +1,5 @@
 // The link behind a notice: it works even when the app that showed the notice has ended.
+import { isLayerId, isServerId } from '../server-ids.ts';
 
 const TYPES = ['updates', 'global', 'messages', 'profile', 'layer', 'operator'] as const;
 
@@ -12,8 +13,6 @@ export interface NotificationTarget {
 
 const LONGEST = 600;
 const KEYS = ['type', 'id', 'item', 'owner'];
-const ID = /^[0-9a-f]{32}$/;
-const LAYER_ID = /^[0-9a-f]{64}$/;
 
 export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   if (typeof raw !== 'string' || raw.length > LONGEST) return null;
@@ -25,10 +24,10 @@ export function parseNotificationLink(raw: unknown): NotificationTarget | null {
 
   const [type, id = '', item = '', owner = ''] = KEYS.map((key) => url.searchParams.get(key) ?? '');
   const known = TYPES.find((each) => each === type);
-  if (!known || (item && !ID.test(item)) || (owner && !ID.test(owner))) return null;
+  if (!known || (item && !isServerId(item)) || (owner && !isServerId(owner))) return null;
   if (known === 'updates' || known === 'global') {
     if (id || item) return null;
-  } else if (!(known === 'layer' ? LAYER_ID : ID).test(id)) return null;
+  } else if (!(known === 'layer' ? isLayerId : isServerId)(id)) return null;
   if (known === 'operator' && (item || owner)) return null;
   return { type: known, id, item, owner };
 }

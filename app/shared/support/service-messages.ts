@@ -3,6 +3,7 @@ import type { Language } from '../../desktop/ui/i18n/language.ts';
 import { MAKER_HOST } from '../build-settings.ts';
 import { isRecord } from '../is-record.ts';
 import type { Traits } from '../server-actions.ts';
+import { isServerId } from '../server-ids.ts';
 import type { Surface } from './help.ts';
 
 /** The most urgent first. */
@@ -138,9 +139,6 @@ export const SHORTEST_COOLDOWN = 300;
 const TITLE_LENGTH = 560;
 const BODY_LENGTH = 16_000;
 
-const ID = /^[0-9a-f]{32}$/;
-export const isMessageId = (value: unknown): value is string => typeof value === 'string' && ID.test(value);
-
 const PAGES = 'index|ANLEITUNG|downloads|konto|funktionen|datenschutz|impressum|open|mitmachen|roadmap';
 const OWN_PATH = new RegExp(`^/(?:app/|(?:${PAGES})(?:\\.(?:en|es|fr))?\\.html)?$`);
 
@@ -166,7 +164,7 @@ export function normalized(row: unknown): OperatorMessage | null {
   const isText = (value: unknown, length: number) => typeof value === 'string' && value.length <= length;
   const action = soundAction(row.action);
   const sound =
-    isMessageId(id) &&
+    isServerId(id) &&
     KINDS.some((known) => known === kind) &&
     SEVERITIES.some((known) => known === severity) &&
     isText(title, TITLE_LENGTH) &&

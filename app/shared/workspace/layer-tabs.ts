@@ -4,15 +4,15 @@
 import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
 import { sanitizeTab } from '../addresses/url-privacy.ts';
 import type { OpenLayer } from '../app-state.ts';
-import { isRoomId } from '../chat/chat-protocol.ts';
 import { layerFor } from '../layers/second-layer.ts';
+import { isLayerId } from '../server-ids.ts';
 import { UserError } from '../user-error.ts';
 import type { LayerPage, LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 /** The id of the layer that a target opens. Other targets may have an id as well: that of a person, say. */
 export function layerOf(target: LayerTarget | null | undefined): string | undefined {
   if (target?.type === 'page') return layerFor(target.page?.url)?.id;
-  return target?.type === 'layer' && isRoomId(target.id) ? target.id : undefined;
+  return target?.type === 'layer' && isLayerId(target.id) ? target.id : undefined;
 }
 
 export function key(target: LayerTarget | null | undefined): string | undefined {

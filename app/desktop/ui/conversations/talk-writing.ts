@@ -9,6 +9,7 @@ import type { ConversationActions } from '../../../shared/conversations/conversa
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 import { isRefused } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
 
@@ -54,16 +55,16 @@ export interface TalkWriting {
 const TITLE = 'Persönlich & Gruppen';
 const PREFIX = 'private:';
 const keyOf = (conversation: string) => `${PREFIX}${conversation}`;
-const isId = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{32}$/.test(value);
 
 function wordsIn(value: unknown): Words {
-  const files = isRecord(value) && Array.isArray(value.files) ? value.files.filter(isId).slice(0, MOST_FILES) : [];
+  const files =
+    isRecord(value) && Array.isArray(value.files) ? value.files.filter(isServerId).slice(0, MOST_FILES) : [];
   return { text: textOf(value), files };
 }
 function draftIn(value: unknown): Draft {
   const attempt = isRecord(value) ? value.attempt : undefined;
   if (!isRecord(attempt) || !Number.isSafeInteger(attempt.after)) return wordsIn(value);
-  const requestId = isId(attempt.requestId) ? attempt.requestId : newId();
+  const requestId = isServerId(attempt.requestId) ? attempt.requestId : newId();
   return { ...wordsIn(value), attempt: { ...wordsIn(attempt), after: Number(attempt.after), requestId } };
 }
 

@@ -8,6 +8,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { clock, fullTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { openProfile } from '../people/profile-dialog.ts';
@@ -108,7 +109,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     if (!item) return html`<li class="open"><span>${t('Noch keine neuen Inhalte')}</span></li>`;
     const { type, id, url, title, layerTitle, created, user, achievement } = item;
     const kind = t(KINDS[type] ?? KINDS.post);
-    const publication = /^[0-9a-f]{32}$/.test(id) ? { publication: id } : {};
+    const publication = isServerId(id) ? { publication: id } : {};
     const wanted: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
     const at = created * 1000;
     const brought = [...(achievement?.achievements ?? []), ...(achievement?.newFeatures ?? [])]

@@ -5,6 +5,7 @@ import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -87,7 +88,7 @@ async function droppedFile({ dataTransfer }: DragEvent): Promise<File | undefine
   const file = dataTransfer?.files[0];
   if (file) return file;
   const id = dataTransfer?.getData(PICTURE) ?? '';
-  return /^[0-9a-f]{32}$/.test(id) ? storedPicture(id) : undefined;
+  return isServerId(id) ? storedPicture(id) : undefined;
 }
 
 /** One file at a time; a second one that comes meanwhile is left out. */

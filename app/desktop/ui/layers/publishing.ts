@@ -1,6 +1,6 @@
 // Sends a post until it is certain that it was published, once, and whole.
-import { isServerId } from '../../../shared/chat/chat-protocol.ts';
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';

@@ -3,6 +3,7 @@ import { html, render } from 'lit-html';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 import { followMembership } from '../account/membership.ts';
 import type { Guests } from '../chat/guests.ts';
 import { checkSharedFocus, openPublicChat } from '../chat/linked-message.ts';
@@ -29,7 +30,7 @@ type GuestName = Guests['published']['name'];
 
 /** Of a chat line, where an account wrote it. */
 export const memberOf = ({ accountId = '', ...marks }: Line): AvatarTarget | undefined =>
-  /^[0-9a-f]{32}$/.test(accountId) ? markedMember(accountId, marks) : undefined;
+  isServerId(accountId) ? markedMember(accountId, marks) : undefined;
 
 /** For scripts outside this app. */
 export function element(content: unknown): HTMLElement {

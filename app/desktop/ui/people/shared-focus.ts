@@ -1,5 +1,6 @@
 // Brings into view what a link points to, or what somebody has just written: a post, a comment, a picture, a message.
 import { jumpTo } from '../../../shared/page/kit/jump-to.ts';
+import { isServerId } from '../../../shared/server-ids.ts';
 
 const PULSE = { duration: 2400, iterations: 2 };
 
@@ -11,7 +12,7 @@ export function bringToMiddle(item: Element): void {
 }
 
 export function highlightShared(id: string, host: ParentNode = document): boolean {
-  if (!/^[0-9a-f]{32}$/.test(id)) return false;
+  if (!isServerId(id)) return false;
   const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);
   if (!item) return false;
   if (item.tabIndex < 0 && !item.hasAttribute('tabindex')) item.tabIndex = -1;
