@@ -8,6 +8,7 @@ import { toast } from '../../../shared/page/kit/toast.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
+import { tellChatsOff } from '../chat/chats-off.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
@@ -89,6 +90,7 @@ export function createDock(
   let unseen: string | undefined;
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
+    if (kind === 'inbox' && tellChatsOff()) return;
     if (kind === 'website' && site && !site.currentURL()) return void openWebsite(site, position);
     // When it already stands there, no snapshot follows that would draw it.
     restore(kind);
@@ -137,6 +139,7 @@ export function createDock(
   }
 
   function openCommunity(): void {
+    if (tellChatsOff()) return;
     // It may be open already, and only minimised.
     restore('inbox');
     community.write();

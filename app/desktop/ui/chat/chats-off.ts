@@ -1,0 +1,10 @@
+// While the chats are off, personal ones have no place in the window: who wants one is told so.
+import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../i18n/runtime.ts';
+import { appState } from '../state.ts';
+
+export function tellChatsOff(): boolean {
+  if (!appState()?.chatDisabled) return false;
+  toast(t('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.'), { tone: 'bad' });
+  return true;
+}
