@@ -96,7 +96,8 @@ export interface Requests {
   'dock-layer': { in: undefined; out: Done };
   'open-layer': { in: unknown; out: Reply };
   'switch-surface': { in: unknown; out: Reply };
-  'open-inbox': { in: string | undefined; out: Done };
+  /** With a message, the conversation opens there. */
+  'open-inbox': { in: string | { readonly id: string; readonly message: string } | undefined; out: Done };
   /** Brings the main window forward, with the account dialog. The page is where a guest wants to write. */
   'open-account': { in: { readonly intent: 'first-post'; readonly target: string } | undefined; out: Done };
   'continue-draft': { in: unknown; out: Reply };

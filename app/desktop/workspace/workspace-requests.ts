@@ -226,9 +226,14 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
           }),
       },
       'open-inbox': {
-        check: (value) => (typeof value === 'string' ? value : ''),
-        run(id) {
-          openInbox(id ?? '', false);
+        check(value) {
+          const { id, message } = isRecord(value) ? value : { id: value, message: '' };
+          return { id: typeof id === 'string' ? id : '', message: typeof message === 'string' ? message : '' };
+        },
+        run(wanted) {
+          const { id, message } = wanted as { readonly id: string; readonly message: string };
+          openInbox(id, false);
+          if (message) parts.windows.get('inbox')?.send('layer-target', { type: 'messages', id, item: message });
           return { ok: true };
         },
       },

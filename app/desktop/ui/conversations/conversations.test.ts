@@ -194,6 +194,15 @@ test('a conversation in a window of its own leaves the main one, and is asked fo
   await until(() => asked.some(([name, value]) => name === 'open-inbox' && value === conversation));
 });
 
+test('while the chats are off, a press on one says so', async () => {
+  const { page, asked } = alone;
+  await alone.push(someState({ chatDisabled: true }));
+  asked.length = 0;
+  await page.locator('.community-chat').click();
+  await page.getByText('Die Chat-Funktionen sind ausgeschaltet.', { exact: false }).waitFor();
+  assert.ok(!asked.some(([name]) => name === 'open-community'));
+});
+
 test('who is invited stands in the open list at once, and who leaves a group late leaves no other conversation', async () => {
   const { page, asked } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

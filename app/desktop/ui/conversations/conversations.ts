@@ -2,8 +2,9 @@
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { listen, request } from '../bridge.ts';
+import { tellChatsOff } from '../chat/chats-off.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { drafts } from '../drafts/drafts.ts';
@@ -23,7 +24,6 @@ import { createTalkWriting } from './talk-writing.ts';
 import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
-const CHATS_OFF = 'Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.';
 
 export interface Conversations {
   readonly side: InboxSide;
@@ -109,13 +109,12 @@ export function createConversations(parts: {
   const side = createInboxSide({ list, open, redraw });
 
   function open(id: string, message = ''): void {
-    const { workspace, chatDisabled } = appState() ?? {};
-    if (chatDisabled) {
-      tellFailure(new UserError(CHATS_OFF));
-      return;
+    if (tellChatsOff()) return;
+    const workspace = appState()?.workspace;
+    if (workspace?.detached.inbox && surface === 'main') {
+      return void requestOrTell('open-inbox', message ? { id, message } : id);
     }
     target = message ? { conversation: id, message } : undefined;
-    if (workspace?.detached.inbox && surface === 'main') return void requestOrTell('open-inbox', id);
     parts.reveal();
     if (!message) composer.write(id);
     if (id === talk.id) goToTarget();
@@ -163,6 +162,15 @@ export function createConversations(parts: {
     if (talk.id && isTurnedTo && document.hasFocus() && pane.isVisible()) talk.markRead();
   }
   window.addEventListener('focus', markRead);
+  if (surface === 'inbox') {
+    // Found in the main window's list.
+    listen('layer-target', (wanted) => {
+      const { type, id, item } = wanted as LayerTarget;
+      if (type !== 'messages' || !id || !item) return;
+      target = { conversation: id, message: item };
+      goToTarget();
+    });
+  }
 
   function tick(): void {
     talk.tick();
