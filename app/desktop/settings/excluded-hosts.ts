@@ -3,6 +3,8 @@ import { withoutWww } from '../../shared/addresses/hosts.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const MOST = 200;
+/** As pages have it: any other name would be kept, and hold for nothing. */
+const HOST = /^[\w-]+(?:\.[\w-]+)+$/;
 
 /** The hosts of a typed list. */
 export function excludedHosts(text: string): string[] {
@@ -11,8 +13,10 @@ export function excludedHosts(text: string): string[] {
     .filter(Boolean)
     .slice(0, MOST);
   const hosts = entries.map((entry) => {
-    const host = URL.parse(entry.includes('://') ? entry : `https://${entry}`)?.hostname;
-    if (!host?.includes('.')) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
+    const { hostname = '' } = URL.parse(entry.includes('://') ? entry : `https://${entry}`) ?? {};
+    // Some write "*.arbeit.example" for what holds anyway.
+    const host = hostname.replace(/^\*?\.|\.$/g, '');
+    if (!HOST.test(host)) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
     return host;
   });
   return [...new Set(hosts)];

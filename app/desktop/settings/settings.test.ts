@@ -222,7 +222,7 @@ test('the settings dialog changes all or nothing', () => {
   const typed = {
     serverUrl: 'https://chat.example.org/a',
     name: ' Mira ',
-    excluded: 'a.example, https://b.example/x a.example',
+    excluded: 'a.example, https://b.example/x *.a.example .b.example.',
   };
   const attempt = (value: object, prepare: Partial<AppSettings> = {}, busy = false) => {
     const { config } = start();
@@ -245,6 +245,7 @@ test('the settings dialog changes all or nothing', () => {
     [{ name: 'x'.repeat(25) }, {}, /1 bis 24 Zeichen/],
     [{ name: ' \u200b\u202e' }, {}, /1 bis 24 Zeichen/],
     [{ excluded: 'a.example intranet' }, {}, /^Ungültige ausgeschlossene Domain: intranet$/],
+    [{ excluded: 'a.example;b.example' }, {}, /^Ungültige ausgeschlossene Domain: a\.example;b\.example$/],
     [{}, { accountToken: 'x' }, /zuerst vom Konto abmelden/],
   ];
   for (const [value, prepare, error] of errors) assert.match(attempt(value, prepare).error, error);
