@@ -93,7 +93,11 @@ export function openView(given: {
       launched.failed,
     ]);
     const { page } = site;
-    const pictures = createPictures(page, (data, type) => drawn.call('draw', data, type));
+    const pictures = createPictures(
+      page,
+      (data, type) => drawn.call('draw', data, type),
+      () => viewport,
+    );
     const input = createInput({
       page,
       documents,

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { createPictures } from './view-pictures.ts';
 
 test('a still page is drawn exactly, once; one that changes meanwhile is not left with its old picture', (t) => {
-  t.mock.timers.enable({ apis: ['setTimeout'] });
+  t.mock.timers.enable({ apis: ['setTimeout', 'Date'] });
   return (async () => {
     const drawn: string[] = [];
     const captures: ((answer: object) => void)[] = [];
@@ -13,9 +13,15 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
           ? new Promise((done) => captures.push(done))
           : Promise.resolve({})) as never,
       async (data) => void drawn.push(data),
+      () => ({ width: 1280, height: 800 }),
+      Date.now,
     );
     const come = async (...frames: string[]) => {
-      for (const data of frames) pictures.heard({ data, sessionId: 1 } as never);
+      for (const data of frames) {
+        const scale = data.includes('scaled') ? 0.5 : 1;
+        const metadata = { deviceWidth: 1280 * scale, deviceHeight: 800 * scale };
+        pictures.heard({ data, sessionId: 1, metadata });
+      }
       await settled();
     };
     const settled = () => new Promise((done) => setImmediate(done));
@@ -27,7 +33,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     };
     pictures.show({ width: 100, height: 100 });
     await come('one');
-    await still('one', 'one');
+    await still('one, scaled');
     await come('one');
     t.mock.timers.tick(1000);
     assert.deepEqual([drawn, captures.length], [['one', 'exact 1'], 1]);

@@ -6,6 +6,8 @@ import type { Command } from './page-objects.ts';
 const STILL = 200;
 /** What takes longer never comes: a page may go in the middle of it, and its last picture would stay for ever. */
 const PATIENCE = 1500;
+/** How long after an exact one the browser may still send the page scaled. */
+const SCALED = 1000;
 
 export interface Size {
   readonly width: number;
@@ -26,13 +28,20 @@ export interface Pictures {
   end(): void;
 }
 
-export function createPictures(page: Command, draw: (data: string, type: string) => Promise<unknown>): Pictures {
+export function createPictures(
+  page: Command,
+  draw: (data: string, type: string) => Promise<unknown>,
+  /** For which the page is laid out. */
+  layout: () => Size,
+  now: () => number = () => performance.now(),
+): Pictures {
   let shown: Size | undefined;
   /** The last one that counted. */
   let last = '';
   /** While an exact one is taken: the newest of those that came meanwhile. */
   let meanwhile: string | undefined;
   let taken = 0;
+  let takenAt = Number.NEGATIVE_INFINITY;
   let timer: NodeJS.Timeout | undefined;
   let taking: Promise<Message | undefined> = Promise.resolve(undefined);
   let next: { readonly data: string; readonly type: string } | undefined;
@@ -72,6 +81,7 @@ export function createPictures(page: Command, draw: (data: string, type: string)
     if (own !== taken) return;
     const newest = meanwhile;
     meanwhile = undefined;
+    takenAt = now();
     if (exact && shown) void put(exact.data, 'image/png');
     // The page has changed in between: whether the exact one shows it already, nobody can tell.
     if (newest !== last && shown) heard(newest);
@@ -81,6 +91,13 @@ export function createPictures(page: Command, draw: (data: string, type: string)
     last = data;
     void put(data, 'image/jpeg');
     takeSoon();
+  }
+
+  /** Taking the exact one scales the page for a moment: it would be seen smaller, with black beside it. */
+  function isScaled({ deviceWidth, deviceHeight }: Message): boolean {
+    if (meanwhile === undefined && now() - takenAt > SCALED) return false;
+    const { width, height } = layout();
+    return Math.abs(deviceWidth - width) > 1 || Math.abs(deviceHeight - height) > 1;
   }
 
   return {
@@ -96,11 +113,13 @@ export function createPictures(page: Command, draw: (data: string, type: string)
       const limits = { maxWidth: size.width, maxHeight: size.height };
       page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).catch(() => {});
     },
-    heard({ data, sessionId }) {
+    heard({ data, sessionId, metadata }) {
       page('Page.screencastFrameAck', { sessionId }).catch(() => {});
-      // Taking the exact one makes the browser send two more: they would cover it, and ask for the next, for ever.
       if (!shown) return;
-      if (meanwhile !== undefined) meanwhile = data;
+      // Taking the exact one makes the browser send two more: they would cover it, and ask for the next, for ever.
+      if (isScaled(metadata)) {
+        if (meanwhile === undefined) takeSoon();
+      } else if (meanwhile !== undefined) meanwhile = data;
       else if (data !== last) heard(data);
     },
     renewed() {
