@@ -259,6 +259,39 @@ test('a heading without a review is given back', async () => {
   assert.equal(await frame.getByLabel('Überschrift').inputValue(), 'Gut erklärt');
 });
 
+test('who takes back their review while they read it stands on the board', async () => {
+  server.items.push(post(1, { type: 'review', rating: 4, author: MIRA?.id ?? '' }));
+  const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 1, average: 4 };
+  const rating = { count: 1, average: 4, dimensions: [overall], mine: { overall: 4 } };
+  const review = { id: id(1), title: 'Beitrag 1', body: 'Gut' };
+  Object.assign(server.answers, {
+    'rating-get': () => ({ rating, canRate: true, review, public: true }),
+    'rating-set': () => {
+      server.items.length = 0;
+      server.answers.get = () => ({ ok: false, status: 404, error: 'Dieser Beitrag ist nicht mehr da.' });
+      return { rating: { ...rating, count: 0, mine: {} }, review: null };
+    },
+  });
+  await open({}, id(1));
+  await frame.locator('.layer-head .rating').first().click();
+  await frame.locator('.rating-form .deeds').click();
+  await frame.getByRole('menuitem', { name: 'Eigene Bewertung löschen' }).click();
+  await frame.locator('.question').getByRole('button', { name: 'Eigene Bewertung löschen' }).click();
+  await frame.waitForSelector('.board');
+});
+
+test('a picture that did not load loads again where it stands', async () => {
+  let broken = true;
+  await alone.page.route('https://media.test/**', (route) => (broken ? route.abort() : route.fallback()));
+  server.items.push(post(2, { type: 'image', body: '', files: [picture(2)] }));
+  await open();
+  const again = frame.getByRole('button', { name: 'Erneut laden' });
+  await again.waitFor();
+  broken = false;
+  await again.click();
+  await frame.waitForSelector('.board .piece img');
+});
+
 test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
   const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira' };
   server.items.push(post(1), post(2, own), post(3));

@@ -34,7 +34,9 @@ class Medium extends AsyncDirective {
       this.#failed = file.id;
       show();
     };
-    const again = () => {
+    const again = (event: Event) => {
+      // A picture of the gallery leads on when it is pressed.
+      event.stopPropagation();
       this.#failed = '';
       this.#attempt++;
       show();

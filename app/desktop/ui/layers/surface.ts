@@ -145,7 +145,8 @@ export function createSurface(ownWindow: boolean): Surface {
     if (reviewId && !late) {
       await navigate('detail', { type: 'layer', id: target, item: reviewId });
       beginWith(left, 'reviews', reviewId);
-    } else await view?.content.refresh?.();
+      // Who took back their review may be just reading it.
+    } else if (!(await view?.content.refresh?.()) && view?.name === 'detail') await navigate('board');
     say(t('Bewertung gespeichert.'));
   }
 
