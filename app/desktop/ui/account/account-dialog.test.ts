@@ -161,4 +161,16 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.fill('#account-code', '123456');
   await status(wrong.error);
   await close();
+
+  // Or the app hears of it first, and turns to the guest.
+  replies.me = { ok: true, user: mira };
+  await page.click('#account-open');
+  await page.waitForSelector('#account-logout');
+  const ended = someState({ accountSessionExpired: true });
+  alone.answers.state = () => ended;
+  await alone.push(ended);
+  await page.reload();
+  await heading('Willkommen zurück.');
+  assert.equal(await page.inputValue('#account-email'), mira.email);
+  await close();
 });

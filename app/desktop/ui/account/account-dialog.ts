@@ -10,6 +10,8 @@ const AGAIN = 'tivora-sign-in-again';
 
 const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
 let asking = false;
+/** Of whom the dialogue was opened for: at the end of a sign-in, the last snapshot may not know them any more. */
+let known = '';
 
 /** An address that is given leads to the sign-in, whatever the last snapshot says. */
 export async function openAccount(mode: Mode = 'login', email?: string, forPost = false): Promise<void> {
@@ -24,6 +26,7 @@ export async function openAccount(mode: Mode = 'login', email?: string, forPost 
 
 function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost = false): void {
   const { account, accountSessionExpired: expired = false } = appState() ?? {};
+  known = account?.email ?? '';
   if (account && !expired && email === undefined) {
     openYourAccount({ account, saved, signInAgain: (address = '') => show('login', saved, address) });
   } else {
@@ -39,6 +42,6 @@ export function openAccountAgain(): void {
   window.addEventListener('pagehide', () => {
     if (!dialog()?.open) return;
     const typed = dialog()?.querySelector<HTMLInputElement>('#account-email')?.value;
-    sessionStorage.setItem(AGAIN, typed ?? appState()?.account?.email ?? '');
+    sessionStorage.setItem(AGAIN, typed ?? known);
   });
 }

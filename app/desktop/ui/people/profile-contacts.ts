@@ -27,8 +27,18 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
   let rows = stored.map(rowOf);
 
   const words = {
-    email: () => ({ name: t('E-Mail-Adresse'), type: 'email', example: 'name@example.com' }),
-    link: () => ({ name: t('Profil / Link'), type: 'url', example: 'https://…' }),
+    email: () => ({
+      name: t('E-Mail-Adresse'),
+      type: 'email',
+      example: 'name@example.com',
+      rule: t('Bitte eine gültige E-Mail-Adresse eingeben.'),
+    }),
+    link: () => ({
+      name: t('Profil / Link'),
+      type: 'url',
+      example: 'https://…',
+      rule: t('Bitte Webadressen mit http:// oder https:// beginnen.'),
+    }),
   };
   function add(kind: Kind): void {
     if (rows.filter((row) => row.kind === kind).length >= MOST_CONTACTS[kind]) return;
@@ -42,12 +52,12 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
     redraw();
   }
   const line = ({ row, kind, label, value, audience }: (typeof rows)[number]) => {
-    const { name, type, example } = words[kind]();
+    const { name, type, example, rule } = words[kind]();
     return html`<li>
       <input class="input" name="${row}-label" maxlength=${CONTACT_LABEL_LENGTH} .defaultValue=${label}
         placeholder=${t('Bezeichnung (freiwillig)')} aria-label=${t('Bezeichnung (freiwillig)')}>
       <label><span class="sr">${name}</span><input class="input" name="${row}-value" type=${type} maxlength=${CONTACT_LENGTHS[kind]} .defaultValue=${value}
-        placeholder=${example}></label>
+        placeholder=${example} data-rule=${rule}></label>
       ${audienceField({ name: `${row}-audience`, label: t('Sichtbarkeit: {field}', { field: name }), value: audience })}
       <button type="button" class="btn small quiet" aria-label=${`${name}: ${t('Entfernen')}`} @click=${() => remove(row)}>${t('Entfernen')}</button>
     </li>`;

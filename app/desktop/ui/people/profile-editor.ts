@@ -1,5 +1,5 @@
 // One's own profile, being edited. At the end of each line stands who may read it.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../shared/page/kit/country-field.ts';
 import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
@@ -56,8 +56,9 @@ function control(field: ProfileField, value: string): TemplateResult {
     return html`<input class="input" type="date" name=${field} max=${today} aria-label=${label} .defaultValue=${value}>`;
   }
   const type = ADDRESSES.includes(field) ? 'url' : 'text';
+  const rule = type === 'url' ? t('Bitte Webadressen mit http:// oder https:// beginnen.') : nothing;
   return html`<input class="input" type=${type} name=${field} dir="auto" maxlength=${length} aria-label=${label}
-    ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value}>`;
+    data-rule=${rule} ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value}>`;
 }
 
 /** Where somebody lives, their country can't be a secret. The other way round it can. */
@@ -141,7 +142,8 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       fields: each((field) => (field === 'languages' ? data.getAll(field).join(', ') : text(field))),
       contacts: contacts.in(data),
       visibility: each((field) => text(`${field}-audience`) as Audience),
-      ...pictures.chosen,
+      avatar: text('avatar'),
+      cover: text('cover'),
       friendsVisibility: text('friendsVisibility') as Audience,
       friendRequests: text('friendRequests') as ProfileSettings['friendRequests'],
       messages: text('messages') as ConsentOf,

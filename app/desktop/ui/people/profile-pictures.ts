@@ -1,6 +1,6 @@
 // The two pictures of a profile, while it is edited. A new one counts once the profile is saved.
 import { html, type TemplateResult } from 'lit-html';
-import type { OpenForm } from '../../../shared/page/kit/form.ts';
+import { countAsTyped, type OpenForm } from '../../../shared/page/kit/form.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -12,7 +12,6 @@ type Kind = 'avatar' | 'cover';
 export interface ProfilePictures {
   /** One is on its way. */
   readonly busy: boolean;
-  readonly chosen: Readonly<Record<Kind, string>>;
   /** Beside what shows who one is without a picture. */
   draw(face: TemplateResult): TemplateResult;
   takeDrops(): void;
@@ -25,6 +24,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   const choose = (kind: Kind, file: string) => {
     chosen[kind] = file;
     form().redraw();
+    countAsTyped(form());
   };
   async function take(kind: Kind, load: () => Promise<string | undefined>): Promise<void> {
     if (uploading) throw new UserError('Bitte den laufenden Upload abwarten.');
@@ -59,7 +59,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   };
   const field = (kind: Kind) => {
     const { name, choose: pick, drop } = words[kind]();
-    return html`<div class="image" data-kind=${kind} title=${drop}><b>${name}</b>
+    return html`<div class="image" data-kind=${kind} title=${drop}><input type="hidden" name=${kind} .value=${chosen[kind]}><b>${name}</b>
       <small role="status" class=${chosen[kind] === stored[kind] ? '' : 'new'}>${state(kind)}</small>
       <span><button type="button" class="btn small line" aria-disabled=${uploading !== undefined} @click=${() => upload(kind)}>${pick}</button>
         <button type="button" class="btn small quiet" ?disabled=${!chosen[kind]} aria-label=${`${name}: ${t('Entfernen')}`}
@@ -68,13 +68,10 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   const picture = (kind: Kind) => html`<img src=${window.Tivora.mediaURL(chosen[kind])} alt=${words[kind]().name}>`;
 
   return {
-    chosen,
     get busy() {
       return uploading !== undefined;
     },
-    draw: (
-      face,
-    ) => html`<div class="pics" data-tips="beside"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
+    draw: (face) => html`<div class="pics"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
       <span class="portrait">${chosen.avatar ? picture('avatar') : face}</span>
       ${field('avatar')}${field('cover')}</div>`,
     takeDrops() {

@@ -1,7 +1,7 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
+import { countAsTyped, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
@@ -35,6 +35,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
     } finally {
       busy = false;
       form.redraw();
+      countAsTyped(form);
     }
   }
   async function choose(): Promise<void> {
@@ -47,11 +48,12 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   const remove = (id: string) => {
     files = files.filter((file) => file.id !== id);
     form.redraw();
+    countAsTyped(form);
   };
 
   const attached = ({ id, mime }: Attached): TemplateResult => {
     const source = window.Tivora.mediaURL(id);
-    return html`<li>${
+    return html`<li><input type="hidden" name="file" value=${id}>${
       mime.startsWith('video/')
         ? html`<video src=${source} aria-label=${t('Video zum Profilbeitrag')} controls playsinline preload="metadata"></video>`
         : html`<img src=${source} alt=${t('Foto zum Profilbeitrag')}>`
@@ -77,7 +79,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       const body = String(data.get('body'));
       const audience = data.get('audience') as Audience;
       const id = post ? { id: post.id } : { requestId };
-      await askPeople('profile-post-save', { ...id, body, audience, files: files.map((file) => file.id) });
+      await askPeople('profile-post-save', { ...id, body, audience, files: data.getAll('file').map(String) });
       committed(form.element);
       saved();
       return { ok: true };

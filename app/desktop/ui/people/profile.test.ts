@@ -216,11 +216,13 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   await open({ self: true });
   await page.getByRole('button', { name: 'Profil bearbeiten' }).click();
   const form = dialog('Dein Profil bearbeiten');
+  await form.getByRole('button', { name: 'Titelbild: Entfernen' }).click();
+  // That is a change, too: a click beside it closes nothing.
+  await page.mouse.click(5, 450);
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
   assert.equal(await form.getByLabel('Sichtbarkeit: Land').inputValue(), 'private');
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('public');
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
-  await form.getByRole('button', { name: 'Titelbild: Entfernen' }).click();
   for (let row = 0; row < 6; row++) await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
   const mails = form.getByLabel('E-Mail-Adresse', { exact: true });
   assert.equal(await mails.count(), 5);
@@ -264,6 +266,7 @@ test('a post takes four files, and keeps those that it had', async () => {
   const add = form.getByRole('button', { name: 'Foto oder Video hinzufügen' });
   await add.click();
   await until(async () => (await form.locator('.tray img').count()) === 4);
+  await page.mouse.click(5, 450);
   await add.click();
   await form.getByText('Bis zu vier Fotos oder Videos pro Beitrag').waitFor();
   await form.getByRole('button', { name: 'Entfernen' }).first().click();

@@ -62,6 +62,10 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
 export const cancel = ({ close }: Pick<OpenDialog, 'close'>, stays = false): TemplateResult =>
   html`<button type="button" class="btn quiet out" ?disabled=${stays} @click=${close}>${t('Abbrechen')}</button>`;
 
+/** For what is chosen and not typed, such as a picture: once it stands in the form, as a hidden field. */
+export const countAsTyped = ({ element }: Pick<OpenDialog, 'element'>): boolean =>
+  element.dispatchEvent(new Event('input'));
+
 /** A click beside the dialogue closes it only until something is typed. */
 export function keepTyped({ element, signal }: OpenDialog): void {
   const untouched = entriesOf(element);
