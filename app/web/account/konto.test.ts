@@ -113,6 +113,9 @@ test('a page follows when another tab signs out', async () => {
   await page.waitForSelector('#account-management');
   const other = await page.context().newPage();
   await other.goto(`${PAGE}#account-password-settings`);
+  const third = await page.context().newPage();
+  await third.goto(PAGE);
+  await third.waitForSelector('#account-management');
   // Also where the app asks for a passkey: it may be somebody else's.
   await page.goto(`${PAGE}?mode=passkey`);
   await page.click('#account-logout');
@@ -122,6 +125,9 @@ test('a page follows when another tab signs out', async () => {
   await other.keyboard.press('Enter');
   await other.waitForSelector('#account-form');
   assert.equal(await other.locator('dialog').count(), 0);
+  // Somebody only turns to it.
+  await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await third.waitForSelector('#account-form');
   await page.context().close();
 });
 

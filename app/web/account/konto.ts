@@ -133,6 +133,11 @@ async function signedIn(): Promise<void> {
   await handOff?.approve();
 }
 
+// Who signed out in another tab leaves nothing of theirs in this one, for whoever comes next.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && navigator.onLine && user && !endsAlone) void refresh();
+});
+
 redraw();
 if (!onlyForApp) startHelp();
 await refresh();
