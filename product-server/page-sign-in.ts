@@ -1,6 +1,7 @@
 // How pages of ours are signed in, in people's own browsers: by a cookie that no script can read. Whatever they do then
 // has to carry a word that only our own pages know, for browsers send cookies along whoever asks.
 import { createHmac, timingSafeEqual } from 'node:crypto';
+import { SIGN_IN_CHANGED } from '../app/shared/account/sign-in-changed.ts';
 import { type Ground, Refused, type Request } from './endpoint.ts';
 
 const COOKIE = '__Host-tivora';
@@ -29,9 +30,7 @@ export function isSame(given: string | undefined, expected: string): boolean {
 }
 
 export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string): void {
-  if (!isSame(headers['x-tivora-csrf'], wordFor(token))) {
-    throw new Refused('Deine Anmeldung hat sich geändert. Bitte versuche es noch einmal.', 403);
-  }
+  if (!isSame(headers['x-tivora-csrf'], wordFor(token))) throw new Refused(SIGN_IN_CHANGED, 403);
 }
 
 const cookie = (value: string, seconds: number) => ({

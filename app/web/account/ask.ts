@@ -1,7 +1,7 @@
 // The page's way to the account endpoint. The browser keeps the sign-in itself; no script of ours ever sees it.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
 import type { AccountActions, SignedIn } from '../../shared/account/account-actions.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
+import { SIGN_IN_CHANGED } from '../../shared/account/sign-in-changed.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { AskPasskeys } from '../../shared/page/account/passkeys.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -17,11 +17,9 @@ export type Ask = <Name extends keyof AccountActions>(
   fields: AccountActions[Name]['in'],
 ) => Promise<ForPage<AccountActions[Name]['out']>>;
 
-const CHANGED = 'Deine Anmeldung hat sich geändert. Bitte versuche es noch einmal.' satisfies Text;
-
 /** The browser's cookie isn't the one that this page knows. */
 export const isSignInChanged = (error: unknown): boolean =>
-  error instanceof UserError && (error.status === 401 || error.message === CHANGED);
+  error instanceof UserError && (error.status === 401 || error.message === SIGN_IN_CHANGED);
 
 /** Shows that it is this page that asks, and none of others. `me` tells it, anew after every sign-in. */
 let word = '';
