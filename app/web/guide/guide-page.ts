@@ -1,7 +1,7 @@
 // The user guide as a document: a page for each language, complete without any script, for it is also read from the disk.
 // One section shows at a time, the one that the address names.
 import { TivoraAppMessages } from '../../desktop/ui/i18n/catalog.ts';
-import { LANGUAGES, type Language, translate } from '../../desktop/ui/i18n/language.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../../desktop/ui/i18n/language.ts';
 import type { Text } from '../../desktop/ui/i18n/sources.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { GUIDE, QUESTIONS, topicOf } from '../../shared/support/guide/guide.ts';
@@ -11,7 +11,6 @@ import { guideFile } from '../../shared/support/guide-file.ts';
 import { figureFor } from './figures.ts';
 import { escaped, sign } from './markup.ts';
 
-const NAMES: Readonly<Record<Language, string>> = { de: 'Deutsch', en: 'English', es: 'Español', fr: 'Français' };
 const site = (page: string) => `https://${PRODUCT_HOST}/${page}`;
 
 const sentence = (text: string, language: Language) =>
@@ -55,7 +54,7 @@ ${more.length ? `<section class="more"><h2>${say('Mehr dazu')}</h2><ul>${more.ma
 
   const tongues = LANGUAGES.map(
     (each) =>
-      `<a href="${guideFile(each)}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${NAMES[each]}</a>`,
+      `<a href="${guideFile(each)}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
   );
   return `<!doctype html>
 <html lang="${language}" data-theme="light">

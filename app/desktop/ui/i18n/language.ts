@@ -3,6 +3,13 @@ import type { Catalogue } from './catalog.ts';
 
 export const LANGUAGES = ['de', 'en', 'es', 'fr'] as const;
 export type Language = (typeof LANGUAGES)[number];
+/** As whoever speaks it calls it. */
+export const LANGUAGE_NAMES: Readonly<Record<Language, string>> = {
+  de: 'Deutsch',
+  en: 'English',
+  es: 'Español',
+  fr: 'Français',
+};
 
 /** Made once for each. */
 export const inEachLanguage = <Value>(make: (language: Language) => Value): Readonly<Record<Language, Value>> => ({

@@ -11,6 +11,7 @@ import { sounds } from '../../../shared/page/kit/sounds.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { accountSettings } from '../account/account-settings.ts';
 import { request } from '../bridge.ts';
+import { LANGUAGE_NAMES } from '../i18n/language.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState, onState } from '../state.ts';
@@ -20,13 +21,6 @@ import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
 import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
 import { toneOptions } from './tones.ts';
-
-const LANGUAGES = [
-  ['de', 'Deutsch'],
-  ['en', 'English'],
-  ['es', 'Español'],
-  ['fr', 'Français'],
-] as const;
 
 /** Each opening starts from what is stored. */
 export function openSettings(): void {
@@ -139,7 +133,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
     form.close();
     openTours();
   };
-  const languages = LANGUAGES.map(
+  const languages = Object.entries(LANGUAGE_NAMES).map(
     ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
   );
   return html`${accountSettings(opened, form)}

@@ -2,7 +2,8 @@
 // was chosen for answers, which may not be the page's.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { LANGUAGES, type Language } from '../../../desktop/ui/i18n/language.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language } from '../../../desktop/ui/i18n/language.ts';
+import { isUserName } from '../../account/account-limits.ts';
 import type { HelpAnswer, HelpLink, HelpStatus } from '../../support/help.ts';
 import { LONGEST_QUESTION } from '../../support/help.ts';
 import { enterToSend } from '../kit/enter-to-send.ts';
@@ -14,9 +15,6 @@ import { formattedAnswer } from './formatted-answer.ts';
 import type { HelpHost } from './help-host.ts';
 import { type HelpText, helpText, said } from './help-texts.ts';
 import { canRecord, createSpokenQuestion } from './spoken-question.ts';
-
-const NAMES: Readonly<Record<Language, string>> = { de: 'Deutsch', en: 'English', es: 'Español', fr: 'Français' };
-const USER_NAME = /^[a-z\d][\w.-]{2,23}$/i;
 
 export interface HelpDialogParts {
   readonly host: HelpHost;
@@ -184,7 +182,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
             ? nothing
             : html`<label class="pick"><span>${text('language')}</span><select id="tivora-help-language" ?disabled=${waits} @change=${choose}>${LANGUAGES.map(
                 (each) =>
-                  html`<option value=${each} lang=${each} .selected=${each === language}>${NAMES[each]}</option>`,
+                  html`<option value=${each} lang=${each} .selected=${each === language}>${LANGUAGE_NAMES[each]}</option>`,
               )}</select>${icon('open', 's')}</label>`
         }<span>${displayName ?? (serial.replace(/^KI\./, 'TVR-KI-') || 'TVR-KI')}</span></div>
         <div class="answers" role="log" tabindex="0" aria-label=${text('title')}>
@@ -232,7 +230,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
 
   const greet = async () => {
     const name = await host.viewer().catch(() => '');
-    if (signal.aborted || !USER_NAME.test(name)) return;
+    if (signal.aborted || !isUserName(name)) return;
     element.dataset.username = name;
     element.dispatchEvent(new Event('tivora:help-identity'));
   };
