@@ -3,7 +3,7 @@ import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/me
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { id, layerId, offset, whole } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
 import type { Board } from './board.ts';
@@ -13,9 +13,10 @@ import { createSearching } from './searching.ts';
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
-  const { accounts, blocks, database, membership, search } = ground;
+  const { accounts, blocks, copies, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
   const searching = createSearching(ground, board);
+  const named = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
   function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
@@ -37,6 +38,28 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   }
   const reviewOf = ({ kind, target }: Rated, reader: string | undefined): WrittenReview | null =>
     kind === 'website' && reader ? reviews.of(target, reader) : null;
+
+  const isPublic = ({ kind, target }: Rated, reader: string | undefined) =>
+    kind !== 'profile-post' || ground.people.rights.post(target, reader).audience === 'public';
+
+  /** What was public leaves a copy, and the words go with their stars. */
+  function withdraw(what: Rated, member: Member): void {
+    const { kind, target } = what;
+    const take = () => {
+      ratings.rate(what, member.id, {});
+      if (kind === 'website') reviews.remove(target, member.id);
+    };
+    const name = isPublic(what, member.id) && named.get(kind, target, member.id);
+    if (name) copies.remove({ kind: 'rating', id: String(name.id), by: member.id, role: 'author' }, take);
+    else take();
+  }
+  function removeWords(layer: string, member: Member): void {
+    const review = reviews.of(layer, member.id);
+    if (!review) return;
+    copies.remove({ kind: 'content', id: review.id, by: member.id, role: 'author' }, () =>
+      reviews.remove(layer, member.id),
+    );
+  }
 
   return {
     search: {
@@ -93,7 +116,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
           rating: await summary(what, reader),
           canRate: mayRate(owner, caller),
           review: reviewOf(what, reader),
-          public: what.kind !== 'profile-post' || ground.people.rights.post(what.target, reader).audience === 'public',
+          public: isPublic(what, reader),
         };
       },
     },
@@ -114,11 +137,12 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         const title = review ? subjectOf(review.title, review.body) : '';
         if (pointsIn(title) > SUBJECT_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
         allOrNone(database, () => {
+          if (Object.keys(values).length === 0) return withdraw(what, member);
           ratings.rate(what, member.id, values);
-          if (what.kind !== 'website') return;
           const stars = ratings.starsOf(what, member.id);
+          if (what.kind !== 'website' || !stars) return;
           const body = review?.body ?? reviews.of(what.target, member.id)?.body ?? '';
-          if (!stars || !body.trim()) reviews.remove(what.target, member.id);
+          if (!body.trim()) removeWords(what.target, member);
           else if (review) reviews.write({ layer: what.target, title, body, rating: stars }, member);
           else reviews.star(what.target, member.id, stars);
         });

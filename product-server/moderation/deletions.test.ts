@@ -7,7 +7,7 @@ import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { ModerationKind } from '../../app/shared/moderation/moderation-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { askAt, openAlone } from '../../tests/endpoint.ts';
-import { layContent, layMedia } from '../../tests/layers.ts';
+import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
 import { openChat } from '../chat/actions.ts';
 import { openMessages } from '../chat/messages.ts';
 import { openLayers } from '../layers/actions.ts';
@@ -149,4 +149,33 @@ test('what is gone can’t be taken away again, and its copy is empty once the a
   assert.deepEqual({ ...copies.get() }, { count: 1, whole: 1 });
   server.accounts.remove(author.id);
   assert.deepEqual({ ...copies.get() }, { count: 1, whole: 0 });
+});
+
+test('what was said of a page goes with its stars, and all of it leaves a copy', async () => {
+  const { server, tokens, make } = await openPlace();
+  const target = layLayer(server, url);
+  const kinds = server.database.prepare('SELECT kind FROM protected_copies ORDER BY number');
+  const review = { title: '', body: 'Guter Laden' };
+  const rate = (values: object, words = review) =>
+    make('Author', 'rating-set', { kind: 'website', target, values, review: words });
+  async function takeBack(how: () => Promise<unknown>): Promise<unknown[]> {
+    const before = kinds.all().length;
+    await rate({ overall: 4 });
+    const { items } = await server.ask('list', { layer: target, type: 'review', offset: 0 });
+    const [{ id = '' } = {}] = items as { id?: string }[];
+    await make('Member', 'comment', { content: id, parent: null, body: 'Finde ich auch' });
+    await how();
+    assert.equal((await server.ask('get', { id })).status, 404);
+    return kinds
+      .all()
+      .slice(before)
+      .map(({ kind }) => kind);
+  }
+  assert.deepEqual(await takeBack(() => rate({})), ['rating', 'content', 'comment']);
+  assert.deepEqual(await takeBack(() => rate({ overall: 4 }, { title: '', body: '' })), ['content', 'comment']);
+  const tidy = async () => {
+    const { items } = await server.ask('moderation-list', { kind: 'rating', offset: 0 }, tokens.Own);
+    return make('Own', 'moderation-delete', { kind: 'rating', id: (items as { id: string }[])[0]?.id });
+  };
+  assert.deepEqual(await takeBack(tidy), ['rating', 'content', 'comment']);
 });

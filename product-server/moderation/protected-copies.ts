@@ -56,6 +56,9 @@ const STEPS = [
 ];
 
 const COMMENTS = 'SELECT * FROM layer_comments WHERE author IS NOT NULL AND';
+/** What was written with the stars for a page goes with them. */
+const REVIEW = `SELECT item.id FROM layer_contents AS item JOIN rating_names AS name
+  ON name.kind = 'website' AND name.target = layer AND name.account = author WHERE type = 'review' AND name.id = ?`;
 const PROFILE_COMMENTS = 'SELECT * FROM people_comments WHERE';
 /** Each gives rows with an `author`: the thing, and what goes along with it. */
 const rowsOf = (
@@ -73,6 +76,8 @@ const rowsOf = (
       find(`SELECT rating.*, rating.account AS author FROM layer_ratings AS rating
         JOIN rating_names AS name USING (account, kind, target) WHERE name.id = ?`),
     ],
+    ['content', find(`SELECT * FROM layer_contents WHERE id IN (${REVIEW})`)],
+    ['comment', find(`${COMMENTS} content IN (${REVIEW})`)],
   ],
   'profile-post': [
     ['profile-post', find("SELECT * FROM people_posts WHERE audience = 'public' AND id = ?")],
