@@ -3,7 +3,8 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { UserError } from '../../app/shared/user-error.ts';
 
-const LINUX = [
+/** What their programs are called there. */
+export const ON_LINUX = [
   'chromium',
   'chromium-browser',
   'google-chrome',
@@ -30,7 +31,7 @@ export function findBrowser(): string {
 }
 
 const onPath = () =>
-  LINUX.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)));
+  ON_LINUX.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)));
 
 const onWindows = () =>
   WINDOWS.flatMap((program) =>
