@@ -209,6 +209,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     const state = (event as CustomEvent<SiteViewState>).detail;
     const isNew = state.error !== seen?.error;
     seen = state;
+    keeper.dropAbandoned(state);
     if (state.url) keeper.takeSite(state.url);
     // Once: whatever is told afterwards stays.
     if (state.error && isNew) bar.status = siteError = tAny(state.error);

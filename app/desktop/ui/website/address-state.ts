@@ -1,6 +1,7 @@
 // What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { isNewcomer } from '../dock/layer-pane.ts';
@@ -46,6 +47,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   });
   const bar = empty();
   let profile: string | undefined;
+  /** The last page of the website that has come. */
+  let arrived = '';
   /** The Second Layer waits with the next page while somebody writes in it: then it isn't the workspace's yet. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
@@ -59,6 +62,15 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   function accept(address: string): void {
     bar.current = publicForm(address);
     bar.last = bar.current;
+  }
+
+  /** Somebody typed, left it at that, and read on in the website: the bar shows again where they are. */
+  function dropAbandoned({ url, loading, error }: SiteViewState): void {
+    if (loading || url === arrived) return;
+    arrived = url;
+    if (!bar.draft || !url || error || bar.busy || bar.pinned || isTyping()) return;
+    bar.draft = false;
+    bar.status = '';
   }
 
   function takeSite(address: string): void {
@@ -87,6 +99,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     readLayer(from: FrameHost['currentTarget']): void {
       delivered = from;
     },
+    dropAbandoned,
     takeSite,
     takeLayer,
     paneMode(): SiteMode {
