@@ -12,7 +12,8 @@ import { tabNames } from '../pages/list-model.ts';
 
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };
 
-export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState): unknown {
+/** `write` brings the cursor: not before its chat is there, or the first letters would stand in another one. */
+export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState, write: () => void): unknown {
   const places = tabs.map(({ page, room }) => rooms.find(({ id }) => id === page || id === room));
   const displays = tabs.map(({ title }, index) => {
     const url = places[index]?.url;
@@ -29,9 +30,12 @@ export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppS
     const whole = scope === 'site';
     const host = place?.host ?? '';
     const ask = (close: boolean) => () =>
-      void request('chat-tab', close ? { id, close } : { id }).catch(() => {
-        // The next snapshot draws the row as it is.
-      });
+      void request('chat-tab', close ? { id, close } : { id }).then(
+        () => close || write(),
+        () => {
+          // The next snapshot draws the row as it is.
+        },
+      );
     return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
       <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>

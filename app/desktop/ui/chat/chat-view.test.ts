@@ -117,6 +117,34 @@ test('who turns to the whole site’s chat writes on there', async () => {
   await page.fill('#message', '');
 });
 
+test('a sentence goes on in its own chat, or nowhere', async () => {
+  const { page, answers } = alone;
+  const tab = (room: string) => ({ id: room, room, page: room, title: room, scope: 'page', unread: 0 }) as const;
+  const chatTabs = [tab('one'), tab('two')];
+  const other = someState({ chatTabs, selected: 'two', selectedPage: 'two' });
+  await alone.push(someState({ chatTabs }));
+  await page.fill('#message', 'Passen');
+  // Its page was closed, say.
+  await alone.push(other);
+  await page.keyboard.type(' die?');
+  assert.equal(await field(), '');
+  await alone.push(someState({ chatTabs }));
+  assert.equal(await field(), 'Passen');
+
+  answers['chat-tab'] = async () => {
+    await page.keyboard.type('S');
+    await alone.push(other);
+    return { ok: true };
+  };
+  await page.locator('.website-chat-tab button').nth(2).click();
+  await page.waitForFunction(() => document.activeElement?.id === 'message');
+  await page.keyboard.type('ocken');
+  assert.equal(await field(), 'ocken');
+  await page.fill('#message', '');
+  await alone.push(someState());
+  assert.equal(await field(), 'Passen');
+});
+
 test('blank texts, new lines and half-composed words are not sent', async () => {
   const { page } = alone;
   await page.fill('#message', ' \n ');

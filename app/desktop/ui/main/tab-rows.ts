@@ -91,10 +91,11 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       if (event.detail > 1 && opening) return event.stopPropagation();
       opening = tab?.firstElementChild?.contains(event.target as Element) === true;
       if (!tab || !opening) return;
-      if (kind === 'websites') dock.chat.write();
       if (!dock.restore(kind)) return;
       const docked = dock.panes.view(state).slots.includes(kind);
-      if (docked && tab.classList.contains('active')) event.stopPropagation();
+      if (!docked || !tab.classList.contains('active')) return;
+      event.stopPropagation();
+      if (kind === 'websites') dock.chat.write();
     },
   });
 
@@ -157,7 +158,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       heading: t('Webseiten-Chats'),
       label: t('Geöffnete Webseiten-Chats'),
       closeAll: t('Alle Webseiten-Chats schließen'),
-      tabs: chatTabs(state),
+      tabs: chatTabs(state, dock.chat.write),
       close: () => workspaceCall({ close: 'websites' }),
     })}
     ${row({

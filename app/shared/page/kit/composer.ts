@@ -79,7 +79,11 @@ export function createComposer({ id, length, ids, drafts, send, redraw, signal }
   }
 
   return {
-    enter: words.enter,
+    enter(place) {
+      // Whoever is in the middle of a sentence goes on with it there, or nowhere.
+      if (place !== words.place && words.text) field()?.blur();
+      words.enter(place);
+    },
     save: words.save,
     draw({ to, host, label, placeholder, enabled, first = false, button }) {
       watchPace();
