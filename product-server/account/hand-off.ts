@@ -18,7 +18,7 @@ interface Asked {
   heard: number;
 }
 /** The app asks every few seconds: after this time without a question it has ended, or sleeps. */
-const SILENCE = 15_000;
+const SILENCE = 8000;
 
 interface Ticket {
   readonly challenge: string;

@@ -5,6 +5,7 @@ import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { type Status, statusLine } from '../../shared/page/kit/status.ts';
+import type { UserError } from '../../shared/user-error.ts';
 import { ask } from './ask.ts';
 
 export interface HandOff {
@@ -17,12 +18,28 @@ export interface HandOff {
   readonly failed: boolean;
 }
 
-/** Nothing where no app waits. `signedIn` comes once the app is. */
-export function handOffIn(address: URL, redraw: () => void, signedIn: () => unknown): HandOff | undefined {
+const LOOK_AGAIN = 1000;
+/** The server's answer about a request that is over. */
+const OVER = 410;
+
+/** Nothing where no app waits. `stays` comes once the app may sign in: whether somebody is still signed in here. */
+export function handOffIn(address: URL, redraw: () => void, stays: () => Promise<boolean>): HandOff | undefined {
   const requestId = address.searchParams.get('desktop');
   if (!isRequestId(requestId)) return undefined;
   let state: 'open' | 'busy' | 'done' = 'open';
   let status: Status = { text: '' };
+
+  /** An app that has just gone on to another sign-in, or ended, looks like one that waits: this one never comes. */
+  async function hasCome(): Promise<boolean> {
+    for (;;) {
+      await new Promise((done) => setTimeout(done, LOOK_AGAIN));
+      try {
+        if (!(await ask('desktop-approve', { requestId: requestId as string })).awaited) return false;
+      } catch (error) {
+        return (error as UserError).status === OVER;
+      }
+    }
+  }
 
   async function approve(): Promise<void> {
     if (state !== 'open') return;
@@ -35,10 +52,10 @@ export function handOffIn(address: URL, redraw: () => void, signedIn: () => unkn
       // Loaded anew, the page has no app to sign in any more.
       address.searchParams.delete('desktop');
       history.replaceState(null, '', address);
-      status = awaited
+      const signedIn = awaited && (!(await stays()) || (await hasCome()));
+      status = signedIn
         ? { text: t('Die Tivora-App ist angemeldet. Du kannst diese Seite schließen.') }
         : { text: t('Die Tivora-App antwortet nicht. Öffne sie und melde dich dort an.'), tone: 'bad' };
-      if (awaited) await signedIn();
     } catch (error) {
       state = 'open';
       status = { text: tAny((error as Error).message), tone: 'bad' };

@@ -124,7 +124,7 @@ test('a page follows when another tab signs out', async () => {
   for (const field of ['current', 'new', 'repeated']) await other.fill(`#account-${field}-password`, password);
   await other.keyboard.press('Enter');
   await other.waitForSelector('#account-form');
-  assert.equal(await other.locator('dialog').count(), 0);
+  assert.equal(await other.locator('dialog[open]').count(), 0);
   // Somebody only turns to it.
   await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await third.waitForSelector('#account-form');
@@ -142,6 +142,15 @@ test('who signs in for an app that no longer waits stays signed in, and may go',
   await page.locator('#account-connect .status', { hasText: 'Die Anmeldung ist abgelaufen.' }).waitFor();
   await page.reload();
   await page.locator('#account-identity', { hasText: 'Lea' }).waitFor();
+
+  // An app that asked a moment ago, and has gone on to something else.
+  const requestId = await page.evaluate(async () => {
+    const body = JSON.stringify({ action: 'desktop-request', challenge: 'c'.repeat(64) });
+    return (await (await fetch('auth.php', { method: 'POST', body })).json()).requestId;
+  });
+  await page.goto(`${PAGE}?mode=login&desktop=${requestId}`);
+  await page.click('#account-connect-app');
+  await page.locator('#account-connect .status', { hasText: 'Die Tivora-App antwortet nicht.' }).waitFor();
   await page.click('#account-logout');
   await page.waitForSelector('#account-form');
   await page.context().close();

@@ -35,6 +35,7 @@ const wished = address.searchParams.get('mode');
 let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
 const handOff = handOffIn(address, redraw, async () => {
   if (endsAlone) await ask('logout', {}).catch(() => {});
+  return !endsAlone;
 });
 const onlyForApp = wished === 'passkey' && handOff !== undefined;
 const appeal: AskAppeal = (request) => ask('access-appeal', request);
