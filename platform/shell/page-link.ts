@@ -17,6 +17,8 @@ interface Document {
   readonly sent: Map<string, string>;
   /** The value that each channel was brought up to. */
   readonly known: Map<string, unknown>;
+  /** Channels whose last news the page still works on, and what brings it up to date after that. */
+  readonly busy: Map<string, { next?: () => void }>;
   /** What came ahead of a call that needs it, by number. */
   readonly bytes: Map<number, Buffer[]>;
   greeted: boolean;
@@ -54,14 +56,19 @@ export function createPageLink(
       .send('Runtime.evaluate', { expression, uniqueContextId: document.id, userGesture: false }, session)
       .catch(() => {});
   const tell = (document: Document, call: string, ...values: unknown[]) =>
-    void evaluate(document, `${page.binding}Hear.${call}(${values.map((value) => JSON.stringify(value)).join()})`);
+    evaluate(document, `${page.binding}Hear.${call}(${values.map((value) => JSON.stringify(value)).join()})`);
 
   async function answer(document: Document, id: number, call: PageCall): Promise<void> {
+    const reply = (...values: unknown[]) => {
+      // What a call has changed is there when its answer comes.
+      for (const { next } of document.busy.values()) next?.();
+      void tell(document, 'reply', id, ...values);
+    };
     try {
       const value = await page.answer(call);
-      tell(document, 'reply', id, true, ...(value === undefined ? [] : [value]));
+      reply(true, ...(value === undefined ? [] : [value]));
     } catch (error) {
-      tell(document, 'reply', id, false, error instanceof Error ? error.message : String(error));
+      reply(false, error instanceof Error ? error.message : String(error));
     }
   }
 
@@ -73,6 +80,7 @@ export function createPageLink(
           frame: auxData.frameId,
           sent: new Map(),
           known: new Map(),
+          busy: new Map(),
           bytes: new Map(),
           greeted: false,
         });
@@ -98,7 +106,7 @@ export function createPageLink(
           const pieces = document.bytes.get(of) ?? [];
           pieces.push(Buffer.from(text, 'base64'));
           document.bytes.set(of, pieces);
-          tell(document, 'reply', id, true);
+          void tell(document, 'reply', id, true);
           break;
         }
         case 'call': {
@@ -112,8 +120,8 @@ export function createPageLink(
       const document = main();
       if (!document) return false;
       const text = payload === undefined ? '' : JSON.stringify(payload);
-      if (document.sent.get(channel) === text) tell(document, 'again', channel);
-      else tell(document, 'event', channel, text);
+      if (document.sent.get(channel) === text) void tell(document, 'again', channel);
+      else void tell(document, 'event', channel, text);
       document.sent.set(channel, text);
       return true;
     },
@@ -121,10 +129,22 @@ export function createPageLink(
     update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined) {
       const document = main();
       if (!document) return;
-      const text = news(document.known.get(channel) as Value | undefined);
-      if (text === undefined) tell(document, 'again', channel);
-      else tell(document, 'event', channel, text);
-      document.known.set(channel, next);
+      const bring = () => {
+        const text = news(document.known.get(channel) as Value | undefined);
+        document.known.set(channel, next);
+        const own: { next?: () => void } = {};
+        document.busy.set(channel, own);
+        const heard = text === undefined ? tell(document, 'again', channel) : tell(document, 'event', channel, text);
+        void heard.then(() => {
+          if (document.busy.get(channel) !== own) return;
+          document.busy.delete(channel);
+          own.next?.();
+        });
+      };
+      // A page that is slower than its news gets only the latest, or it would fall further and further behind.
+      const running = document.busy.get(channel);
+      if (running) running.next = bring;
+      else bring();
     },
   };
 }
