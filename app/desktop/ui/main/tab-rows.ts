@@ -78,6 +78,17 @@ function roll({ currentTarget, deltaX, deltaY }: WheelEvent): void {
   if (!deltaX) (currentTarget as Element).scrollLeft += deltaY;
 }
 
+/** Once all its tabs fit again, what ran with the scrolling would stay for ever as it was at the row's end. */
+function settle({ currentTarget }: Event): void {
+  const row = currentTarget as HTMLElement;
+  if (row.scrollWidth > row.clientWidth) return;
+  for (const animation of row.parentElement?.getAnimations({ subtree: true }) ?? []) {
+    if (animation.playState !== 'finished') continue;
+    animation.cancel();
+    animation.play();
+  }
+}
+
 export function tabRows(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
   /**
    * A click on a tab brings its minimised pane back. The open tab's own action isn't needed then,
@@ -127,7 +138,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       <h2 aria-label=${wanted.heading} title=${wanted.heading}>${icon(wanted.sign, 'xs')}<span class="t">${wanted.heading}</span><button
         type="button" class="btn icon small on-hover category-close-all"
         title=${name} aria-label=${name} @click=${closeAll(wanted.close)}>${icon('close')}</button>${turnPages(wanted.id)}</h2>
-      <div id=${wanted.id} class="tabrow" role="group" aria-label=${wanted.label} @click=${restore(wanted.kind)} @wheel=${roll}
+      <div id=${wanted.id} class="tabrow" role="group" aria-label=${wanted.label} @click=${restore(wanted.kind)} @wheel=${roll} @scroll=${settle}
         data-pane-minimized=${dock.panes.isMinimized(wanted.kind)}>${wanted.tabs}</div>
     </section>`;
   };

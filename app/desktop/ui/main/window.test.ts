@@ -134,6 +134,20 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('the arrows of a row of tabs go with its last hidden tab', async () => {
+  const { page } = alone;
+  const layers = (count: number) =>
+    Array.from({ length: count }, (_, place) => {
+      const url = `https://shop.example/${place}`;
+      return { key: `embedded:${place}`, url, title: `Wanderschuhe ${place}`, active: place === count - 1 };
+    });
+  const back = page.locator('[data-row=layer] .turn button').first();
+  await alone.push(someState({ layerWindows: layers(12) }));
+  await back.waitFor();
+  await alone.push(someState({ layerWindows: layers(1) }));
+  await back.waitFor({ state: 'hidden' });
+});
+
 test('a low window leaves its room to the messages, until somebody asks for the figures', async () => {
   const { page, answers } = alone;
   answers['layer-request'] = () => ({ ok: true, registered: 12 });
