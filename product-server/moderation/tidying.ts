@@ -1,5 +1,6 @@
 // Lists what is public, and takes it away for everybody.
 import {
+  MODERATION_PAGE,
   type ModerationActions,
   type ModerationKind,
   mayRemove,
@@ -9,7 +10,6 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 import { seconds } from '../seconds.ts';
 
-const PAGE = 25;
 const PUBLIC = "audience = 'public'";
 /** In the order in which things came: the newest page costs the same, however many there are. */
 const LISTS: Readonly<Record<ModerationKind, string>> = {
@@ -87,15 +87,15 @@ export function createTidying(ground: Ground): Tidying {
 
   return {
     async list({ kind, offset, targetKind = '', target = '' }) {
-      const rows = await search(`${LISTS[kind]} LIMIT ${PAGE + 1} OFFSET ?3`, targetKind, target, offset);
-      const items = rows.slice(0, PAGE).map(({ id, title, type, username, created }) => ({
+      const rows = await search(`${LISTS[kind]} LIMIT ${MODERATION_PAGE + 1} OFFSET ?3`, targetKind, target, offset);
+      const items = rows.slice(0, MODERATION_PAGE).map(({ id, title, type, username, created }) => ({
         id: String(id),
         title: String(title),
         type: String(type),
         username: String(username),
         ...(created === null ? {} : { created: seconds(created) }),
       }));
-      return { items, more: rows.length > PAGE };
+      return { items, more: rows.length > MODERATION_PAGE };
     },
     remove(kind, id, member) {
       const role = roleOf(member);

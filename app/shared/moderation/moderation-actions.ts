@@ -29,6 +29,8 @@ export const MODERATION_KINDS = [
   'profile-media',
 ] as const;
 export type ModerationKind = (typeof MODERATION_KINDS)[number];
+/** So many items `moderation-list` gives at once. */
+export const MODERATION_PAGE = 25;
 
 /** Moderators care for what is written; pictures, reviews and stars are for admins and owners. */
 export const mayRemove = (role: Role, kind: ModerationKind, type?: string): boolean =>

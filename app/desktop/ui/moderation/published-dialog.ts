@@ -2,10 +2,11 @@
 // the stars that people gave it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
-import type {
-  ModerationActions,
-  ModerationItem,
-  ModerationKind,
+import {
+  MODERATION_PAGE,
+  type ModerationActions,
+  type ModerationItem,
+  type ModerationKind,
 } from '../../../shared/moderation/moderation-actions.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
@@ -43,7 +44,6 @@ const AREAS: Readonly<Record<Area, Text>> = {
   'profile-comment': 'Öffentliche Profilkommentare',
   'profile-media': 'Öffentliche Profilbilder & Medien',
 };
-const PAGE = 25;
 const EVERY = 15_000;
 
 async function measured(): Promise<Figures> {
@@ -116,7 +116,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
       };
       return html`<button type="button" class="btn line" aria-disabled=${content.busy} @click=${go}>${words}</button>`;
     };
-    return html`${offset ? to(offset - PAGE, t('Zurück')) : nothing}${shown.more ? to(offset + PAGE, t('Weitere Inhalte')) : nothing}`;
+    return html`${offset ? to(offset - MODERATION_PAGE, t('Zurück')) : nothing}${shown.more ? to(offset + MODERATION_PAGE, t('Weitere Inhalte')) : nothing}`;
   }
 
   const rows = ({ items }: Listed) => html`<ul>${items.map((item) => row(item, wanted.area as ModerationKind))}</ul>`;
