@@ -4,7 +4,7 @@ import type { Conversation, MessageHit } from '../../../shared/conversations/con
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
 import { closeForOthers } from '../sharing/close-for-others.ts';
@@ -36,7 +36,7 @@ export function openMessageSearch({
       hits = [...hits, ...page.items];
       more = page.more;
     } catch (error) {
-      problem = (error as Error).message;
+      problem = tAny((error as Error).message);
     }
     busy = false;
     if (!form.signal.aborted) form.redraw();

@@ -108,7 +108,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
       resolve(reply);
       dialog.close();
     } catch (error) {
-      show('recorded', (error as Error).message);
+      show('recorded', tAny((error as Error).message));
     }
   }
 

@@ -2,7 +2,7 @@
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 
 export async function send(submission: Submission): Promise<Published> {
@@ -37,6 +37,6 @@ export const unconfirmed = (submission: Submission, error: unknown): string => {
     'id' in submission
       ? t('Die Änderungen wurden noch nicht bestätigt.')
       : t('Die Veröffentlichung wurde noch nicht bestätigt.');
-  const why = error instanceof Error ? error.message : '';
+  const why = error instanceof Error ? tAny(error.message) : '';
   return `${what} ${t('Prüfe denselben Sendevorgang erneut.')} ${why}`.trim();
 };

@@ -4,6 +4,7 @@
 import { html } from 'lit-html';
 import type { NameCard } from '../../../shared/page/kit/name-card.ts';
 import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
+import { tAny } from '../i18n/runtime.ts';
 
 interface Content {
   readonly name: string;
@@ -26,7 +27,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
       card.close();
     } catch (error) {
       busy = false;
-      show({ status: (error as Error).message });
+      show({ status: tAny((error as Error).message) });
     }
   }
   function show(change: Partial<Content>): void {

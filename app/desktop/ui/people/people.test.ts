@@ -287,3 +287,48 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   await page.keyboard.press('Escape');
   assert.equal(await names.count(), 0);
 });
+
+test('a refusal is told in the reader’s language, wherever it shows', async () => {
+  const { page } = alone;
+  const refused = {
+    ok: false,
+    error: 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.',
+  };
+  const inEnglish = 'Too many attempts. Wait a quarter of an hour, or sign in with an email code.';
+  for (const action of ['friendships', 'conversation-create', 'message-search']) server[action] = () => refused;
+  alone.answers.upload = () => refused;
+  const speak = (language: string) =>
+    page.evaluate((chosen) => {
+      const { TivoraAppI18n } = globalThis as unknown as { TivoraAppI18n: { start(store: object): void } };
+      TivoraAppI18n.start({ getItem: () => chosen });
+    }, language);
+  const told: (string | null)[] = [];
+  const read = async (selector: string) => {
+    told.push(await page.locator(selector).first().textContent());
+    for (const _ of ['the upper dialogue', 'the lower one']) await page.keyboard.press('Escape');
+  };
+
+  await speak('en');
+  const open = (what: 'friends' | 'open') =>
+    page.evaluate(
+      ([name, user]) => {
+        const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: Record<string, (given: object) => void> };
+        TivoraProfiles[name]?.({ user });
+      },
+      [what, account.id] as const,
+    );
+  await open('friends');
+  await read('.friends .failed p');
+  await open('open');
+  await page.getByText('What would you like to share?').click();
+  await page.getByText('Add a photo or video').click();
+  await read('.profile-write .err p');
+  await page.locator('#messages .who-is').first().click();
+  await page.getByText('Private message').click();
+  await read('.person-card [role=status]:not(:empty)');
+  await page.fill('.inbox-search input', 'karte');
+  await page.press('.inbox-search input', 'Enter');
+  await read('.message-search .err p');
+  await speak('de');
+  assert.deepEqual(told, [inEnglish, inEnglish, inEnglish, inEnglish]);
+});

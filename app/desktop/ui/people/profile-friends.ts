@@ -1,5 +1,6 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
+import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
@@ -14,8 +15,6 @@ import { markedMember, nameLink } from './name-link.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { openProfile } from './profile-dialog.ts';
 import { befriend } from './relations.ts';
-
-const NAME_LENGTH = 24;
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({

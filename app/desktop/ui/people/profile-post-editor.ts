@@ -7,7 +7,7 @@ import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { committed } from '../drafts/drafts.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
@@ -43,7 +43,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       return form.say(t('Bis zu vier Fotos oder Videos pro Beitrag · je höchstens 25 MB.'), 'bad');
     }
     form.say('');
-    await add(() => uploadForProfile('post')).catch((error: Error) => form.say(error.message, 'bad'));
+    await add(() => uploadForProfile('post')).catch((error: Error) => form.say(tAny(error.message), 'bad'));
   }
   const remove = (id: string) => {
     files = files.filter((file) => file.id !== id);

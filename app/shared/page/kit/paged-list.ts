@@ -7,7 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
 
@@ -70,7 +70,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     if (asked !== generation || signal.aborted) return;
     busy = false;
     if (answer instanceof Error) {
-      problem = answer.message || t('Bitte erneut versuchen.');
+      problem = tAny(answer.message || t('Bitte erneut versuchen.'));
       return redraw();
     }
     const known = new Set(items.map(key));

@@ -1,6 +1,6 @@
 // Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
 
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { boxOf, pointerAt } from './lengths.ts';
 import { toast } from './toast.ts';
 
@@ -81,7 +81,8 @@ export function attachTile(
       await save(next);
     } catch (error) {
       show(tile, start);
-      toast((error instanceof Error && error.message) || t('Größe konnte nicht gespeichert werden.'), { tone: 'bad' });
+      const why = error instanceof Error && error.message;
+      toast(tAny(why || t('Größe konnte nicht gespeichert werden.')), { tone: 'bad' });
     }
     saving = false;
   }
