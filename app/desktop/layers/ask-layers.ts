@@ -82,7 +82,9 @@ export async function readReply(exchange: Promise<HttpReply>): Promise<LayerRepl
   }
   if (!succeeded(reply) || said.ok !== true) {
     const reason = typeof said.error === 'string' && said.error.slice(0, ERROR_LENGTH);
-    throw UserError.of(reason || 'Der Vorgang konnte nicht abgeschlossen werden.', { status: reply.status });
+    const { status } = reply;
+    if (reason) throw UserError.of(reason, { status });
+    throw new UserError('Der Vorgang konnte nicht abgeschlossen werden.', { status });
   }
   return said;
 }
