@@ -45,7 +45,9 @@ test('a post appears once, whatever the line does, and brings two people togethe
   await press(layer, 'Beitrag schreiben');
   await press(layer, 'Veröffentlichung bestätigen');
   await press(layer, 'Zur Übersicht');
-  assert.equal(await layer.locator('[data-module=posts] li').count(), 1);
+  const posts = layer.locator('[data-module=posts] li');
+  await posts.first().waitFor();
+  assert.equal(await posts.count(), 1);
 
   const { page: other } = await start(temporary());
   await call(other, 'sign-in', { action: 'login', email: tomek.email, password: tomek.password }).catch(() => {});
