@@ -44,9 +44,6 @@ async function measure(tabs: number): Promise<BenchResult[]> {
   const limited = (name: string, ours: number, peer: number, unit: string) =>
     ({ name, ours, peer, isLimit: true, unit, higherIsBetter: false, ratio: ours / peer }) satisfies BenchResult;
   try {
-    const idle = processorTime(pid);
-    await pause(3000);
-    const perSecond = (processorTime(pid) - idle) / 3000;
     const times: number[] = [];
     const before = processorTime(pid);
     const began = performance.now();
@@ -60,8 +57,10 @@ async function measure(tabs: number): Promise<BenchResult[]> {
       times.push((await shown) - sent);
     }
     await pause(500);
-    const rest = (performance.now() - began) * perSecond;
-    const work = (processorTime(pid) - before - rest) / CHANGES;
+    const after = processorTime(pid);
+    // As long again without a change: what the app does by itself doesn't count.
+    await pause(performance.now() - began);
+    const work = (after - before - (processorTime(pid) - after)) / CHANGES;
 
     const whole = partsOf(await state(page));
     rename('Ein letzter Titel');
