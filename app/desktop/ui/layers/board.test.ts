@@ -403,6 +403,20 @@ test('a double click keeps a post, and doesn’t let go of it again', async () =
   );
 });
 
+test('a double click opens a post, and presses nothing in it', async () => {
+  server.items.push(post(1));
+  server.comments.push(...Array.from({ length: 30 }, (_, number) => comment(number)));
+  await open();
+  await frame.evaluate(() => {
+    document.addEventListener('click', () => {
+      if (!document.querySelector('.board')) document.title = 'Pressed';
+    });
+  });
+  await frame.getByRole('button', { name: 'Beitrag 1', exact: true }).click({ clickCount: 2, delay: 200 });
+  await frame.waitForSelector('.msg');
+  assert.notEqual(await frame.title(), 'Pressed');
+});
+
 test('whatever room the pane has, everything in its head can be pressed', async () => {
   const { workspace } = at();
   await open({ workspace: { ...workspace, slots: ['layer', 'websites'] } });

@@ -2,7 +2,7 @@
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
-import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
+import { dropSecondClick, firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
@@ -122,6 +122,8 @@ export function createSurface(ownWindow: boolean): Surface {
     };
     const content = VIEWS[name].open(around);
     view = { name, content, around, ended };
+    // Who opens a post with a double click presses nothing in it.
+    dropSecondClick();
   }
 
   function mayWrite(): boolean {
