@@ -81,6 +81,21 @@ export function createCommentForm(around: Around, content: string, done: (writte
 
   around.signal.addEventListener('abort', onRights(around.redraw), { once: true });
 
+  /** Who only looks something up elsewhere finds their words again. */
+  function keepWords(): void {
+    const text = element()?.querySelector('textarea')?.value ?? '';
+    if (!open || open.change || sending.busy || !text.trim()) return;
+    around.left.comment = { content, text, draft: element().dataset.draftId };
+  }
+  around.signal.addEventListener('abort', keepWords, { once: true });
+  function bringWords(field: HTMLTextAreaElement): void {
+    const { comment } = around.left;
+    if (comment?.content !== content || open?.change || field.value) return;
+    field.value = comment.text;
+    if (comment.draft) element().dataset.draftId = comment.draft;
+    around.left.comment = undefined;
+  }
+
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || sending.busy) return;
     event.stopPropagation();
@@ -117,8 +132,9 @@ export function createCommentForm(around: Around, content: string, done: (writte
     settle() {
       if (!fresh) return;
       fresh = false;
-      const field = element().querySelector('textarea');
-      field?.focus({ preventScroll: true });
+      const field = element().querySelector('textarea') as HTMLTextAreaElement;
+      bringWords(field);
+      field.focus({ preventScroll: true });
       element().scrollIntoView({ block: 'nearest' });
       document.querySelector('.msg.at')?.scrollIntoView({ block: 'nearest' });
     },
