@@ -173,4 +173,13 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await heading('Willkommen zurück.');
   assert.equal(await page.inputValue('#account-email'), mira.email);
   await close();
+
+  // Whoever did something else at that moment learns why it is gone.
+  for (const state of [someState({ account: mira }), ended]) {
+    alone.answers.state = () => state;
+    await page.reload();
+    await page.waitForSelector('html[data-ready]');
+  }
+  await page.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
+  await close();
 });

@@ -1,12 +1,15 @@
 // The one dialogue about the account: guests sign in or register, and who is signed in finds what is theirs.
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import type { Mode } from '../../../shared/page/account/sign-in-place.ts';
+import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
+import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { openSignIn } from './sign-in-dialog.ts';
 import { openYourAccount } from './your-account.ts';
 
 const AGAIN = 'tivora-sign-in-again';
+const OWNER = 'tivora-page-owner';
 
 const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
 let asking = false;
@@ -38,7 +41,14 @@ function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost
 export function openAccountAgain(): void {
   const email = sessionStorage.getItem(AGAIN);
   sessionStorage.removeItem(AGAIN);
-  if (email !== null && appState()?.accountSessionExpired) void openAccount('login', email);
+  const before = sessionStorage.getItem(OWNER);
+  const { account, accountSessionExpired } = appState() ?? {};
+  sessionStorage.setItem(OWNER, account?.id ?? '');
+  if (accountSessionExpired && email !== null) void openAccount('login', email);
+  // What they were saving is gone from the screen, and not saved.
+  else if (accountSessionExpired && before) {
+    toast(t('Deine Anmeldung ist abgelaufen. Melde dich erneut an.'), { tone: 'bad' });
+  }
   window.addEventListener('pagehide', () => {
     if (!dialog()?.open) return;
     const typed = dialog()?.querySelector<HTMLInputElement>('#account-email')?.value;
