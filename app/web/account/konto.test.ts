@@ -124,6 +124,7 @@ test('a page follows when another tab signs out', async () => {
   for (const field of ['current', 'new', 'repeated']) await other.fill(`#account-${field}-password`, password);
   await other.keyboard.press('Enter');
   await other.waitForSelector('#account-form');
+  await other.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   assert.equal(await other.locator('dialog[open]').count(), 0);
   // Somebody only turns to it.
   await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));

@@ -84,10 +84,16 @@ const askHere: Ask = async (action, fields) => {
   try {
     return await ask(action, fields);
   } catch (error) {
-    if (isSignInChanged(error)) void refresh();
+    if (isSignInChanged(error)) void follow();
     throw error;
   }
 };
+
+async function follow(): Promise<void> {
+  const before = user;
+  await refresh();
+  if (before && !user) toast(t('Deine Anmeldung ist abgelaufen. Melde dich erneut an.'), { tone: 'bad' });
+}
 
 /** What was opened for one account is none of the next one's business. */
 function closeDialogues(): void {

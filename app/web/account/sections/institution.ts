@@ -4,6 +4,7 @@ import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { INSTITUTION_COLORS, type Institution } from '../../../shared/membership/institutions.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
 import { colorOf } from '../../../shared/page/membership/person-marks.ts';
@@ -32,11 +33,12 @@ export const openInstitution: OpenSection = (page) => {
       // Once it stands on the page.
       if (host) queueMicrotask(() => manageInstitutions(host as HTMLElement, page.ask, { mayBegin: true, changed }));
     };
-    openDialog({
+    const dialog = openDialog({
       heading: t('Unternehmen & Institution'),
       className: 'institution-dialog',
       body: () => html`<section class="institution" ${ref(draw)}></section>`,
     });
+    keepTyped(dialog);
   }
   const act = (words: string, name = words) =>
     html`<button type="button" class="btn line" aria-label=${name} @click=${manage}>${words}</button>`;
