@@ -1,7 +1,7 @@
 // A post is out: its author sees it, and can hand on its link.
 import { html } from 'lit-html';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
+import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import { beginWith } from './left-board.ts';
 import { sayWhy } from './marks.ts';
@@ -16,7 +16,7 @@ export async function confirmPublished(around: Around, id: string, changed: bool
       const { url } = await askLayers('public-share-link', { kind: 'content', id });
       const reply = await request('copy-share-text', { url, title: '', includeTitle: false });
       if (reply.ok) tell(t('Beitragslink kopiert'));
-      else around.say(reply.error || t('Bitte erneut versuchen.'), 'bad');
+      else around.say(tAny(reply.error || t('Bitte erneut versuchen.')), 'bad');
     } catch (error) {
       sayWhy(around, error);
     }
