@@ -238,6 +238,22 @@ test('an own post changes with all that it has, and nobody is kept out', async (
   assert.deepEqual([changed, quote, attachments, type], [id(1), '', [id(2)], undefined]);
 });
 
+test('who chooses anew lets go of pictures that are gone', async () => {
+  server.items.push(post(2, { type: 'image', files: [picture(2)] }));
+  await openBoard();
+  await write();
+  await frame.getByLabel('Titel').fill('Zwei Bilder');
+  await until(() => draft()?.title);
+  vault.set(KEY, { ...draft(), attachments: [id(2), id(3)] });
+  await button('Schließen · Entwurf behalten').click();
+  await write();
+  await frame.getByText('2 Anhänge ausgewählt').waitFor();
+  await button('Vorhandene Medien auswählen').click();
+  await frame.getByRole('checkbox').waitFor();
+  await button('Speichern').click();
+  await frame.getByText('1 Anhang ausgewählt').waitFor();
+});
+
 test('a picture for a chat is published once, and its link comes with the words', async () => {
   const asked: Sent[] = [];
   alone.answers['layer-request'] = (value: never) => {

@@ -16,9 +16,8 @@ export interface MediaChoice {
   take(chosen: readonly string[]): void;
 }
 
-export function openMediaPicker(layer: string, { chosen, room, take }: MediaChoice): void {
-  // What isn't listed keeps its place.
-  const picked = new Set(chosen);
+export function openMediaPicker(layer: string, { chosen: before, room, take }: MediaChoice): void {
+  const picked = new Set(before);
   const ended = new AbortController();
   const turn = (id: string) => (picked.has(id) ? picked.delete(id) : picked.add(id));
 
@@ -48,8 +47,13 @@ export function openMediaPicker(layer: string, { chosen, room, take }: MediaChoi
       <section><h3>${t('Videos')}</h3>${lists.video.draw()}</section>`,
     more: cancel,
     async submit() {
-      if (picked.size > Math.min(room, MOST_MEDIA)) throw new UserError('Bitte höchstens acht Medien wählen.');
-      take([...picked]);
+      const both = Object.values(lists);
+      const listed = new Set(both.flatMap(({ shown }) => shown.items.map(({ id }) => id)));
+      // What stands on no page is gone: nobody could let go of it here. Until all pages are there, it keeps its place.
+      const isWhole = both.every(({ loaded, shown }) => loaded && !shown.more);
+      const chosen = [...picked].filter((id) => !isWhole || listed.has(id));
+      if (chosen.length > Math.min(room, MOST_MEDIA)) throw new UserError('Bitte höchstens acht Medien wählen.');
+      take(chosen);
       return { ok: true };
     },
   });
