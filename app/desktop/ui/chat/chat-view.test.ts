@@ -200,6 +200,29 @@ test('who reads further up stays there; who is at the end follows', async () => 
   assert.ok(await inView('Nachricht 302'));
 });
 
+test('who reads further up stays at their line in a pane of another width', async () => {
+  const { page } = alone;
+  const long = (id: number) => ({ ...message(id), text: `Nachricht ${id}${' und noch ein Wort'.repeat(id % 30)}` });
+  await alone.push(someState({ messages: Array.from({ length: 120 }, (_, id) => long(id)) }));
+  const line = () =>
+    page.evaluate(() => {
+      const list = document.getElementById('messages') as HTMLElement;
+      const { top } = list.getBoundingClientRect();
+      return [...list.querySelectorAll('.msg')].findIndex((row) => row.getBoundingClientRect().bottom > top + 20);
+    });
+  await page.evaluate(async () => {
+    const list = document.getElementById('messages') as HTMLElement;
+    const rest = new Promise((done) => list.addEventListener('scrollend', done, { once: true }));
+    list.scrollTop = -1500;
+    await rest;
+  });
+  const before = await line();
+  await page.setViewportSize({ width: 1000, height: 900 });
+  await until(async () => (await line()) === before);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await until(async () => (await line()) === before);
+});
+
 test('one’s own words stay one’s own, and blocked people away, while the connection is gone and after it', async () => {
   const { page, answers, asked } = alone;
   const [friend, blocked] = ['a', 'b'].map((sign) => sign.repeat(32)) as [string, string];

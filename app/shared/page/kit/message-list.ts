@@ -9,6 +9,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { leaveToArrows, moveInside } from './message-keys.ts';
 import { type ListedMessage, type MessageRowParts, messageRow } from './message-row.ts';
+import { createReadingLine } from './reading-line.ts';
 
 export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
   /** Of the element that scrolls. */
@@ -56,6 +57,7 @@ export function createMessageList<Message extends ListedMessage>(
   /** What was settled last: the element goes with its pane, and comes back as another. */
   let settled: { readonly element: Element; readonly signature: string; readonly drawn: number } | undefined;
   let later: ReturnType<typeof setTimeout> | undefined;
+  const reading = createReadingLine(signal);
 
   /** Today becomes yesterday. */
   function atMidnight(): void {
@@ -117,6 +119,7 @@ export function createMessageList<Message extends ListedMessage>(
       if (!element) return;
       if (settled?.element === element && settled.signature === signature && settled.drawn === drawn) return;
       settled = { element, signature, drawn };
+      reading.follow(element);
       leaveToArrows(element);
       if (follow) element.scrollTop = 0;
       follow = false;
