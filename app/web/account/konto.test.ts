@@ -152,7 +152,10 @@ test('who signs in for an app that no longer waits stays signed in, and may go',
   await page.goto(`${PAGE}?mode=login&desktop=${requestId}`);
   await page.click('#account-connect-app');
   await page.locator('#account-connect .status', { hasText: 'Die Tivora-App antwortet nicht.' }).waitFor();
+
+  // Somebody else of the house wants an account of their own.
+  await page.goto(`${PAGE}?mode=register&desktop=${'b'.repeat(48)}`);
   await page.click('#account-logout');
-  await page.waitForSelector('#account-form');
+  await page.locator('#account-heading', { hasText: 'Dein Platz in der Community.' }).waitFor();
   await page.context().close();
 });

@@ -122,8 +122,9 @@ function leave(): void {
   if (user) {
     closeDialogues();
     keepMailStep({});
-    // Who signs out comes back by signing in, whatever the address asked for.
-    mode = 'login';
+    // Who signs out comes back by signing in, whatever the address asked for; unless an app still waits for just that,
+    // and another one of the house was signed in here.
+    if (!address.searchParams.has('desktop')) mode = 'login';
   }
   user = undefined;
   signedOut ??= openSignedOut({ ask: askHere, mode, handOff, redraw, signedIn });
