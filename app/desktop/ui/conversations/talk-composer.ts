@@ -72,7 +72,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   function compose(conversation: string, to: TemplateResult): TemplateResult {
     const { text, files } = writing.draft(conversation);
     const sending = writing.isSending(conversation);
-    const idle = !ready || sending || (!text.trim() && !files.length);
+    const idle = !ready || (!text.trim() && !files.length);
     const action = sending ? t('Wird gesendet …') : t('Senden');
     const submit = (event: Event) => {
       event.preventDefault();
@@ -90,7 +90,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         <div class="tools">
           ${button('clip', t('Datei hinzufügen'), () => addFile(conversation))}
           ${button('mic', t('Sprachnachricht'), () => addVoice(conversation))}
-          <button class="btn main" aria-label=${action} aria-busy=${sending} ?disabled=${idle}><span class="t">${t('Senden')}</span>${icon('send')}</button>
+          <button class="btn main" aria-label=${action} aria-busy=${sending} ?disabled=${idle || sending}><span class="t">${t('Senden')}</span>${icon('send')}</button>
         </div>
       </div></form>`;
   }

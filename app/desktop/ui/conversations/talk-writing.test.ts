@@ -184,6 +184,47 @@ test('any order of openings, arrivals, sends, failures, restarts and accounts br
   );
 });
 
+test('who presses again before the first words are there has sent all, and goes on with the next', async () => {
+  const [talk = ''] = TALKS;
+  const stored = new Map<string, unknown>();
+  const sent: unknown[] = [];
+  let answer = () => {};
+  const writing = createTalkWriting({
+    account: () => 'mira',
+    drafts: {
+      get: (key) => stored.get(key),
+      set: (key, value) => void stored.set(key, structuredClone(value)),
+      remove: (key) => void stored.delete(key),
+      flush: async () => ({ ok: true, error: '' }),
+    },
+    ask(_, fields) {
+      sent.push('body' in fields && fields.body);
+      return new Promise((done) => (answer = () => done({ sequence: sent.length } as never)));
+    },
+    sent() {},
+    failed: assert.fail,
+    changed() {},
+  });
+  const write = (text: string) => writing.write(talk, writing.draft(talk).text + text);
+  write('Ja.');
+  void writing.send(talk);
+  void writing.send(talk);
+  write('Um acht?');
+  void writing.send(talk);
+  write('Oder neun?');
+  void writing.send(talk);
+  write('Ich');
+  for (let reply = 0; reply < 4; reply++) {
+    await settled();
+    answer();
+  }
+  await settled();
+  assert.deepEqual(
+    [sent, writing.draft(talk).text, writing.isSending(talk)],
+    [['Ja.', 'Um acht?', 'Oder neun?'], 'Ich', false],
+  );
+});
+
 test('words whose answer was lost go out again as the same request, and others as another', async () => {
   const stored = new Map<string, unknown>();
   const requests: unknown[] = [];

@@ -74,6 +74,11 @@ const sameFiles = (one: readonly string[], other: readonly string[]) =>
   one.toSorted().join() === other.toSorted().join();
 const isSame = (one: Words, other: Words) => one.text === other.text && sameFiles(one.files, other.files);
 
+const without = ({ text, files }: Words, gone: Words): Words => ({
+  text: text.startsWith(gone.text) ? text.slice(gone.text.length).replace(/^\n/, '') : text,
+  files: files.filter((file) => !gone.files.includes(file)),
+});
+
 /** Somebody would lose words that wait to be sent. */
 export const hasUnsentTalk = (drafts: Pick<DraftCache, 'entries'>): boolean =>
   drafts.entries().some(([key, value]) => key.startsWith(PREFIX) && !isNothing(wordsIn(value)));
@@ -81,6 +86,8 @@ export const hasUnsentTalk = (drafts: Pick<DraftCache, 'entries'>): boolean =>
 export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   const { drafts, account, ask, changed } = parts;
   const sending = new Set<string>();
+  /** As the draft stood each time that somebody pressed again before its beginning was sent. */
+  const pressed = new Map<string, readonly Words[]>();
   /** The newest message of each conversation that this page has heard of. */
   const newest = new Map<string, number>();
 
@@ -95,9 +102,7 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   }
   /** What was written and added meanwhile stays. */
   function takeOut(conversation: string, gone: Words): void {
-    const { text, files } = draftOf(conversation);
-    const rest = text.startsWith(gone.text) ? text.slice(gone.text.length).replace(/^\n/, '') : text;
-    keep(conversation, { text: rest, files: files.filter((file) => !gone.files.includes(file)) });
+    keep(conversation, without(draftOf(conversation), gone));
   }
   const arrivedAmong = (messages: readonly ConversationMessage[], attempt: Attempt) =>
     messages.some(({ sequence, author, body, files }) => {
@@ -140,6 +145,16 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     if (account() === owner) takeOut(conversation, words);
   }
 
+  /** What is to follow these words at once. Whoever has changed it since has to press anew. */
+  function pressedBehind(conversation: string, gone: Words): Words | undefined {
+    const [next, ...others] = (pressed.get(conversation) ?? [])
+      .filter(({ text }) => text.startsWith(gone.text))
+      .map((words) => without(words, gone))
+      .filter((words) => !isNothing(words));
+    pressed.set(conversation, others);
+    return next && draftOf(conversation).text.startsWith(next.text) ? next : undefined;
+  }
+
   return {
     draft: draftOf,
     write: (conversation, text) => keep(conversation, { ...draftOf(conversation), text }),
@@ -153,16 +168,25 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     },
     isSending: (conversation) => sending.has(conversation),
     async send(conversation) {
-      const words = draftOf(conversation);
-      if (sending.has(conversation) || isNothing(words)) return;
+      const { text, files } = draftOf(conversation);
+      if (isNothing({ text, files })) return;
+      if (sending.has(conversation)) {
+        pressed.set(conversation, [...(pressed.get(conversation) ?? []), { text, files }]);
+        return;
+      }
+      const owner = account();
       sending.add(conversation);
       changed();
       try {
-        await deliver(conversation, { text: words.text, files: words.files });
-        parts.sent(conversation);
+        for (let words: Words | undefined = { text, files }; words && !isNothing(words) && account() === owner; ) {
+          await deliver(conversation, words);
+          parts.sent(conversation);
+          words = pressedBehind(conversation, words);
+        }
       } catch (error) {
         parts.failed(error);
       }
+      pressed.delete(conversation);
       sending.delete(conversation);
       changed();
     },
