@@ -15,7 +15,8 @@ const look = (id: number, revision: number, at?: number): FollowedBrowser => ({
 });
 
 test('the app goes where the user looked last, in whichever browser', () => {
-  const follow = createBrowserFollow();
+  let now = 4_000_000;
+  const follow = createBrowserFollow(() => now);
   const step = (browser: string, seen: FollowedBrowser, allowed = true) => {
     const target = follow.observe(browser, seen, allowed);
     return target && `${target.key} ${target.browser} ${target.tab} ${target.title}`;
@@ -34,6 +35,10 @@ test('the app goes where the user looked last, in whichever browser', () => {
   assert.equal(step('edge', look(1, 3, 1400)), '3 edge 1 Schuhe', 'allowed again');
   follow.remove('edge');
   assert.equal(follow.pending(), null);
+
+  assert.equal(step('brave', look(1, 4, now)), '4 brave 1 Schuhe');
+  now -= 3_600_000;
+  assert.equal(step('brave', look(2, 5, now)), '5 brave 2 shop.example', 'the clock was an hour ahead');
 });
 
 test('an old extension only tells which tabs are active', () => {

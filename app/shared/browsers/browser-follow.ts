@@ -5,6 +5,8 @@ import { canonicalize } from '../addresses/urls.ts';
 import type { BrowserTabRow, FollowTarget } from '../app-state.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 
+/** Clocks of one machine agree; this much may pass between reading and comparing. */
+const AHEAD = 120_000;
 const OWN_HOSTS = new Set([PRODUCT_HOST, MAKER_HOST].map(withoutWww));
 
 /** Our own web app shows pages itself: following it would show it beside itself. */
@@ -46,7 +48,7 @@ interface Seen {
 
 const mark = ({ id, url }: FollowedTab) => JSON.stringify([id, url]);
 
-export function createBrowserFollow(): BrowserFollow {
+export function createBrowserFollow(now: () => number = Date.now): BrowserFollow {
   const browsers = new Map<string, Seen>();
   let serial = 0;
   let target: FollowTarget | null = null;
@@ -84,6 +86,8 @@ export function createBrowserFollow(): BrowserFollow {
       const { id, url, title } = chosen;
       if (chosen.visible === false || !followable(url)) return target;
       if (focus?.at !== undefined) {
+        // The clock was set back: measured by the time before that, everything would come too late.
+        if (newest > now() + AHEAD) newest = 0;
         // A late report of an older switch, mostly from another browser.
         if (focus.at < newest) return target;
         newest = focus.at;
