@@ -106,5 +106,7 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
     );
   }
   draw();
+  // With the focus, a field shows the place of its cursor: the beginning tells where the link leads.
+  field().setSelectionRange(0, 0);
   return block;
 }
