@@ -31,7 +31,11 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
   const form = createSignInForm(
     {
       element: () => element,
-      redraw: () => dialog?.redraw(),
+      redraw() {
+        // Who comes back with a code clicks anywhere in the window.
+        if (form.place.step !== 'entry') element.dataset.explicitClose = 'true';
+        dialog?.redraw();
+      },
       quickest: () => (saved?.email ? savedButton(saved.email) : nothing),
       async ask(action, fields) {
         const remember = element.querySelector<HTMLInputElement>('#account-remember');
@@ -45,10 +49,6 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
       passkey: signInWithPasskey,
       browser: (at) => openElsewhere({ mode: at }),
       browserRegistration: true,
-      keep(step) {
-        // Who comes back from their mail clicks anywhere in the window.
-        if (step) element.dataset.explicitClose = 'true';
-      },
     },
     mode,
   );
