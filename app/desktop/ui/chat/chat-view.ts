@@ -25,6 +25,7 @@ import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
 import { checkSharedFocus } from './linked-message.ts';
+import { standing } from './own-words.ts';
 import { openParticipants } from './participants.ts';
 import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
@@ -47,6 +48,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     length: TEXT_LENGTH,
     drafts: roomDrafts,
     send: (text, room) => delivered('send-message', { text, room }),
+    standing: (text) => standing(appState()?.messages, guests.inList.isOwn, text),
     redraw,
   });
   const list = createMessageList({

@@ -15,9 +15,11 @@ import { drafts } from '../drafts/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { takePictures } from '../layers/chat-pictures.ts';
 import { linksInList } from '../media-links.ts';
+import { appState } from '../state.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
 import { checkSharedFocus } from './linked-message.ts';
+import { standing } from './own-words.ts';
 import { delivered } from './talk-requests.ts';
 
 export interface CommunityChat {
@@ -49,6 +51,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     length: TEXT_LENGTH,
     drafts: createChatDrafts(drafts, 'Alle Chats', () => 'global'),
     send: (text) => delivered('send-community-message', text),
+    standing: (text) => standing(appState()?.globalChat.messages, guests.inList.isOwn, text),
     redraw,
   });
   composer.enter(GLOBAL_ROOM);

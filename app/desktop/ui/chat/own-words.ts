@@ -7,6 +7,13 @@ import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 export const identityOf = ({ account, chatIdentity, config }: AppState): string =>
   [account?.id ?? '', chatIdentity, config.serverUrl].join('|');
 
+/** How often somebody has said this here. */
+export const standing = (
+  messages: readonly ChatMessage[] | undefined,
+  isOwn: (message: ChatMessage) => boolean,
+  text: string,
+): number => (messages ?? []).filter((each) => each.text.trim() === text.trim() && isOwn(each)).length;
+
 export interface OwnWords {
   take(state: AppState): void;
   /** Changes with every id that is new. */

@@ -10,6 +10,7 @@ import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { checkSharedFocus } from '../chat/linked-message.ts';
+import { standing } from '../chat/own-words.ts';
 import { drafts } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { linksInList } from '../media-links.ts';
@@ -67,6 +68,7 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
       if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');
       return reply?.ok === true;
     },
+    standing: (text) => standing(chat()?.messages, known.inList.isOwn, text),
     redraw,
     signal,
   });

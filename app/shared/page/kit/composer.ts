@@ -46,8 +46,8 @@ export interface Composer extends Pick<UnsentText, 'enter' | 'save'> {
 /** Sooner, nobody wonders where their words are. */
 const SLOW = 700;
 
-export function createComposer({ id, length, ids, drafts, send, redraw, signal }: ComposerParts): Composer {
-  const words = createUnsentText({ drafts, send, changed: redraw });
+export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
+  const words = createUnsentText({ ...parts, changed: redraw });
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let shown: HTMLTextAreaElement | null | undefined;
   /** What had the focus when the user asked for the cursor. */
@@ -87,6 +87,7 @@ export function createComposer({ id, length, ids, drafts, send, redraw, signal }
     save: words.save,
     draw({ to, host, label, placeholder, enabled, first = false, button }) {
       watchPace();
+      words.heard();
       const { text } = words;
       const sendName = t('Nachricht senden');
       const idle = !enabled || !text.trim();

@@ -8,6 +8,7 @@ test('a text that comes back parts no word, and goes out again as it was', async
   const sent: string[] = [];
   let answer = (_taken: boolean) => {};
   let now = 0;
+  let standing = 0;
   const parts = {
     drafts: {
       text: (place: string) => drafts.get(place) ?? '',
@@ -18,6 +19,7 @@ test('a text that comes back parts no word, and goes out again as it was', async
       sent.push(text);
       return new Promise<boolean>((done) => (answer = done));
     },
+    standing: () => standing,
     changed() {},
   };
   const words = createUnsentText(parts, () => now);
@@ -56,4 +58,16 @@ test('a text that comes back parts no word, and goes out again as it was', async
   words.submit();
   await reply(true);
   assert.equal(sent.at(-1), 'Und in Rot?');
+
+  // It was there before, and is there once more after the connection is back.
+  standing = 1;
+  write('Ja!');
+  words.submit();
+  write('Und');
+  await reply(false);
+  words.heard();
+  assert.equal(words.text, 'Ja!\nUnd');
+  standing = 2;
+  words.heard();
+  assert.deepEqual([words.text, drafts.get('room')], ['Und', 'Und']);
 });

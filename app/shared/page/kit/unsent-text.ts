@@ -24,6 +24,8 @@ export interface UnsentText {
   /** One after another: a refused text must not arrive after the next one. */
   submit(): void;
   save(): void;
+  /** What came back may stand there after all: only its answer was lost. */
+  heard(): void;
   /** The field was away: meanwhile another window may have written on. */
   refresh(): Promise<void>;
 }
@@ -35,6 +37,8 @@ export interface UnsentTextParts {
   readonly drafts: Drafts;
   /** True when the other side has it. Whoever refuses tells why. */
   send(text: string, place: string): Promise<boolean>;
+  /** How often these words stand in the place that is shown as the user's own. */
+  standing?(text: string): number;
   changed(): void;
 }
 
@@ -50,15 +54,15 @@ function apart(refused: readonly string[], text: string): readonly string[] {
 }
 
 export function createUnsentText(
-  { drafts, send, changed }: UnsentTextParts,
+  { drafts, send, standing = () => 0, changed }: UnsentTextParts,
   now: () => number = () => performance.now(),
 ): UnsentText {
   let place = '';
   let text = '';
   let underWay: readonly { readonly place: string; readonly text: string }[] = [];
 
-  /** Of each place, what came back last. */
-  const refused = new Map<string, readonly string[]>();
+  /** Of each place, what came back last, and how often the first of it stood there before. */
+  const refused = new Map<string, { readonly texts: readonly string[]; readonly stood: number }>();
   let back = { text: '', at: Number.NEGATIVE_INFINITY };
 
   const handedOver = (where: string) =>
@@ -74,15 +78,14 @@ export function createUnsentText(
   async function sendAll(): Promise<void> {
     for (let [next] = underWay; next; [next] = underWay) {
       const { place: where, text: words } = next;
+      const stood = where === place ? standing(words) : Number.POSITIVE_INFINITY;
       if (await send(words, where)) {
         underWay = underWay.slice(1);
         drafts.write(where, behind(words, drafts.text(where)));
       } else {
         const again = handedOver(where);
-        refused.set(
-          where,
-          underWay.filter((each) => each.place === where).map((each) => each.text),
-        );
+        const texts = underWay.filter((each) => each.place === where).map((each) => each.text);
+        refused.set(where, { texts, stood });
         underWay = underWay.filter((each) => each.place !== where);
         if (where === place) {
           // Whoever is in the middle of a word goes on with it.
@@ -118,7 +121,7 @@ export function createUnsentText(
     submit() {
       if (!written().trim() || !place) return;
       const idle = underWay.length === 0;
-      underWay = [...underWay, ...apart(refused.get(place) ?? [], text).map((each) => ({ place, text: each }))];
+      underWay = [...underWay, ...apart(refused.get(place)?.texts ?? [], text).map((each) => ({ place, text: each }))];
       refused.delete(place);
       text = '';
       if (idle) void sendAll();
@@ -127,6 +130,14 @@ export function createUnsentText(
     save() {
       // An empty field says nothing about what another window has written here.
       if (place && text) keep();
+    },
+    heard() {
+      const { texts: [first, ...others] = [], stood = 0 } = refused.get(place) ?? {};
+      if (first === undefined || standing(first) <= stood) return;
+      refused.set(place, { texts: others, stood: Number.POSITIVE_INFINITY });
+      if (!`${text}\n`.startsWith(`${first}\n`)) return;
+      text = behind(first, text);
+      keep();
     },
     async refresh() {
       const [known, here] = [text, place];
