@@ -98,8 +98,8 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     'comment-edit': {
       takes: object({ id, body: commentText, asModerator: boolean() }),
       run({ id, body }, { member }) {
-        const place = comments.change(id, member, body);
-        notices.tell({ ...place, comment: id, author: member.id, text: body });
+        const content = comments.change(id, member, body);
+        notices.tell({ content, comment: id, author: member.id, text: body, changed: true });
         return {};
       },
     },

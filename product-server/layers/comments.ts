@@ -18,8 +18,8 @@ export interface NewComment {
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  /** Gives where it stands. */
-  change(id: string, member: Member, body: string): { readonly content: string; readonly parent: string | null };
+  /** Gives the item below which it stands. */
+  change(id: string, member: Member, body: string): string;
   /** Tells whether it was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
   /** They keep their places. */
@@ -30,9 +30,7 @@ const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
   const madeBefore = openMadeBefore(database);
-  const byId = database.prepare(
-    'SELECT number, id, content, parent, author, body, moderator FROM layer_comments WHERE id = ?',
-  );
+  const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
   const same = database.prepare(
     `SELECT number, id FROM layer_comments
       WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
@@ -91,8 +89,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     },
     change(id, member, body) {
       change(id, member, body);
-      const { content, parent } = own(id, member);
-      return { content: String(content), parent: parent === null ? null : String(parent) };
+      return String(own(id, member).content);
     },
     remove(id, member) {
       if (!byId.get(id)?.author) return false;

@@ -19,6 +19,8 @@ export interface Written {
   readonly parent?: string | null;
   readonly author: string;
   readonly text: string;
+  /** In other words than before: only who is named in them hears of it. */
+  readonly changed?: true;
 }
 
 /** What stands in no Second Layer. */
@@ -89,7 +91,7 @@ export function openNotices(
       if (isWanted) add(news);
     },
     withdraw: (about) => void withdraw.run(about),
-    tell({ content, comment = '', parent = null, author, text }) {
+    tell({ content, comment = '', parent = null, author, text, changed }) {
       const wants = (account: string, kind: 'mentions' | 'replies') =>
         account !== author &&
         preferences.of(account)[kind] &&
@@ -104,7 +106,8 @@ export function openNotices(
       // Who is named in an answer is told of that alone.
       const named = mentionsIn(text).flatMap((name) => accounts.named(name)?.id ?? []);
       tell(named, 'mentions');
-      const involved = comment ? concerned.all(content, parent).map(({ account }) => String(account)) : [];
+      if (!comment || changed) return;
+      const involved = concerned.all(content, parent).map(({ account }) => String(account));
       tell(involved, 'replies');
     },
     of(account, offset) {

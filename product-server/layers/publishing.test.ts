@@ -192,8 +192,11 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   assert.deepEqual((await asMira('blocked')).users, []);
 
   // Also who is named in other words later on.
-  const later = await asMira('comment', { content: item, parent: null, body: 'Wer kommt?', asModerator: false });
+  const comment = { content: item, parent: null, body: 'Wer kommt?', asModerator: false };
+  const [later, other] = [await asMira('comment', comment), await asMira('comment', { ...comment, body: 'Ich' })];
   await asMira('comment-edit', { id: later.id, body: 'Kommst du, @Jonas?', asModerator: false });
+  await asJonas('edge', { content: item, kind: 'follow', value: true });
+  await asMira('comment-edit', { id: other.id, body: 'Ich!', asModerator: false });
   const his = (await asJonas('notifications')).items as { kind: string }[];
   assert.deepEqual(
     his.map(({ kind }) => kind),
