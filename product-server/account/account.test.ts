@@ -231,15 +231,17 @@ test('a new password or address ends every other sign-in', async () => {
   const alive = async (...tokens: readonly unknown[]) =>
     (await Promise.all(tokens.map((token) => ask('me', {}, token)))).map(({ status }) => status);
   assert.deepEqual(await alive(other.token, own.token, changed.token), [401, 401, 200]);
+  // The answer was lost.
+  const again = await ask('password', { ...twice, currentPassword }, changed.token);
 
   const next = 'mira.wolff@post.example';
-  const { requestId } = await ask('email-change-request', { email: next, currentPassword: password }, changed.token);
+  const { requestId } = await ask('email-change-request', { email: next, currentPassword: password }, again.token);
   const [oldCode, newCode] = letters.slice(-2).map((letter) => letter.code);
   const codes = { requestId, oldCode, newCode };
-  assert.equal((await ask('email-change-confirm', { ...codes, newCode: oldCode }, changed.token)).status, 403);
-  const moved = await ask('email-change-confirm', codes, changed.token);
+  assert.equal((await ask('email-change-confirm', { ...codes, newCode: oldCode }, again.token)).status, 403);
+  const moved = await ask('email-change-confirm', codes, again.token);
   assert.equal((moved.user as { email: string }).email, next);
-  assert.deepEqual(await alive(changed.token, moved.token), [401, 200]);
+  assert.deepEqual(await alive(again.token, moved.token), [401, 200]);
 
   pass(MINUTE);
   const reset = await ask('password-reset-request', { email: next });

@@ -58,7 +58,8 @@ export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Pro
       takes: pipe(object({ currentPassword: password, ...passwordTwice }), sameTwice()),
       async run({ currentPassword, password }, { member }) {
         const sealed = await sealPassword(password);
-        const { id } = await proofs.own(member, currentPassword);
+        // Sent again after a lost answer, the new one holds already.
+        const { id } = await proofs.own(member, currentPassword, password);
         return accounts.signInAnew(id, { password: sealed });
       },
     },

@@ -18,8 +18,8 @@ const TRIES = 5;
 export interface Proofs {
   /** The account that both belong to, or a refusal. */
   signIn(email: string, password: string): Promise<Account>;
-  /** Somebody who is signed in shows again that it is them. */
-  own(member: Member, password: string): Promise<Account>;
+  /** Somebody who is signed in shows again that it is them, by one of these. */
+  own(member: Member, ...passwords: readonly string[]): Promise<Account>;
   authenticator(account: Account, code: string): void;
   /** For who has shown a password or a mailed code: a sign-in, or the question for the authenticator's. */
   enter(account: Account): SignedIn | AuthenticatorChallenge;
@@ -44,14 +44,15 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
   };
 
   /** One after another for each address: who sends many guesses at once has no more of them. */
-  const check = (email: string, password: string, refusal: Text): Promise<Account> =>
+  const check = (email: string, passwords: readonly string[], refusal: Text): Promise<Account> =>
     inTurn(email, async () => {
       if (wrongPasswords.isReached(email)) {
         const message = 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.';
         throw new Refused(message, 429);
       }
       const account = accounts.byEmail(email);
-      const right = await isPassword(password, account?.password);
+      let right = false;
+      for (const password of passwords) right ||= await isPassword(password, account?.password);
       const now = account && still(account);
       if (right && now) return now;
       wrongPasswords.count(email);
@@ -59,8 +60,8 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     });
 
   const proofs: Proofs = {
-    signIn: (email, password) => check(email, password, 'E-Mail-Adresse oder Passwort stimmt nicht.'),
-    own: ({ email = '' }, password) => check(email, password, 'Das aktuelle Passwort stimmt nicht.'),
+    signIn: (email, password) => check(email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    own: ({ email = '' }, ...passwords) => check(email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
       if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
       const step = authenticator ? stepOf(code, authenticator, clock.now(), authenticatorStep) : undefined;

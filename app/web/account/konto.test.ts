@@ -73,6 +73,19 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.fill('#oldCode', await mailedCode(server, mira.email));
   await page.fill('#newCode', await mailedCode(server, fresh));
   await accessible(page);
+  await page.evaluate(() => {
+    const real = fetch;
+    globalThis.fetch = async (...asked) => {
+      globalThis.fetch = real;
+      await real(...asked);
+      throw new TypeError('The answer was lost');
+    };
+  });
+  for (const text of ['Server nicht erreichbar.', 'Deine Anmeldung hat sich geändert.']) {
+    await page.keyboard.press('Enter');
+    await dialog.locator('.status', { hasText: text }).waitFor();
+  }
+  await page.locator('#account-email-settings h3', { hasText: fresh }).waitFor();
   await page.keyboard.press('Enter');
   await says('Deine neue E-Mail-Adresse gilt.');
   await page.locator('#account-email-settings h3', { hasText: fresh }).waitFor();

@@ -65,7 +65,8 @@ export function askForCodes(page: AccountPage): void {
     more: cancel,
     async submit(form) {
       const [oldCode, newCode] = [form.get('oldCode'), form.get('newCode')].map(String) as [string, string];
-      await page.ask('email-change-confirm', { requestId, oldCode, newCode });
+      // Once the server has told it, an answer was lost.
+      if (page.user.email !== email) await page.ask('email-change-confirm', { requestId, oldCode, newCode });
       toast(t('Deine neue E-Mail-Adresse gilt. Alle anderen Geräte sind abgemeldet.'));
       void page.refresh();
       return { ok: true };
