@@ -76,7 +76,8 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await page.getByText('Keine Verbindung.').waitFor();
   assert.equal(await page.inputValue('#private-message'), 'Ja, sie liegt hier.');
   lost = false;
-  await page.press('#private-message', 'Enter');
+  await page.click('.conversation .composer .main');
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'private-message');
   await until(async () => (await page.inputValue('#private-message')) === '');
   assert.deepEqual(await texts(), ['Hast du die Karte noch?', 'Ja, sie liegt hier.']);
   assert.equal(said, 1);

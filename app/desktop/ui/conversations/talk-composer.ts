@@ -77,6 +77,8 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     const submit = (event: Event) => {
       event.preventDefault();
       if (!idle) void writing.send(conversation);
+      // The next words belong here, also after a press on the button.
+      document.getElementById(FIELD)?.focus();
     };
     const button = (sign: string, name: string, run: () => unknown) =>
       html`<button type="button" class="btn small" title=${name} aria-label=${name} ?disabled=${!ready}
