@@ -408,6 +408,22 @@ test('a double click keeps a post, and doesn’t let go of it again', async () =
   );
 });
 
+test('a bookmark on a slow line leaves the news that came meanwhile', async () => {
+  server.items.push(post(1, { commentsCount: 0 }));
+  let answer = (_: unknown) => {};
+  const { 'layer-surface': surface } = alone.answers;
+  alone.answers['layer-surface'] = (asked: { value?: { action?: string } }) =>
+    asked.value?.action === 'edge' ? new Promise((done) => (answer = done)) : surface?.(asked as never);
+  await open();
+  await frame.getByText('Merken', { exact: true }).click();
+  server.items[0] = post(1, { commentsCount: 2 });
+  server.changed();
+  await frame.getByText('2 Kommentare').waitFor();
+  answer({ ok: true, actions: { bookmark: true, follow: false, muted: false } });
+  await frame.getByText('Gespeichert ✓').waitFor();
+  assert.equal(await frame.getByText('2 Kommentare').count(), 1);
+});
+
 test('a double click opens a post, and presses nothing in it', async () => {
   server.items.push(post(1));
   server.comments.push(...Array.from({ length: 30 }, (_, number) => comment(number)));

@@ -53,7 +53,9 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     },
     async bookmark(item: LayerContent) {
       const actions = await turnMark(around, item, 'bookmark');
-      if (actions) list.change({ ...item, actions });
+      // Others may have written below it meanwhile.
+      const now = list.shown.items.find(({ id }) => id === item.id);
+      if (actions && now) list.change({ ...now, actions });
     },
     gone: (): unknown => list.refresh(),
     async remove({ id }: LayerContent) {
