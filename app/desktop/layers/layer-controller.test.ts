@@ -257,6 +257,11 @@ test('presence of one moment needs one report, and nothing shows of who reads an
     { layer, place: 'website' },
   ]);
   assert.deepEqual([second?.layer, second?.activity], [[], []]);
+
+  Object.assign(config, { anonymous: false, paused: true });
+  controller.refresh();
+  await settled();
+  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'a pause makes invisible, too');
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {

@@ -79,7 +79,7 @@ export function createPresence(parts: PresenceParts): Presence {
       activity: activity(),
       chatOnline: isSeenInChats(),
       website: websites(),
-      layer: config.anonymous ? [] : open,
+      layer: config.anonymous || config.paused ? [] : open,
     });
   }
 
