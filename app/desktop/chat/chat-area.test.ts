@@ -38,6 +38,17 @@ test('a chat is read where it is shown, also in a window of its own', async () =
   assert.equal(chat.isReadingTalk('mira'), false);
 });
 
+test('a chosen tab comes forward, also in a window of its own', async () => {
+  const { main, chat, workspace, call, act } = await openDesktop([SHOES]);
+  await call('open-page', { url: SHOES, mode: 'chat' }, 'main');
+  await act({ detach: 'websites', enabled: true });
+  const own = workspace.windows.get('websites');
+  await main.focus();
+  assert.equal(own?.focused, false);
+  await call('chat-tab', { id: chat.rooms.tabs.all()[0]?.id }, 'main');
+  assert.equal(own?.focused, true);
+});
+
 test('only what stands in view in front of its reader is read', async () => {
   const { main, chat, act, call } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');

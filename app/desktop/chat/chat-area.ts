@@ -7,6 +7,7 @@ import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import { type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import type { ChatLink } from './chat-link.ts';
 import { createMessageRequests } from './message-requests.ts';
 import { MessageStore } from './message-store.ts';
@@ -195,6 +196,10 @@ export function createChat(parts: ChatParts): Chat {
         forceSync: () => link.sync(true),
         refreshLayers: layers.refresh,
         openExternal: parts.openExternal,
+        showChats() {
+          const own = config.workspace.detached.websites ? parts.websitesWindow() : undefined;
+          if (own) unawaited(own.focus());
+        },
       }),
       ...createMessageRequests({ config, rooms, store, link, isTracked, push }),
       'unseen-panes': {

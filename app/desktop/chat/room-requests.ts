@@ -25,6 +25,8 @@ export interface RoomRequestParts {
   forceSync(): void;
   refreshLayers(): void;
   openExternal(url: string): void;
+  /** The chats may have a window of their own, behind the one where somebody chose a tab. */
+  showChats(): void;
   save(): void;
   readonly change: ChangeSettings;
   push(): void;
@@ -46,7 +48,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     if (value.background) {
       rooms.rememberChats();
       push();
-    } else rooms.selectTab(room, pageRoom.id);
+    } else {
+      rooms.selectTab(room, pageRoom.id);
+      parts.showChats();
+    }
     return { ok: true } as const;
   }
 
