@@ -1,6 +1,6 @@
 // Somebody writes in the community chat while the window is hidden: a notice says so, and its click leads there.
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type {} from '../app/desktop/ui/bridge.ts';
@@ -8,7 +8,7 @@ import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startApp, state } from './app.ts';
 import { openApp, openServer, temporary } from './memory-app.ts';
-import { until } from './waiting.ts';
+import { until, writtenIn } from './waiting.ts';
 
 test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {
   const screen = await openTestScreen();
@@ -38,8 +38,7 @@ test('a notice of the community chat brings back the hidden window, with that ch
 
   await jonas.until(({ connected }) => connected);
   assert.deepEqual(await jonas.call('send-community-message', 'Ist jemand da?'), { ok: true });
-  await until(() => existsSync(given));
-  assert.match(readFileSync(given, 'utf8'), /Tivora · Alle Chats\nNeue Nachricht im gemeinsamen Community-Chat\./);
+  assert.match(await writtenIn(given), /Tivora · Alle Chats\nNeue Nachricht im gemeinsamen Community-Chat\./);
   assert.equal(visible(), false, 'nobody asked for the window');
   writeFileSync(click, '');
   await until(visible);

@@ -1,4 +1,5 @@
 // How tests wait for what takes its time.
+import { existsSync, readFileSync } from 'node:fs';
 
 /** Until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
@@ -12,3 +13,6 @@ export async function until<T>(find: () => T | undefined | false | Promise<T | u
   }
   throw new Error(`It never happened: ${find}`);
 }
+
+/** What another program writes into a file: the file is there a moment earlier. */
+export const writtenIn = (file: string): Promise<string> => until(() => existsSync(file) && readFileSync(file, 'utf8'));

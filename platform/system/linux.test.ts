@@ -15,7 +15,7 @@ import net from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { until } from '../../tests/waiting.ts';
+import { until, writtenIn } from '../../tests/waiting.ts';
 import { desktopSecrets, fileSecrets, keySecrets } from './key-secrets.ts';
 import { linuxSystem, preferredLanguages } from './linux.ts';
 import { outsideAddress } from './outside-address.ts';
@@ -164,8 +164,7 @@ test('links of our own start the program that asked for them', { skip }, async (
   const env = { PATH: process.env.PATH, HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' };
   assert.equal(spawnSync(process.execPath, [program], { env, encoding: 'utf8' }).stderr, '');
   spawnSync('gio', ['open', 'tivora-test://a?b=c&d=%20'], { env, timeout: 10_000 });
-  await until(() => existsSync(got));
-  assert.deepEqual(JSON.parse(readFileSync(got, 'utf8')), ['--', 'tivora-test://a?b=c&d=%20']);
+  assert.deepEqual(JSON.parse(await writtenIn(got)), ['--', 'tivora-test://a?b=c&d=%20']);
 });
 
 test('a beat that comes much too late tells that the machine slept, once', (t) => {
