@@ -14,7 +14,7 @@ import { type Contents, createContents } from './contents.ts';
 import { sayWhy } from './marks.ts';
 import { MODULE_NAMES } from './modules.ts';
 import { createPresenceModule } from './presence-module.ts';
-import { refreshRating } from './rating.ts';
+import { refreshRating } from './rated.ts';
 import { createReadingPlace } from './reading-place.ts';
 import { fitTiles, tile } from './tile.ts';
 import type { Around, View } from './views.ts';

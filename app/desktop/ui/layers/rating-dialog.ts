@@ -15,7 +15,7 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
-import { type Rated, ratingWords, repaint } from './rating.ts';
+import { type Rated, ratingWords, repaint } from './rated.ts';
 
 type Known = MeetingActions['rating-get']['out'];
 

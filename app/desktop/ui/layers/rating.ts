@@ -10,32 +10,14 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { stars } from '../../../shared/page/kit/stars.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { tidyRatings } from '../moderation/tidy-button.ts';
-import { askLayers } from './ask-layers.ts';
+import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from './rated.ts';
 import { openRating } from './rating-dialog.ts';
 
-export interface Rated {
-  readonly kind: RatedKind;
-  readonly target: string;
-  /** Of the dialogue. */
-  readonly title?: string;
-}
 /** `criteria` are the figures alone, for a place of their own. */
 type Look = 'full' | 'compact' | 'detailed' | 'criteria';
 
-const keyOf = ({ kind, target }: Rated) => `${kind} ${target}`;
 const figure = ({ count: people, average }: Pick<RatingSummary, 'count' | 'average'>) =>
   people ? count(average) : '–';
-
-export const ratingWords = (summary: RatingSummary | undefined): string => {
-  if (!summary?.count) return t('Noch keine Bewertungen');
-  const average = count(summary.average);
-  return summary.count === 1
-    ? t('{average} / 5 · 1 Bewertung', { average })
-    : t('{average} / 5 · {count} Bewertungen', { average, count: count(summary.count) });
-};
-
-/** All that stand on the page, by what they are about. */
-const shown = new Map<string, Set<Rating>>();
 
 class Rating extends AsyncDirective {
   #key = '';
@@ -60,12 +42,10 @@ class Rating extends AsyncDirective {
     this.#draw();
   }
   override disconnected(): void {
-    shown.get(this.#key)?.delete(this);
+    leaveFrom(this.#key, this);
   }
   override reconnected(): void {
-    const all = shown.get(this.#key) ?? new Set();
-    all.add(this);
-    shown.set(this.#key, all);
+    showAt(this.#key, this);
   }
 
   #content(what: Rated, look: Look): unknown {
@@ -91,15 +71,6 @@ const rating = directive(Rating);
 
 export const ratingOf = (what: Rated, summary: RatingSummary | undefined, look: Look = 'full'): unknown =>
   rating(what, summary, look);
-
-/** The same everywhere on the page. */
-export function repaint(what: Rated, summary: RatingSummary): void {
-  for (const widget of shown.get(keyOf(what)) ?? []) widget.repaint(summary);
-}
-
-export async function refreshRating(kind: RatedKind, target: string): Promise<void> {
-  repaint({ kind, target }, (await askLayers('rating-get', { kind, target })).rating);
-}
 
 interface WidgetOptions {
   readonly compact?: boolean;

@@ -17,7 +17,7 @@ import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { refreshRating } from '../layers/rating.ts';
+import { refreshRating } from '../layers/rated.ts';
 import { closeWithAccount } from '../people/close-with-account.ts';
 import { nameLink } from '../people/name-link.ts';
 import { appState, onState } from '../state.ts';

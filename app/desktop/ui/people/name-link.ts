@@ -16,8 +16,8 @@ import { askPeople, whom } from './ask-people.ts';
 import { face, marks, named } from './avatars.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
-import { openProfile } from './profile-dialog.ts';
 import { blockMember } from './relations.ts';
+import { showProfile } from './show-profile.ts';
 
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
@@ -35,7 +35,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       run() {
         // First, so that the focus comes back to the name when the profile closes.
         card.close();
-        openProfile(target);
+        showProfile(target);
       },
     };
     show({ status: t('Profil wird geladen …'), entries: [look] });

@@ -13,8 +13,8 @@ import { face } from './avatars.ts';
 import { closeWithAccount } from './close-with-account.ts';
 import { markedMember, nameLink } from './name-link.ts';
 import { openPrivateTalk } from './private-talk.ts';
-import { openProfile } from './profile-dialog.ts';
 import { befriend } from './relations.ts';
+import { showProfile } from './show-profile.ts';
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({
@@ -79,7 +79,7 @@ export function openFriends(changed?: () => void): void {
   function find(event: SubmitEvent): void {
     event.preventDefault();
     const username = String(new FormData(event.target as HTMLFormElement).get('username')).trim();
-    if (username) openProfile({ username });
+    if (username) showProfile({ username });
   }
 
   dialog = openDialog({

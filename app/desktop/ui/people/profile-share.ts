@@ -10,7 +10,7 @@ import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { closeWithAccount } from './close-with-account.ts';
-import { openProfile } from './profile-dialog.ts';
+import { showProfile } from './show-profile.ts';
 
 /** False when the user has to sign in first. */
 export function shareOriginal(kind: ShareKind, target: string): boolean {
@@ -31,7 +31,7 @@ export function shareOriginal(kind: ShareKind, target: string): boolean {
       // Who has closed it meanwhile is elsewhere, or somebody else.
       if (form.signal.aborted) return { ok: true };
       form.close();
-      openProfile({ self: true });
+      showProfile({ self: true });
       return { ok: true };
     },
   });

@@ -24,6 +24,7 @@ import { openProfile } from './profile-dialog.ts';
 import { openFriends } from './profile-friends.ts';
 import { shareOriginal } from './profile-share.ts';
 import { highlightShared } from './shared-focus.ts';
+import { useProfiles } from './show-profile.ts';
 
 type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
 type GuestName = Guests['published']['name'];
@@ -49,6 +50,7 @@ function name(
 }
 
 export function openPeople(guestName: GuestName) {
+  useProfiles(openProfile);
   followFaces();
   followMembership();
   keepProfilesReady();

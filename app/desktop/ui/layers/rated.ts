@@ -1,0 +1,42 @@
+// What people think of something: in words, and in every place of the page that shows it.
+import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
+import { count } from '../../../shared/page/kit/count.ts';
+import { t } from '../i18n/runtime.ts';
+import { askLayers } from './ask-layers.ts';
+
+export interface Rated {
+  readonly kind: RatedKind;
+  readonly target: string;
+  /** Of the dialogue. */
+  readonly title?: string;
+}
+
+export const ratingWords = (summary: RatingSummary | undefined): string => {
+  if (!summary?.count) return t('Noch keine Bewertungen');
+  const average = count(summary.average);
+  return summary.count === 1
+    ? t('{average} / 5 · 1 Bewertung', { average })
+    : t('{average} / 5 · {count} Bewertungen', { average, count: count(summary.count) });
+};
+
+interface Place {
+  repaint(summary: RatingSummary): void;
+}
+const shown = new Map<string, Set<Place>>();
+export const keyOf = ({ kind, target }: Rated): string => `${kind} ${target}`;
+
+export function showAt(key: string, place: Place): void {
+  const all = shown.get(key) ?? new Set();
+  all.add(place);
+  shown.set(key, all);
+}
+export const leaveFrom = (key: string, place: Place): unknown => shown.get(key)?.delete(place);
+
+/** The same everywhere on the page. */
+export function repaint(what: Rated, summary: RatingSummary): void {
+  for (const place of shown.get(keyOf(what)) ?? []) place.repaint(summary);
+}
+
+export async function refreshRating(kind: RatedKind, target: string): Promise<void> {
+  repaint({ kind, target }, (await askLayers('rating-get', { kind, target })).rating);
+}
