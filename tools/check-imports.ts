@@ -1,5 +1,5 @@
 // A folder says where its code runs; this proves it. Types (tsconfig) keep Node and DOM apart,
-// the table below keeps the folders apart.
+// the table below keeps the folders apart. No two modules need each other.
 import { readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { dirname, join, relative } from 'node:path';
@@ -76,16 +76,29 @@ const within = (path: string, folder: string) =>
 const IMPORT = /^\s*(?:import|export)\s(?:([^'"`;]*?)\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm;
 const ONLY_TYPES = /^type\s|^\{(?:\s*type\s[^,}]+,?)+\s*\}$/;
 
-export function forbiddenImports(file: string, text: string): string[] {
+interface Import {
+  readonly target: string;
+  readonly onlyTypes: boolean;
+  /** Read when somebody asks for it, and not with the module itself. */
+  readonly later: boolean;
+}
+
+const importsIn = (file: string, text: string): Import[] =>
+  Array.from(text.matchAll(IMPORT), ([, names = '', written, lazy]) => {
+    const name = written ?? lazy ?? '';
+    const path = name.startsWith('.') ? relative('.', join(dirname(file), name)).replaceAll('\\', '/') : name;
+    return {
+      target: isBuiltin(path) && !path.startsWith('node:') ? `node:${path}` : path,
+      onlyTypes: ONLY_TYPES.test(names.trim()),
+      later: written === undefined,
+    };
+  });
+
+function forbiddenImports(file: string, text: string): string[] {
   const rule = RULES.find(({ from }) => within(file, from));
   if (!rule || file.endsWith('.test.ts')) return [];
   const page = ['app/desktop/ui', 'app/shared/page', 'app/web'].some((folder) => within(file, folder));
-  return Array.from(text.matchAll(IMPORT), ([, names = '', written, lazy]) => {
-    const onlyTypes = ONLY_TYPES.test(names.trim());
-    const name = written ?? lazy ?? '';
-    const path = name.startsWith('.') ? relative('.', join(dirname(file), name)).replaceAll('\\', '/') : name;
-    return { onlyTypes, target: isBuiltin(path) && !path.startsWith('node:') ? `node:${path}` : path };
-  })
+  return importsIn(file, text)
     .filter(({ target, onlyTypes }) => {
       if (crossesAreas(file, target, onlyTypes)) return true;
       if (!rule.may.some((allowed) => within(target, allowed))) return true;
@@ -95,10 +108,33 @@ export function forbiddenImports(file: string, text: string): string[] {
     .map(({ target }) => target);
 }
 
-if (import.meta.main) {
-  const found = projectFiles('.ts').flatMap((file) =>
-    forbiddenImports(file, readFileSync(file, 'utf8')).map((target) => `${file} must not import ${target}`),
+/** Modules that need each other can only be read together, and which of them runs first is chance. */
+function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
+  const needs = new Map(
+    Array.from(texts, ([file, text]) => {
+      const now = importsIn(file, text).filter(({ onlyTypes, later }) => !onlyTypes && !later);
+      return [file, new Set(now.map(({ target }) => target))];
+    }),
   );
+  // Whoever needs none of the others, or is needed by none, stands in no circle: what is left in the end does.
+  for (let before = -1; before !== needs.size; ) {
+    before = needs.size;
+    const needed = new Set([...needs.values()].flatMap((targets) => [...targets]));
+    for (const [file, targets] of needs) {
+      if (!needed.has(file) || ![...targets].some((target) => needs.has(target))) needs.delete(file);
+    }
+  }
+  return [...needs.keys()];
+}
+
+if (import.meta.main) {
+  const texts = new Map(projectFiles('.ts').map((file) => [file, readFileSync(file, 'utf8')]));
+  const found = [
+    ...Array.from(texts, ([file, text]) =>
+      forbiddenImports(file, text).map((target) => `${file} must not import ${target}`),
+    ).flat(),
+    ...importedInCircles(texts).map((file) => `${file} imports in a circle`),
+  ];
   for (const line of found) console.error(line);
   console.log(found.length === 0 ? 'Imports stay within their folders.' : `${found.length} forbidden imports`);
   process.exitCode = found.length === 0 ? 0 : 1;

@@ -33,13 +33,3 @@ export async function createNativeWindows(
   const { createUser32Windows } = await import('./user32.ts');
   return createUser32Windows(browserProcess, identity);
 }
-
-/** A window's birth takes a few milliseconds after its page's. */
-export async function findNewWindow<Id>(before: ReadonlySet<Id>, list: () => readonly Id[]): Promise<Id | undefined> {
-  for (let tries = 0; tries < 40; tries++) {
-    const found = list().find((id) => !before.has(id));
-    if (found !== undefined) return found;
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-  return undefined;
-}

@@ -2,7 +2,8 @@
 import koffi from 'koffi';
 import { setOverlay } from '../system/windows/overlay.ts';
 import { identifyWindow } from '../system/windows/window-identity.ts';
-import { findNewWindow, type NativeWindows } from './native-window.ts';
+import type { NativeWindows } from './native-window.ts';
+import { findNewWindow } from './new-window.ts';
 import type { WindowIdentity } from './shell.ts';
 
 const HIDE = 0;

@@ -1,6 +1,7 @@
 // Hides and shows windows on an X11 screen, through the library that the browser itself uses.
 import koffi from 'koffi';
-import { findNewWindow, type NativePointer, type NativeWindows } from './native-window.ts';
+import type { NativePointer, NativeWindows } from './native-window.ts';
+import { findNewWindow } from './new-window.ts';
 
 const WINDOW_TYPE = 33;
 const MOST_WINDOWS = 4096;

@@ -13,9 +13,10 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { closeWithAccount } from '../people/close-with-account.ts';
 import { askLevels } from './ask-levels.ts';
 import { openCollections } from './collections.ts';
-import { legend, points } from './level-card.ts';
+import { legend } from './level-card.ts';
 import { levelWords } from './level-mark.ts';
 import { openShowcase } from './showcase.ts';
+import { points } from './standing.ts';
 import { openWorkJournal } from './work-journal.ts';
 
 const tick = (name: string, words: string, on: boolean) =>

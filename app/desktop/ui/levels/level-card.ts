@@ -1,8 +1,7 @@
 // How far somebody has come, on their profile; and what they put on show there.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
-import { groupOf, HIGHEST_LEVEL, LEVEL_GROUPS, type LevelStanding, meterOf } from '../../../shared/levels/levels.ts';
-import { count } from '../../../shared/page/kit/count.ts';
+import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
@@ -10,10 +9,9 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { levelWords } from './level-mark.ts';
 import { openRoadmap } from './roadmap.ts';
+import { levelBar, points, wayToNext } from './standing.ts';
 
 type ShownPlace = Rewards['showcase'][number];
-
-export const points = (value: number): string => `${count(value)} XP`;
 
 /** The colours of the levels. With a level, its own group is marked. */
 export function legend(level?: number): TemplateResult {
@@ -24,14 +22,6 @@ export function legend(level?: number): TemplateResult {
     return html`<li aria-current=${group === own ? 'true' : nothing} ${cssValues({ ring: color })}>${levels} · ${tAny(name)}</li>`;
   })}</ul>`;
 }
-
-export function levelBar(standing: LevelStanding): TemplateResult {
-  const { max, value } = meterOf(standing);
-  return html`<progress aria-label=${t('Fortschritt zur nächsten Stufe')} max=${max} .value=${value}></progress>`;
-}
-
-export const wayToNext = ({ remaining, level }: LevelStanding): string =>
-  t('{points} XP bis Stufe {level}', { points: count(remaining), level: Math.min(level + 1, HIGHEST_LEVEL) });
 
 export const levelCard = (
   progress: LevelProgress,

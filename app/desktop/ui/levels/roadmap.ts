@@ -12,9 +12,9 @@ import { t, tAny } from '../i18n/runtime.ts';
 import { closeWithAccount } from '../people/close-with-account.ts';
 import { appState } from '../state.ts';
 import { askLevels } from './ask-levels.ts';
-import { levelBar, points, wayToNext } from './level-card.ts';
 import { levelWords } from './level-mark.ts';
 import { ruleWords } from './rule-words.ts';
+import { levelBar, points, wayToNext } from './standing.ts';
 
 type Cell = string | number;
 

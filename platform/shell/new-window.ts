@@ -1,0 +1,9 @@
+/** A window's birth takes a few milliseconds after its page's. */
+export async function findNewWindow<Id>(before: ReadonlySet<Id>, list: () => readonly Id[]): Promise<Id | undefined> {
+  for (let tries = 0; tries < 40; tries++) {
+    const found = list().find((id) => !before.has(id));
+    if (found !== undefined) return found;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  return undefined;
+}
