@@ -69,6 +69,16 @@ test('two people have one private conversation, and the other hears of it with i
   );
 });
 
+test('who lets nobody write to them hears only from those whom they wrote to', async () => {
+  const { server, mira, jonas } = await openTalks();
+  const conversation = String((await mira.ask('conversation-create', { type: 'dm', username: 'Jonas' })).id);
+  assert.equal(await mira.say(conversation, 'Hallo'), 200);
+  const settings = server.people.profiles.of(server.accounts.find(jonas.id) ?? assert.fail());
+  server.people.profiles.save(jonas.id, { ...settings, messages: 'nobody' });
+  const again = () => mira.say(conversation, 'Warum antwortest du nicht?');
+  assert.deepEqual([await again(), await jonas.say(conversation, 'Darum'), await again()], [403, 200, 200]);
+});
+
 test('a group belongs to who is in it', async () => {
   const { server, mira, jonas, lea } = await openTalks();
   const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);

@@ -20,7 +20,7 @@ export interface ConversationRights {
   member(conversation: string, account: string): Place;
   /** Who is only invited sees who is there, and nothing of what they say. */
   active(conversation: string, account: string): Place;
-  /** Also of whoever wrote to them before. */
+  /** Whom somebody wrote to may always answer them. */
   canMessage(from: string, to: string): boolean;
   canInvite(from: string, to: string): boolean;
   /** Whose words in groups are hidden from this reader. */
@@ -39,7 +39,10 @@ export function createRights(
     `SELECT id, type, name, owner, last, status, muted FROM conversation_members JOIN conversations ON id = conversation
       WHERE account = ? AND conversation = ? AND status <> 'waiting'`,
   );
-  const talked = database.prepare('SELECT 1 FROM conversations WHERE pair = ? AND last > 0');
+  const wrote = database.prepare(
+    `SELECT 1 FROM conversations JOIN conversation_messages ON conversation = conversations.id
+      WHERE pair = ? AND author = ? LIMIT 1`,
+  );
   const authorOf = database.prepare('SELECT author FROM conversation_messages WHERE id = ?');
 
   function look(conversation: string, account: string): Place | undefined {
@@ -60,7 +63,9 @@ export function createRights(
       return place;
     },
     canMessage: (from, to) =>
-      from !== to && !isBlocked(from, to) && (consent.mayWrite(from, to) || talked.get(pairOf(from, to)) !== undefined),
+      from !== to &&
+      !isBlocked(from, to) &&
+      (consent.mayWrite(from, to) || wrote.get(pairOf(from, to), to) !== undefined),
     canInvite: (from, to) => !isBlocked(from, to) && consent.mayInvite(from, to),
     silenced: (reader) => new Set(blocks.of(`u:${reader}`).map((person) => person.slice(2))),
     maySeeFile({ owner, conversation, message }, reader) {
