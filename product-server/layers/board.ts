@@ -30,6 +30,10 @@ const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, usernam
       'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
   FROM layer_contents AS item JOIN layers ON layers.id = item.layer JOIN accounts ON accounts.id = item.author`;
 const ORDER = { new: 'created', activity: 'active' };
+/** Whoever changes their own post gets all that it shows, or would take some of it away unseen. */
+const ATTACHED = `JOIN layer_attachments AS attached ON attached.item = item.id
+  WHERE attached.content = ?2 AND (item.author NOT IN ${UNHEARD}
+    OR ?1 = (SELECT author FROM layer_contents WHERE id = ?2)) ORDER BY attached.rowid`;
 const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
   WHERE content = ?2 AND (author IS NULL OR author NOT IN ${UNHEARD})
   ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
@@ -57,10 +61,9 @@ export function createBoard({ search, membership: { marks } }: Pick<Ground, 'sea
       return new Map((await rated(contentsIn(rows, reader, marks))).map((item) => [item.id, item]));
     },
     async get(id, commentsOffset, reader) {
-      const attached = 'JOIN layer_attachments AS attached ON attached.item = item.id WHERE attached.content = ?2';
       const [found, attachments, comments] = await Promise.all([
         search(`${CONTENTS} WHERE item.id = ?2`, reader?.id ?? '', id),
-        search(`${CONTENTS} ${attached} ORDER BY attached.rowid`, reader?.id ?? '', id),
+        search(`${CONTENTS} ${ATTACHED}`, reader?.id ?? '', id),
         search(COMMENTS, reader?.id ?? '', id, commentsOffset),
       ]);
       const [content] = await rated(contentsIn(found, reader, marks));

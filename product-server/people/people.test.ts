@@ -247,4 +247,11 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   await mira.ask('block', { username: 'Jonas', value: true });
   assert.deepEqual(await sizes(), [1, 0, 0, 0, 1, 0]);
   assert.equal((await mira.ask('comment', { ...write, body: 'Ich' })).commentsOffset, 0);
+
+  const picture = layContent(server, jonas, url, { type: 'image' });
+  const shown = async (author: { readonly id: string }) => {
+    const id = layContent(server, author, url, { attachments: [picture] });
+    return ((await mira.ask('get', { id })).content as Discussion).attachments.length;
+  };
+  assert.deepEqual([await shown(await person('Lea')), await shown(mira)], [0, 1], 'her own posts stay whole');
 });
