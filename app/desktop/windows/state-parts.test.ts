@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import fc from 'fast-check';
 import type { AppState } from '../../shared/app-state.ts';
 import { joinParts } from './join-parts.ts';
@@ -66,4 +68,21 @@ test('a new title travels alone, and whatever it doesn’t touch stays the very 
   // Closed in front of all others, a tab takes none of them along.
   assert.ok(push({ ...first, rooms: tabs.slice(1), browsers: [renamed, group('Edge', tabs)] }).size < 100);
   assert.equal(push({ ...first, rooms: tabs.slice(1), browsers: [renamed, group('Edge', tabs)] }).size, 0);
+});
+
+test('what a document had before is let go: the app pushes for weeks', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc');
+  const push = (before: Parts | undefined, error: string) => {
+    const next = partsOf({ error, rooms: [] });
+    news(before, next);
+    return next;
+  };
+  let had = push(undefined, '');
+  const first = new WeakRef(had.get('error') as object);
+  for (let round = 0; round < 3; round++) had = push(had, `${round}`);
+  await new Promise(setImmediate);
+  collect();
+  assert.equal(first.deref(), undefined);
+  assert.equal(had.size, 2);
 });

@@ -4,21 +4,28 @@ import type { AppState, BrowserGroup, BrowserTabRow } from '../../shared/app-sta
 
 /** One field of a snapshot. */
 interface Part {
+  readonly number: number;
   readonly texts: readonly string[];
   /** What is new since the part that the document has; nothing when it is the same. */
   since(before: Part | undefined): string | undefined;
 }
 export type Parts = ReadonlyMap<string, Part>;
 
+let made = 0;
+
 /** Windows that have the same ask once. */
 function part(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
-  let last: { readonly before: Part | undefined; readonly news: string | undefined } | undefined;
+  // By its number: the part itself would keep the one before it, and so all that there ever were.
+  let last: { readonly before: number | undefined; readonly news: string | undefined } | undefined;
   const same = (before: Part | undefined) =>
     before?.texts.length === texts.length && texts.every((text, place) => text === before.texts[place]);
   return {
+    number: ++made,
     texts,
     since(before) {
-      if (!last || last.before !== before) last = { before, news: same(before) ? undefined : compare(before) };
+      if (!last || last.before !== before?.number) {
+        last = { before: before?.number, news: same(before) ? undefined : compare(before) };
+      }
       return last.news;
     },
   };
