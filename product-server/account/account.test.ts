@@ -172,11 +172,14 @@ test('an account without a password gets one with its first code', async () => {
 test('guessing ends after ten wrong ones, also when they come at once; mailed codes still work', async () => {
   const endpoint = openEndpoint();
   const { ask, code, pass } = endpoint;
-  const { email, password } = await layAccount(endpoint, 'Mira');
+  const { id, email, password } = await layAccount(endpoint, 'Mira');
+  const { token } = endpoint.accounts.signIn(id);
   const login = async (given: string) => (await ask('login', { email, password: given })).status;
   const all = await Promise.all(Array.from({ length: 12 }, (_, index) => login(`${index}`)));
   assert.deepEqual(all, [...Array(10).fill(403), 429, 429]);
   assert.equal(await login(password), 429);
+  const inside = await ask('authenticator-begin', { currentPassword: password }, token);
+  assert.equal(inside.status, 200, 'who is signed in looks after the account meanwhile');
   const { requestId } = await ask('code-request', { email });
   assert.match(String((await ask('code-login', { requestId, code: code() })).token), TOKEN);
   pass(15 * MINUTE);

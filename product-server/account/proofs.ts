@@ -28,7 +28,7 @@ export interface Proofs {
   /** The account, unless its password or address has changed since. */
   still(account: Account): Account | undefined;
   /** Guesses at the old password say nothing about a new one. */
-  forgive(email: string): void;
+  forgive(account: Account): void;
 }
 
 export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clock'>): Proofs {
@@ -43,10 +43,13 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     return now?.password === password && now.email === email ? now : undefined;
   };
 
-  /** One after another for each address: who sends many guesses at once has no more of them. */
-  const check = (email: string, passwords: readonly string[], refusal: Text): Promise<Account> =>
-    inTurn(email, async () => {
-      if (wrongPasswords.isReached(email)) {
+  /**
+   * One after another for each `key`, by which wrong ones are counted: who sends many at once has no more of them. It is
+   * the address for who signs in, and the account for who has: no stranger's guesses lock its owner's settings.
+   */
+  const check = (key: string, email: string, passwords: readonly string[], refusal: Text): Promise<Account> =>
+    inTurn(key, async () => {
+      if (wrongPasswords.isReached(key)) {
         const message = 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.';
         throw new Refused(message, 429);
       }
@@ -55,13 +58,13 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
       for (const password of passwords) right ||= await isPassword(password, account?.password);
       const now = account && still(account);
       if (right && now) return now;
-      wrongPasswords.count(email);
+      wrongPasswords.count(key);
       throw new Refused(refusal, 403);
     });
 
   const proofs: Proofs = {
-    signIn: (email, password) => check(email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
-    own: ({ email = '' }, ...passwords) => check(email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
+    signIn: (email, password) => check(email, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    own: ({ id, email = '' }, ...passwords) => check(id, email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
       if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
       const step = authenticator ? stepOf(code, authenticator, clock.now(), authenticatorStep) : undefined;
@@ -88,7 +91,9 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     },
     giveUp: (challenge) => challenges.delete(hashOf(challenge)),
     still,
-    forgive: wrongPasswords.forget,
+    forgive({ id, email }) {
+      for (const key of [id, email]) wrongPasswords.forget(key);
+    },
   };
   return proofs;
 }

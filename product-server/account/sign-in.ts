@@ -172,10 +172,10 @@ export function signInAnswers(
       async run({ requestId, code, password }) {
         ownerOf(resets, requestId, code);
         const sealed = await sealPassword(password);
-        const { id, email } = ownerOf(resets, requestId, code);
+        const account = ownerOf(resets, requestId, code);
         resets.use(requestId);
-        accounts.signOutEverywhere(id, { password: sealed });
-        proofs.forgive(email);
+        accounts.signOutEverywhere(account.id, { password: sealed });
+        proofs.forgive(account);
         return { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' };
       },
     },
