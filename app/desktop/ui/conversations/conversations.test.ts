@@ -244,3 +244,14 @@ test('what one account has found in its conversations closes with it', async () 
   await alone.push(someState({ account: { id: 'f'.repeat(32), username: 'Lea' } as never }));
   await page.locator('.message-search').waitFor({ state: 'detached', timeout: 5000 });
 });
+
+test('a conversation that begins at somebody’s name waits for the first words, and has its name at once', async () => {
+  const { page } = alone;
+  await person('Lea');
+  const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Lea' }, mira);
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await alone.push(state(String(id), account));
+  await page.locator('#conversation-tabs').getByText('Lea').waitFor({ timeout: 5000 });
+  await page.waitForFunction(() => document.activeElement?.id === 'private-message');
+});

@@ -146,8 +146,8 @@ export function createConversations(parts: {
     if (talk.id) void drafts.flush();
     talk.open(id);
     composer.enter(id);
-    // There it stands alone, and the click that chose it may have been in the main window.
-    if (surface === 'inbox') composer.write(id);
+    // Somebody wants to write there, also after a press elsewhere: at a name, or in the main window.
+    if (surface === 'inbox' || appState()?.mainView === 'messages') composer.write(id);
     pane.show('');
     if (id) goToTarget();
   }
@@ -205,7 +205,11 @@ export function createConversations(parts: {
       show(shownOf(state));
       const closed = earlier?.account?.id === account?.id ? earlier?.workspace.conversation : undefined;
       if (workspace.conversation) {
-        if (workspace.conversation !== closed) parts.tabs().open(workspace.conversation);
+        if (workspace.conversation !== closed) {
+          parts.tabs().open(workspace.conversation);
+          // It may have begun just now, and its tab wants a name.
+          if (!list.items.some(({ id }) => id === workspace.conversation)) void list.refresh();
+        }
       } else if (closed && !workspace.globalOpen) parts.tabs().forget(closed);
     },
     draw: pane.draw,
