@@ -10,6 +10,10 @@ export const appState = (): AppState | undefined => latest;
 /** Changes with the settings profile and with the account. What belonged to the earlier one must go. */
 export const ownerOf = ({ profileKey, account }: AppState): string => `${profileKey}|${account?.id ?? ''}`;
 
+/** Changes with who reads, and how. What one reader has begun, or was offered, is none of the next one's. */
+export const readerOf = ({ account, anonymous, config }: Pick<AppState, 'account' | 'anonymous' | 'config'>): string =>
+  [account?.id ?? 'guest', anonymous === true, config.serverUrl].join('|');
+
 /** A push without a change brings the very same snapshot, and nobody is woken for it. */
 export function takeState(state: AppState): void {
   if (state === latest) return;

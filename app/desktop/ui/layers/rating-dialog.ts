@@ -5,15 +5,15 @@ import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { count } from '../../../shared/page/kit/count.ts';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
+import { openForm } from '../../../shared/page/kit/form.ts';
 import { starField, stars } from '../../../shared/page/kit/stars.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { committed } from '../drafts/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { closeForOthers } from '../sharing/close-for-others.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { appState, onState } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
 import { type Rated, ratingWords, repaint } from './rated.ts';
 
@@ -30,17 +30,6 @@ export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
 /** Whoever follows these events reloads what they show. */
 const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
   window.dispatchEvent(new CustomEvent(name, { detail }));
-
-const open = new Set<OpenForm>();
-let reader: string | undefined;
-const readerOf = () => `${appState()?.account?.id ?? 'guest'} ${appState()?.anonymous === true}`;
-/** Somebody else's stars are none of theirs. */
-function closeForOthers(): void {
-  const now = readerOf();
-  if (reader !== undefined && reader !== now) for (const form of open) form.close();
-  reader = now;
-}
-let following = false;
 
 function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: Known) {
   const name = tAny(label);
@@ -74,9 +63,6 @@ export function showSharedRating({ rating }: Pick<LayerTarget, 'rating'>): void 
 }
 
 export async function openRating({ kind, target }: Rated, title: string): Promise<void> {
-  if (!following) onState(closeForOthers);
-  following = true;
-  reader = readerOf();
   let known: Known | undefined;
   let failed = false;
 
@@ -145,8 +131,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     },
   });
   if (kind === 'website') form.element.dataset.editor = '';
-  open.add(form);
-  form.signal.addEventListener('abort', () => open.delete(form));
+  closeForOthers(form);
   try {
     known = await askLayers('rating-get', { kind, target });
     form.redraw();

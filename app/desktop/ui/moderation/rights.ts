@@ -5,7 +5,7 @@ import { type ModerationKind, mayRemove, type Role } from '../../../shared/moder
 import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
 import { live } from '../../../shared/page/live.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState, readerOf } from '../state.ts';
 
 export interface Rights {
   readonly allowed: boolean;
@@ -65,9 +65,6 @@ const status = live<Rights>({
 function check(): void {
   if (appState()?.account && !document.hidden && !status.busy) void status.refresh();
 }
-
-const readerOf = ({ account, anonymous, config }: AppState) =>
-  `${account?.id ?? 'guest'}|${anonymous === true}|${config.serverUrl}`;
 
 export function followRights(): void {
   const follow = (state: AppState) => {

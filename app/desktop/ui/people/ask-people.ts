@@ -3,7 +3,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
 import type { PeopleActions, ProfileTarget } from '../../../shared/people/people-actions.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState, readerOf } from '../state.ts';
 import { createProfileRequests } from './profile-requests.ts';
 
 type Actions = PeopleActions & Pick<LayerActions, 'block' | 'conversation-create' | 'xp-save'>;
@@ -12,12 +12,11 @@ type Actions = PeopleActions & Pick<LayerActions, 'block' | 'conversation-create
 const SETTLED = 800;
 
 /** Another account, server or way of reading sees other profiles; so does everybody after a change. */
-export const readerOf = ({ account, config, anonymous, layers }: AppState): string =>
-  [account?.id ?? 'guest', config.serverUrl, anonymous === true, layers?.profileRevision ?? 0].join('|');
+export const profilesFor = (state: AppState): string => [readerOf(state), state.layers?.profileRevision ?? 0].join('|');
 
 const identity = () => {
   const state = appState();
-  return state ? readerOf(state) : '';
+  return state ? profilesFor(state) : '';
 };
 
 const { request, forget } = createProfileRequests({
@@ -41,8 +40,8 @@ export function keepProfilesReady(): void {
   let reader = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
   onState((state) => {
-    if (readerOf(state) === reader) return;
-    reader = readerOf(state);
+    if (profilesFor(state) === reader) return;
+    reader = profilesFor(state);
     clearTimeout(timer);
     if (!state.account) return;
     timer = setTimeout(() => askPeople('profile-get', { self: true, preview: false }).catch(() => {}), SETTLED);

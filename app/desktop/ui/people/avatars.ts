@@ -9,7 +9,7 @@ import { colorOf, isShown, personMarks } from '../../../shared/page/membership/p
 import { askLayers } from '../layers/ask-layers.ts';
 import { levelWords, showLevel } from '../levels/level-mark.ts';
 import { onState } from '../state.ts';
-import { readerOf } from './ask-people.ts';
+import { profilesFor } from './ask-people.ts';
 import { whereabouts } from './presence.ts';
 
 interface Bound {
@@ -176,7 +176,7 @@ export function invalidate(): void {
 /** Keeps all faces of the page current. */
 export function followFaces(): void {
   onState((state) => {
-    const now = readerOf(state);
+    const now = profilesFor(state);
     if (now === owner) return;
     owner = now;
     invalidate();

@@ -1,9 +1,9 @@
 import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
-import { appState, onState } from '../state.ts';
-import { readerKey } from './content-target.ts';
+import { appState, onState, readerOf } from '../state.ts';
 
-/** What one reader has begun is none of the next one's. */
+/** For dialogues that one reader has begun. */
 export function closeForOthers({ signal, close }: OpenDialog): void {
-  const reader = readerKey(appState());
-  onState((state) => readerKey(state) !== reader && close(), signal);
+  const now = appState();
+  const reader = now && readerOf(now);
+  onState((state) => readerOf(state) !== reader && close(), signal);
 }

@@ -162,6 +162,8 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
       };
       actions.reportUser(user);
     }, id);
+    // A line that breaks off makes nobody else of them.
+    await push({ ...state, ...reader, connected: false, selfId: '' } as never);
     const report = page.getByRole('dialog', { name: 'Profil melden' });
     await report.getByText(text).waitFor();
     assert.deepEqual(await report.locator('footer button').allTextContents(), buttons);

@@ -3,6 +3,7 @@ import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { t } from '../i18n/runtime.ts';
+import { readerOf } from '../state.ts';
 
 export const CONTENT_KINDS = [...SHARE_KINDS, 'private-chat'] as const;
 export type ContentKind = (typeof CONTENT_KINDS)[number];
@@ -31,11 +32,9 @@ export interface ContentTarget {
 
 type Reader = Pick<AppState, 'account' | 'anonymous' | 'selfId' | 'config'>;
 
-/** Changes with everything that changes what somebody may do. */
+/** Changes with everything that changes what somebody may do. Guests take back only what they said on this connection. */
 export const readerKey = (state: Reader | undefined): string =>
-  state
-    ? [state.account?.id ?? `guest:${state.selfId}`, state.anonymous === true, state.config.serverUrl].join('|')
-    : '';
+  state ? [readerOf(state), state.account ? '' : state.selfId].join('|') : '';
 
 export const isTarget = ({ kind, id }: Pick<ContentTarget, 'kind' | 'id'>): boolean =>
   CONTENT_KINDS.includes(kind) && typeof id === 'string' && isIdOf(kind, id);
