@@ -7,6 +7,9 @@ const listeners = new Set<(state: AppState) => void>();
 
 export const appState = (): AppState | undefined => latest;
 
+/** The settings profile; empty before the first snapshot. */
+export const profileNow = (): string => latest?.profileKey ?? '';
+
 /** Changes with the settings profile and with the account. What belonged to the earlier one must go. */
 export const ownerOf = ({ profileKey, account }: AppState): string => `${profileKey}|${account?.id ?? ''}`;
 

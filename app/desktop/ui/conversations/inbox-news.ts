@@ -2,9 +2,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
-import { tellFailure } from '../layers/drop-media.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 import { face, memberName } from '../people/avatars.ts';
 import { openProfile } from '../people/profile-dialog.ts';

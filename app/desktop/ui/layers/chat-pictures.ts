@@ -7,10 +7,11 @@ import { html, nothing, render } from 'lit-html';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../drafts/drafts.ts';
+import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState, profileNow } from '../state.ts';
 import { askLayers } from './ask-layers.ts';
-import { dropTarget, profileNow, shortName, tellFailure, uploadFile } from './drop-media.ts';
+import { dropTarget, shortName, uploadFile } from './drop-media.ts';
 
 /** Longer words leave no room for a link. */
 const WORDS = 1750;

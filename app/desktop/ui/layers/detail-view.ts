@@ -8,8 +8,8 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { live } from '../../../shared/page/live.ts';
-import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { failureText } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
 import { bringToMiddle, highlightShared } from '../people/shared-focus.ts';
 import { askLayers } from './ask-layers.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
@@ -48,8 +48,7 @@ export function openDetail(around: Around): View {
       calmly();
     },
     failed(error) {
-      if (!(error instanceof UserError)) reportError(error);
-      problem = error instanceof UserError ? tAny(error.message) : t('Die Diskussion konnte nicht geladen werden.');
+      problem = failureText(error, t('Die Diskussion konnte nicht geladen werden.'));
       calmly();
     },
   });

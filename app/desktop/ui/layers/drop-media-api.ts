@@ -1,6 +1,7 @@
 // What scripts outside this app find as `TivoraDropMedia`.
+import { tellFailure } from '../failure.ts';
 import { publicComposer } from './chat-pictures.ts';
-import { dropTarget, tellFailure, uploadFile } from './drop-media.ts';
+import { dropTarget, uploadFile } from './drop-media.ts';
 
 export const dropMedia = {
   bind: (node: HTMLElement, handler: (file: File) => unknown) => dropTarget(node, handler),

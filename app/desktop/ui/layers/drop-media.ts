@@ -1,22 +1,20 @@
 // Files that are dropped on the page, and pictures of the app that are dragged from one place to another.
-//   dropTarget(element, async (file) => …, signal)
+//   dropTarget(element, async (file) => …, { signal })
 //   await uploadFile(file, { layer, title })       again after a failure: the server stores it once
 import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
-import { appState } from '../state.ts';
+import { tellFailure } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
+import { profileNow } from '../state.ts';
 
 /** The id of a stored picture. */
 const PICTURE = 'application/x-tivora-media';
 const PICTURE_TYPE = /^image\/(png|jpeg|webp|gif)$/;
 const NAME_LENGTH = 180;
-
-export const profileNow = (): string => appState()?.profileKey ?? '';
 
 /** One for each file and purpose, as long as the file is there. */
 const requests = new WeakMap<File, Map<string, string>>();
@@ -54,11 +52,6 @@ export function shortName(name: string): string {
   if (name.length <= NAME_LENGTH) return name;
   const ending = /\.[^.]{1,10}$/.exec(name)?.[0] ?? '';
   return name.slice(0, NAME_LENGTH - ending.length).toWellFormed() + ending;
-}
-
-export function tellFailure(error: unknown): void {
-  if (!(error instanceof UserError)) reportError(error);
-  toast(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), { tone: 'bad' });
 }
 
 const brings = ({ dataTransfer }: DragEvent) =>

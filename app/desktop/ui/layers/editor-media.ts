@@ -7,7 +7,8 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { failureText } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';
 import { openMediaPicker } from './media-picker.ts';
@@ -51,8 +52,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       check();
       await work();
     } catch (error) {
-      if (!(error instanceof UserError)) reportError(error);
-      say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+      say(failureText(error), 'bad');
     } finally {
       busy = false;
       parts.element().ariaBusy = null;

@@ -1,14 +1,13 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { failureText } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import type { Around } from './views.ts';
 
 /** What the user did can fail: the line below the head says why. */
 export function sayWhy(around: Pick<Around, 'say'>, error: unknown): void {
-  if (!(error instanceof UserError)) reportError(error);
-  around.say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+  around.say(failureText(error), 'bad');
 }
 
 /** Gives the marks as they are now, or nothing when it didn't work. */

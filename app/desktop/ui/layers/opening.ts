@@ -7,9 +7,8 @@
 
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import { live } from '../../../shared/page/live.ts';
-import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { failureText } from '../failure.ts';
 import { askLayers } from './ask-layers.ts';
 
 /** The page, or the id of its layer. */
@@ -60,9 +59,8 @@ export function createOpening(parts: {
     failed(error) {
       // The connection came back while this was still waiting for it.
       if (offline && parts.connected()) return again();
-      if (!(error instanceof UserError)) reportError(error);
       if (stage.is === 'loading') turn({ is: 'failed' });
-      parts.say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+      parts.say(failureText(error), 'bad');
     },
   });
 

@@ -12,8 +12,8 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
 import { live } from '../../../shared/page/live.ts';
-import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
+import { failureText } from '../failure.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
 import { askLayers } from '../layers/ask-layers.ts';
@@ -157,8 +157,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
       say('lines' in next ? next.status : bare ? t('Keine öffentlichen Inhalte in diesem Bereich.') : '');
     },
     failed(error) {
-      if (!(error instanceof UserError)) reportError(error);
-      say(error instanceof UserError ? tAny(error.message) : t('Bitte erneut versuchen.'), 'bad');
+      say(failureText(error), 'bad');
     },
     signal,
   });

@@ -2,10 +2,10 @@
 import { html, render } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { tellFailure } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { memberReading } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
@@ -46,7 +46,7 @@ export function favoriteButton(
       await favourites.set(favourite, !saved);
       show(!saved);
     } catch (error) {
-      toast(tAny((error instanceof Error && error.message) || t('Bitte erneut versuchen.')), { tone: 'bad' });
+      tellFailure(error);
     } finally {
       button.disabled = false;
     }

@@ -11,7 +11,8 @@ import {
 } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { tellFailure } from '../failure.ts';
+import { t } from '../i18n/runtime.ts';
 import { displayOf } from '../pages/list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {
@@ -173,7 +174,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
         toast(existed ? t('Favorit entfernt.') : t('Favorit gespeichert.'));
         if (!existed) await parts.openPage({ url: address, title });
       } catch (error) {
-        toast(tAny(error instanceof Error ? error.message : ''), { tone: 'bad' });
+        tellFailure(error);
       }
     },
 
