@@ -101,7 +101,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       <button type="button" id="add" class="add" title=${t('Webseite ohne Erweiterung hinzufügen')}
         @click=${openAddWebsite}>${label(t('＋ Webseite manuell hinzufügen'))}</button>
     </section>
-    <button type="button" id="account-open" class="account" @click=${() => openAccount()}>${icon('person', 's')}${accountLabel(state)}</button>
+    <button type="button" id="account-open" class="account" @click=${() => openAccount()}>${icon('person', 's')}<span class="cut">${accountLabel(state)}</span></button>
     <footer class="me">
       <span id="avatar" class="contents">${account ? face({ user: account.id }, name) : person({ name, guest: '' })}</span>
       <div class="grow">

@@ -44,6 +44,17 @@ test('each state has its own words', async () => {
   }
 });
 
+test('the longest name leaves the buttons beside it free', async () => {
+  const { page } = alone;
+  const name = 'W'.repeat(24);
+  const account = { id: 'a', username: name } as never;
+  await alone.push(someState({ account, config: { ...someState().config, name } }));
+  await page.click('#settings');
+  await page.keyboard.press('Escape');
+  const line = await page.$eval('#account-open', (button) => button.scrollHeight <= button.clientHeight);
+  assert.ok(line, 'The account takes more than its line');
+});
+
 test('a minimised pane comes back even when nothing else changes', async () => {
   const { page } = alone;
   await alone.push(someState());
