@@ -9,6 +9,7 @@ import { closeWithAccount } from '../people/close-with-account.ts';
 import { favouriteKindWords } from '../people/favourite-kinds.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
+import { nameMissing } from './name-missing.ts';
 
 /** What a collection calls a favourite. */
 export const memberKey = ({ kind, layer }: AccountFavorite): string => `${kind}:${layer ?? ''}`;
@@ -49,12 +50,17 @@ export async function openCollections(): Promise<void> {
     send: t('Sammlungen speichern'),
     fields: () => places.map((index) => collection(index, settings.collections[index], items)),
     async submit(data) {
-      const collections = places
-        .map((index) => ({
-          label: String(data.get(`label-${index}`)).trim(),
-          members: data.getAll(`members-${index}`).map(String),
-        }))
-        .filter(({ label }) => label !== '');
+      const all = places.map((index) => ({
+        label: String(data.get(`label-${index}`)).trim(),
+        members: data.getAll(`members-${index}`).map(String),
+      }));
+      const refused = nameMissing(
+        all.map(({ label, members }) => ({ label, filled: members.length > 0 })),
+        settings.collections,
+        (number) => t('Sammlung {number}', { number }),
+      );
+      if (refused) return refused;
+      const collections = all.filter(({ label }) => label !== '');
       await askLevels('xp-save', { collections });
       toast(t('Sammlungen gespeichert.'));
       return { ok: true };

@@ -190,8 +190,12 @@ test('a member chooses a title, and fills what the level brings', async () => {
 
   await awards.getByRole('button', { name: 'Profil-Schaufenster gestalten · 1 Platz' }).click();
   const showcase = dialog('Dein Profil-Schaufenster');
-  await showcase.getByLabel('Deine Empfehlung').fill('Ohne Titel zählt es nicht');
-  await showcase.getByRole('button', { name: 'Schaufenster speichern' }).click();
+  await showcase.getByLabel('Deine Empfehlung').fill('Ohne Titel wäre sie weg');
+  const keep = showcase.getByRole('button', { name: 'Schaufenster speichern' });
+  await keep.click();
+  await showcase.getByText('Bitte ausfüllen: Titel 1').waitFor();
+  await showcase.getByLabel('Titel 1').fill('Falkengrat');
+  await keep.click();
   await showcase.waitFor({ state: 'detached' });
   assert.deepEqual(
     sent('xp-save').map(({ action, ...changes }) => changes),
@@ -203,7 +207,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
           { label: 'Wetter', members: ['layer:1'] },
         ],
       },
-      { showcase: [] },
+      { showcase: [{ label: 'Falkengrat', url: '', note: 'Ohne Titel wäre sie weg', audience: 'private' }] },
     ],
   );
   await alone.push(someState());

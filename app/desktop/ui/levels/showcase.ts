@@ -15,6 +15,7 @@ import { audienceName } from '../people/audiences.ts';
 import { closeWithAccount } from '../people/close-with-account.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
+import { nameMissing } from './name-missing.ts';
 
 function place(index: number, stored: ShowcasePlace | undefined): TemplateResult {
   const readers = AUDIENCES.toReversed().map(
@@ -47,14 +48,19 @@ export async function openShowcase(changed: () => void): Promise<void> {
     fields: () => places.map((index) => place(index, settings.showcase[index])),
     async submit(data) {
       const text = (name: string, index: number) => String(data.get(`${name}-${index}`) ?? '');
-      const showcase = places
-        .map((index) => ({
-          label: text('label', index),
-          url: text('url', index),
-          note: text('note', index),
-          audience: text('audience', index) as Audience,
-        }))
-        .filter(({ label }) => label.trim() !== '');
+      const all = places.map((index) => ({
+        label: text('label', index),
+        url: text('url', index),
+        note: text('note', index),
+        audience: text('audience', index) as Audience,
+      }));
+      const refused = nameMissing(
+        all.map(({ label, url, note }) => ({ label, filled: `${url}${note}`.trim() !== '' })),
+        settings.showcase,
+        (number) => t('Titel {number}', { number }),
+      );
+      if (refused) return refused;
+      const showcase = all.filter(({ label }) => label.trim() !== '');
       await askLevels('xp-save', { showcase });
       toast(t('Schaufenster gespeichert.'));
       changed();

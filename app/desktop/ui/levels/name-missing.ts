@@ -1,0 +1,22 @@
+// Collections and showcase places are saved by their names. Who clears a name takes that place back; who fills a new one
+// and names it not would lose it without a word.
+import type { Answer } from '../../../shared/page/kit/sending.ts';
+import { t } from '../i18n/runtime.ts';
+
+interface Place {
+  readonly label: string;
+  /** Something stands in it beside its name. */
+  readonly filled: boolean;
+}
+
+/** The refusal for the first one, if there is any. The field of each is called `label-` and its index. */
+export function nameMissing(
+  places: readonly Place[],
+  stored: readonly unknown[],
+  fieldOf: (number: number) => string,
+): Answer {
+  const index = places.findIndex(({ label, filled }, at) => filled && !label.trim() && !stored[at]);
+  if (index < 0) return undefined;
+  const error = t('Bitte ausfüllen: {field}', { field: fieldOf(index + 1) });
+  return { ok: false, error, field: `label-${index}` };
+}
