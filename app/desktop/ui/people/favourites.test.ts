@@ -108,10 +108,9 @@ test('all who read share one question, for 15 seconds or until something is mark
   const setting = favourites.set(favourite('neu'), true);
   await answer();
   await setting;
-  assert.deepEqual(await late, []);
-  const after = favourites.read();
-  await answer();
-  assert.equal((await after).length, 2);
+  // What was asked for before the change is asked for again: nobody is told that there are none.
+  for (let question = 0; question < 2; question++) await answer();
+  assert.equal((await late).length, 2);
   become(at(null));
   assert.deepEqual(await favourites.read(), []);
 });

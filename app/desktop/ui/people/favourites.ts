@@ -109,7 +109,9 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   async function ask(key: string): Promise<readonly AccountFavorite[]> {
     const own = epoch;
     const { items: all } = await parts.ask('favorites', {});
-    if (own !== epoch || memberReading(parts.state()) !== key) return [];
+    if (memberReading(parts.state()) !== key) return [];
+    // Something was marked meanwhile: this may be how it was before.
+    if (own !== epoch) return favourites.read();
     cache = { key, at: now(), items: all };
     return all;
   }
