@@ -53,3 +53,18 @@ test('a write forgets what is still under way', async () => {
   assert.deepEqual([await before, await after], [{ new: false }, { new: true }]);
   assert.deepEqual(await request('profile-get', {}), { new: true });
 });
+
+test('what was read while somebody changed something is read again afterwards', async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  let relationship = 'incoming';
+  const { request } = createProfileRequests({
+    ask: async (action) => (action === 'friendship' ? ((await promise) as never) : { relationship }),
+    identity: () => '',
+  });
+  const accepting = request('friendship', {});
+  await request('profile-get', {});
+  relationship = 'friends';
+  resolve({});
+  await accepting;
+  assert.deepEqual(await request('profile-get', {}), { relationship });
+});

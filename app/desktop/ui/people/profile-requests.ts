@@ -55,12 +55,18 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
     if (owner !== identity()) forget();
     owner = identity();
     if (action !== 'profile-get') {
-      if (!READS.has(action)) forget();
-      return ask(action, fields).catch((error) => {
+      const mayChange = !READS.has(action);
+      if (mayChange) forget();
+      try {
+        const reply = await ask(action, fields);
+        // Whoever asked meanwhile may have been told of the time before.
+        if (mayChange) forget();
+        return reply;
+      } catch (error) {
         // They may have blocked the reader, or be gone.
         forget();
         throw error;
-      });
+      }
     }
     const key = JSON.stringify(fields);
     const last = known.get(key);
