@@ -86,10 +86,6 @@ export function peopleAnswers(
     },
     'profile-share': {
       takes: object({ kind: picklist(SHARE_KINDS), target: string(), body: postText, audience, requestId: id }),
-      repeated({ requestId }, member) {
-        const post = timeline.shared(member, requestId);
-        return post === undefined ? undefined : { id: post };
-      },
       run: (item, { member }) => ({ id: timeline.share(item, member) }),
     },
     'profile-comments': {

@@ -175,6 +175,10 @@ test('what was sent twice is there once, and what is shared goes with its origin
   assert.equal((await jonas.ask('profile-post-save', post)).status, 409);
   const { id } = await mira.ask('profile-post-save', post);
   assert.equal((await mira.ask('profile-post-save', post)).id, id);
+  const request = { ...post, files: [], requestId: 'b'.repeat(32) };
+  for (const body of ['Neu', 'Neu']) await mira.ask('profile-post-save', { ...request, body });
+  const [newest] = (await mira.ask('profile-posts', { user: mira.id, offset: 0 })).items as ProfilePost[];
+  assert.partialDeepStrictEqual(newest, { body: 'Neu', edited: 0 });
   const comment = { post: id, body: 'Schön', asModerator: true };
   const said = await jonas.ask('profile-comment', comment);
   assert.deepEqual(await jonas.ask('profile-comment', comment), said);
@@ -188,11 +192,10 @@ test('what was sent twice is there once, and what is shared goes with its origin
   const requestId = 'a'.repeat(32);
   const share = { kind: 'content', target: layContent(server, mira, url), body: '', audience: 'public', requestId };
   const shared = await jonas.ask('profile-share', share);
-  assert.equal((await jonas.ask('profile-share', share)).id, shared.id);
-  const first = async () =>
-    ((await mira.ask('profile-posts', { user: jonas.id, offset: 0 })).items as ProfilePost[]).map(
-      ({ shared }) => shared,
-    );
+  assert.equal((await jonas.ask('profile-share', { ...share, body: 'Seht mal' })).id, shared.id);
+  const posts = async () => (await mira.ask('profile-posts', { user: jonas.id, offset: 0 })).items as ProfilePost[];
+  const first = async () => (await posts()).map(({ shared }) => shared);
+  assert.equal((await posts())[0]?.body, 'Seht mal');
   assert.equal((await first()).length, 1);
   assert.partialDeepStrictEqual(await first(), [{ username: 'Mira', title: 'Ein Beitrag' }]);
   await mira.ask('delete', { id: share.target });

@@ -11,8 +11,6 @@ import { postGone } from './rights.ts';
 export interface Timeline {
   save(post: PeopleActions['profile-post-save']['in'], member: Member): string;
   share(item: PeopleActions['profile-share']['in'], member: Member): string;
-  /** What this request shared before. */
-  shared(member: Member, request: unknown): string | undefined;
   remove(id: string, member: Member): void;
 }
 
@@ -20,7 +18,8 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
   const { database, clock, layers } = ground;
   const madeBefore = openMadeBefore(database);
   const byId = database.prepare(
-    'SELECT author, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks FROM people_posts WHERE id = ?',
+    `SELECT author, audience, body, files, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks
+      FROM people_posts WHERE id = ?`,
   );
   const same = database.prepare(
     'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
@@ -50,7 +49,7 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
     if (!files.every(isFree)) throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
   }
 
-  return {
+  const timeline: Timeline = {
     save({ id: changed, body, audience, files, requestId }, member) {
       const made = changed === undefined ? madeBefore.by(member.id, requestId) : undefined;
       // Deleted since, it stays away.
@@ -67,6 +66,9 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       if (written) return String(written.id);
       checkFiles(all, member, id ?? null);
       const post = id ?? newId();
+      // Nobody has edited what is merely sent again.
+      const isSame = before?.audience === audience && before.body === body && before.files === list;
+      if (isSame) return post;
       allOrNone(database, () => {
         if (before) update.run(audience, body, list, clock.now(), post);
         else insert.run(post, member.id, audience, body, list, null, null, clock.now());
@@ -77,8 +79,14 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       if (before) tidy();
       return post;
     },
-    shared: (member, request) => madeBefore.by(member.id, request),
     share({ kind, target, body, audience, requestId }, member) {
+      const made = madeBefore.by(member.id, requestId);
+      if (made !== undefined) {
+        // It has its newest words, whatever became of the original. Deleted since, it stays away.
+        const before = byId.get(made);
+        if (before) timeline.save({ id: made, body, audience, files: JSON.parse(String(before.files)) }, member);
+        return made;
+      }
       if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
       const post = newId();
       allOrNone(database, () => {
@@ -95,4 +103,5 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
       tidy();
     },
   };
+  return timeline;
 }

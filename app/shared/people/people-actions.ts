@@ -88,7 +88,7 @@ export interface PeopleActions {
   };
   /** With its comments and files. */
   'profile-post-delete': { in: { readonly id: string }; out: object };
-  /** Shares in the own timeline what everybody may see. Sent again with the same `requestId`, it is there once. */
+  /** Shares in the own timeline what everybody may see. Sent again, it is there once, as a post is. */
   'profile-share': {
     in: {
       readonly kind: ShareKind;
