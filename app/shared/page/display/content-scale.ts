@@ -4,6 +4,7 @@
 // What is placed by a rectangle must ask kit/lengths.ts.
 import { html, render } from 'lit-html';
 import { placeAt } from '../kit/floating.ts';
+import { keep, kept } from '../kit/kept.ts';
 import { boxOf, windowSize } from '../kit/lengths.ts';
 
 export type PageKind = 'app' | 'site' | 'admin';
@@ -14,21 +15,13 @@ const [LEAST, STEP, MOST] = [0.7, 0.1, 1.5];
 export const scaleIn = (value: unknown): number =>
   Math.min(MOST, Math.max(LEAST, Math.round((Number(value) || 1) * 10) / 10));
 
-function stored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
 /** In a frame the window around it decides: then there is no control. */
 export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLElement | undefined {
   if (window.top !== window) return undefined;
   const key = `tivora-scale-${kind}`;
   const control = document.createElement('details');
   control.className = 'content-scale';
-  let scale = scaleIn(stored(key));
+  let scale = scaleIn(kept(key));
 
   function apply(wanted: number): void {
     scale = scaleIn(wanted);
@@ -37,11 +30,7 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
     style.setProperty('--view-width', `calc(100vw / ${scale})`);
     style.setProperty('--view-height', `calc(100vh / ${scale})`);
     draw();
-    try {
-      localStorage.setItem(key, String(scale));
-    } catch {
-      // It holds as long as this page.
-    }
+    keep(key, String(scale));
     window.dispatchEvent(new Event('resize'));
   }
 

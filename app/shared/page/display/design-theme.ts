@@ -4,6 +4,7 @@
 import { html, render } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
+import { keep, kept } from '../kit/kept.ts';
 import { wordsOf } from '../kit/label.ts';
 
 const KINDS = {
@@ -13,14 +14,6 @@ const KINDS = {
   },
   admin: { key: 'tivora-admin-theme', usual: () => 'dark' },
 } as const;
-
-function stored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
 
 export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
   const { key, usual } = KINDS[kind];
@@ -32,11 +25,7 @@ export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
     const dark = theme === 'dark';
     const change = () => {
       const next = dark ? 'light' : 'dark';
-      try {
-        localStorage.setItem(key, next);
-      } catch {
-        // It holds as long as this page.
-      }
+      keep(key, next);
       apply(next);
     };
     render(
@@ -45,6 +34,6 @@ export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
       control,
     );
   }
-  apply(stored(key) || usual());
+  apply(kept(key) || usual());
   return control;
 }

@@ -1,20 +1,14 @@
 // Which invitation this page sent last: how its mails fared can be asked for a while.
-const PLACE = 'tivora-last-invitation';
-const KEPT = 30 * 86_400_000;
+import { recordIn } from '../../is-record.ts';
+import { keep, kept } from '../kit/kept.ts';
 
-export function rememberInvitation(requestId: string): void {
-  try {
-    localStorage.setItem(PLACE, JSON.stringify({ requestId, at: Date.now() }));
-  } catch {
-    // The mails go out all the same.
-  }
-}
+const PLACE = 'tivora-last-invitation';
+const LASTS = 30 * 86_400_000;
+
+export const rememberInvitation = (requestId: string): void =>
+  keep(PLACE, JSON.stringify({ requestId, at: Date.now() }));
 
 export function lastInvitation(): string | undefined {
-  try {
-    const { requestId, at } = JSON.parse(localStorage.getItem(PLACE) ?? '{}');
-    return typeof requestId === 'string' && Date.now() - at < KEPT ? requestId : undefined;
-  } catch {
-    return undefined;
-  }
+  const { requestId, at } = recordIn(kept(PLACE) ?? '') ?? {};
+  return typeof requestId === 'string' && Date.now() - Number(at) < LASTS ? requestId : undefined;
 }

@@ -5,6 +5,7 @@ import { html, render } from 'lit-html';
 import { languageOf } from '../../../desktop/ui/i18n/language.ts';
 import { docAddress } from '../../support/doc-address.ts';
 import type { HelpAnswer, HelpRequest, HelpStatus } from '../../support/help.ts';
+import { keep, kept } from '../kit/kept.ts';
 import { formattedAnswer } from './formatted-answer.ts';
 import { type HelpDialog, openHelpDialog } from './help-dialog.ts';
 import type { HelpHost, HelpReply } from './help-host.ts';
@@ -20,15 +21,7 @@ export function createHelpAssistant(host: HelpHost) {
   let asking: Promise<HelpStatus> | undefined;
   let open: HelpDialog | undefined;
 
-  function preferred() {
-    try {
-      const chosen = choosesLanguage ? languageOf(localStorage.getItem(CHOICE)) : undefined;
-      if (chosen) return chosen;
-    } catch {
-      // Without a storage, the page's own language it is.
-    }
-    return host.language();
-  }
+  const preferred = () => (choosesLanguage && languageOf(kept(CHOICE))) || host.language();
 
   /** As it goes out: in a language that there is. */
   async function request(value: Partial<HelpRequest>, signal?: AbortSignal): Promise<HelpReply> {
@@ -72,13 +65,7 @@ export function createHelpAssistant(host: HelpHost) {
           return (await done<{ readonly text: string }>({ action: 'transcribe', audioWavBase64, language })).text;
         },
         language: preferred(),
-        chose(language) {
-          try {
-            localStorage.setItem(CHOICE, language);
-          } catch {
-            // It holds as long as this window.
-          }
-        },
+        chose: (language) => keep(CHOICE, language),
       };
       open = openHelpDialog(parts, typeof question === 'string' ? question : '');
       await open.ready;

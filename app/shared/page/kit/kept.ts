@@ -1,0 +1,16 @@
+// What a page remembers in this browser. Some browsers keep nothing: then it holds as long as the page.
+export function kept(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export function keep(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // Nobody misses it before the next page.
+  }
+}
