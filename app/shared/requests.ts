@@ -19,6 +19,7 @@ import type { ConfirmedMessage } from './support/confirmed-messages.ts';
 import type { FeedbackReport } from './support/feedback.ts';
 import type { FeedbackDiagnostics } from './support/feedback-diagnostics.ts';
 import type { RepairReport } from './updates/repair-report.ts';
+import type { PageAnswer } from './website/page-check-result.ts';
 import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
 import type { PaneKind } from './workspace/workspace.ts';
 
@@ -65,7 +66,7 @@ export interface Requests {
   'copy-invitation': { in: string; out: Done };
 
   // Pages
-  'check-page': { in: string | { readonly url: string; readonly discussionPreview?: boolean }; out: unknown };
+  'check-page': { in: string | { readonly url: string; readonly discussionPreview?: boolean }; out: PageAnswer };
 
   // Browsers and extensions
   'follow-browser': { in: { readonly key: number }; out: Done };

@@ -36,6 +36,17 @@ export interface ConfirmedPage {
 
 export type PageCheckResult = ConfirmedPage | PageCheckFailure;
 
+/** What a window reads of it. The web app has another host, which says more. */
+export interface PageAnswer {
+  readonly ok: boolean;
+  readonly url?: string;
+  readonly error?: string;
+  /** Presents the page in a frame. */
+  readonly frameURL?: string;
+  /** The page can't be confirmed, and yet be talked about. */
+  readonly discussionAvailable?: boolean;
+}
+
 const TEXTS: Readonly<Record<PageCheckCode, Text>> = {
   invalid_url: 'Bitte eine öffentliche HTTP- oder HTTPS-Adresse ohne Zugangsdaten eingeben.',
   unsafe_address: 'Diese Adresse führt nicht zu einer öffentlichen Webseite.',

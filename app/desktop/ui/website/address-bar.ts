@@ -88,13 +88,14 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         } else {
           const answer =
             view === 'website'
-              ? ((await request('check-page', { url: address })) as { ok: boolean; url?: string; error?: string })
+              ? await request('check-page', { url: address })
               : await request('open-page', { url: address, mode: view });
           if (!isSame()) return false;
           if (!answer.ok) {
-            const why = 'error' in answer ? answer.error : '';
             throw new Error(
-              tAny(why || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.'),
+              tAny(
+                answer.error || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.',
+              ),
             );
           }
           reply = answer;

@@ -18,16 +18,6 @@ export interface Discussion {
   readonly publication?: { readonly id: string; readonly url: string };
 }
 
-/** What the web app's host says of a page. */
-interface WebCheck {
-  readonly ok: boolean;
-  readonly url?: string;
-  readonly frameURL?: string;
-  readonly error?: string;
-  /** The page can't be confirmed, and yet be talked about. */
-  readonly discussionAvailable?: boolean;
-}
-
 export interface EnterParts {
   readonly keeper: AddressKeeper;
   readonly dock: Dock;
@@ -73,7 +63,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       const seen = await site.preview(address, { signal });
       return seen.shown ? seen : typed;
     }
-    const checked = (await request('check-page', { url: address, discussionPreview: true })) as WebCheck;
+    const checked = await request('check-page', { url: address, discussionPreview: true });
     if (signal.aborted) return typed;
     if (checked.ok) {
       const url = checked.url ?? typed.url;

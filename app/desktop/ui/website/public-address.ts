@@ -22,3 +22,12 @@ export function publicAddress(typed: string): string {
   }
   return url.href;
 }
+
+/** For what a website says of itself: where that is no public address, another one stands. */
+export function publicOr(address: string, otherwise: string): string {
+  try {
+    return publicAddress(address);
+  } catch {
+    return otherwise;
+  }
+}

@@ -8,7 +8,7 @@ import { isEditing } from '../editing.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { isOccluded, watchOverlays } from './overlays.ts';
-import { publicAddress } from './public-address.ts';
+import { publicAddress, publicOr } from './public-address.ts';
 import { roundCorners, shareWithSite } from './site-layout.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
 
@@ -39,14 +39,6 @@ const OPENING = 'Webseite wird im Windows-Browser geöffnet …';
 /** Stands where nothing of the website does. */
 const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loading ? t(OPENING) : '');
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-function publicOr(address: string, otherwise: string): string {
-  try {
-    return publicAddress(address);
-  } catch {
-    return otherwise;
-  }
-}
 
 async function arrange(action: Readonly<Record<string, unknown>>): Promise<void> {
   const reply = await request('workspace', action);
