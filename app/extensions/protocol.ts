@@ -23,8 +23,8 @@ export interface ProtocolFailure extends ProtocolMetadata {
   readonly error: string;
 }
 
-/** The texts of failures, by their codes. */
-const FAILURES: ReadonlyMap<unknown, string> = new Map([
+/** The keys of their texts, by the failures' codes. */
+export const FAILURES: ReadonlyMap<unknown, string> = new Map([
   ['unsupported-protocol', 'protocolMismatch'],
   ['unsupported-route', 'unsupportedRoute'],
   ['public-target-required', 'publicTargetRequired'],

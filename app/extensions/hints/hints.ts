@@ -222,5 +222,3 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     },
   };
 }
-
-export type Hints = ReturnType<typeof createHints>;

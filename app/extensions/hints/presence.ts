@@ -59,5 +59,3 @@ export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>
     outdated: () => void last.known.then(() => last.delete('at')),
   };
 }
-
-export type Presence = ReturnType<typeof createPresence>;

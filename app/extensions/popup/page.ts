@@ -4,6 +4,7 @@ import { wordsOf } from '../../shared/page/kit/label.ts';
 import type { BrowserApi } from '../browser-api.ts';
 import type { Build } from '../builds.ts';
 import type { I18n } from '../i18n.ts';
+import { FAILURES } from '../protocol.ts';
 import type { WorkerRequest } from '../worker-requests.ts';
 
 export function element<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind {
@@ -31,13 +32,6 @@ export interface Popup {
 }
 
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-
-const FAILURES: ReadonlyMap<unknown, string> = new Map([
-  ['unsupported-protocol', 'protocolMismatch'],
-  ['unsupported-route', 'unsupportedRoute'],
-  ['public-target-required', 'publicTargetRequired'],
-  ['invalid-request', 'requestInvalid'],
-]);
 
 /** What the user reads of a refusal. */
 export const errorKey = ({ errorCode }: Fields): string => FAILURES.get(errorCode) ?? 'retry';

@@ -26,7 +26,6 @@ export interface Conversation {
 }
 type Tab = Omit<Conversation, 'id' | 'status'>;
 
-/** What conversations bring when they come: until then, only the community chat has a tab. */
 export interface ConversationViews {
   open(id: string): void;
   close(persist: boolean): void;
@@ -63,7 +62,7 @@ export function createConversationTabs(
   preferences: Preferences,
   first: string | undefined,
   redraw: () => void,
-  views: ConversationViews = { open: () => {}, close: () => {} },
+  views: ConversationViews,
 ): ConversationTabs {
   let tabs = restore(preferences.getItem(PREFERENCE));
   let known = new Map<string, Conversation>();

@@ -8,6 +8,7 @@ import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
 import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
+import { newId } from '../new-id.ts';
 import { createContactChoice, MOST_RECIPIENTS } from './contact-choice.ts';
 import type { FindApp } from './handing-over.ts';
 import { lastInvitation, rememberInvitation } from './last-invitation.ts';
@@ -83,7 +84,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     const wanted = { recipients: splitAddresses(recipients().value), message, consent: true };
     const { requestId = '', ...before } = reviewed ?? {};
     const same = JSON.stringify(before) === JSON.stringify(wanted);
-    reviewed = { ...wanted, requestId: same ? requestId : crypto.randomUUID().replaceAll('-', '') };
+    reviewed = { ...wanted, requestId: same ? requestId : newId() };
     go('review');
     dialog.element.querySelector<HTMLElement>('footer .btn.main')?.focus();
   }
