@@ -2,6 +2,7 @@
 // of it, and its text may use nothing from outside itself.
 import { randomBytes } from 'node:crypto';
 import type { DevTools, Message } from './devtools-pipe.ts';
+import { type Command, forget } from './page-objects.ts';
 
 /** What somebody does in the website. Places count from 0 to 1. */
 export type FromSurface =
@@ -260,7 +261,7 @@ export async function openSurface(
   { devtools, session, target }: { readonly devtools: DevTools; readonly session: string; readonly target: string },
   hear: (message: FromSurface) => void,
 ): Promise<Surface> {
-  const page = (method: string, params: Message) => devtools.send(method, params, session);
+  const page: Command = (method, params) => devtools.send(method, params, session);
   const name = `site${randomBytes(8).toString('hex')}`;
   const off = devtools.on('Runtime.bindingCalled', (params, from) => {
     if (from === session && params.name === name) hear(JSON.parse(params.payload));
@@ -287,6 +288,8 @@ export async function openSurface(
     close() {
       off();
       call('remove').catch(() => {});
+      // Or our page would keep it, with a picture as large as the website.
+      forget(page, result);
     },
   };
 }
