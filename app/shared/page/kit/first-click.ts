@@ -11,12 +11,17 @@ export const firstClickOnly = (where: string) => ({
   },
 });
 
+let dropping: AbortController | undefined;
+
 /**
  * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
  * presses nor marks what is under the pointer now. Ends with the next press.
  */
 export function dropSecondClick(): void {
+  // Who works by keyboard opens and closes hundreds of dialogues without any press.
+  dropping?.abort();
   const over = new AbortController();
+  dropping = over;
   const drop = (event: MouseEvent) => {
     if (event.detail > 1) {
       event.preventDefault();
