@@ -1,8 +1,7 @@
 // Opens a feature that loads when somebody first asks for it:
 //   @click=${openFeature('assistant')}
-import { toast } from '../../shared/page/kit/toast.ts';
+import { tellFailure } from '../../shared/page/kit/failure.ts';
 import { loadFeature } from './features.ts';
-import { t, tAny } from './i18n/runtime.ts';
 import { appState, ownerOf } from './state.ts';
 
 function ownerNow(): string {
@@ -24,6 +23,6 @@ export const openFeature =
       // Somebody else is here by now, or nobody.
       if (button.isConnected && ownerNow() === owner) await feature.open(...given());
     } catch (error) {
-      toast(tAny((error as Error).message || t('Bitte erneut versuchen.')), { tone: 'bad' });
+      tellFailure(error);
     }
   };

@@ -1,4 +1,5 @@
 // Features that load when somebody first asks for them.
+import { UserError } from '../../shared/user-error.ts';
 import { t } from './i18n/runtime.ts';
 
 interface Feature {
@@ -20,7 +21,7 @@ const loaded = (global: string): Feature | undefined => {
 
 export async function loadFeature(name: string): Promise<Feature> {
   const known = Object.hasOwn(FEATURES, name) ? FEATURES[name] : undefined;
-  if (!known) throw new Error(t('Unbekannte App-Funktion.'));
+  if (!known) throw UserError.of(t('Unbekannte App-Funktion.'));
   const { script, global } = known;
   const there = loaded(global);
   if (there) return there;
@@ -34,7 +35,7 @@ export async function loadFeature(name: string): Promise<Feature> {
       // Beside the page, wherever the build puts this module.
       await import(new URL(`${script}?${attempts++}`, document.baseURI).href).catch(() => {});
       const feature = loaded(global);
-      if (!feature) throw new Error(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));
+      if (!feature) throw UserError.of(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));
       return feature;
     } finally {
       loading.delete(name);

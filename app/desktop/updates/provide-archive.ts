@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
-import type { HandlersOf } from '../windows/handlers.ts';
+import { answer, type HandlersOf } from '../windows/handlers.ts';
 import { emptyOr, noPayload } from './app-repair.ts';
 import type { ArchiveProof } from './installer-archive.ts';
 
@@ -76,13 +76,14 @@ export function createProvideArchive(parts: ProvideParts): ProvideArchive {
           if (typeof enabled === 'boolean' && noPayload(more)) return { enabled };
           throw new UserError('Ungültige Download-Einstellung.');
         },
-        run({ enabled }) {
-          config.recoveryZipAuto = enabled;
-          parts.save();
-          parts.push();
-          if (enabled) soon(true);
-          return { ok: true, enabled };
-        },
+        run: ({ enabled }) =>
+          answer(() => {
+            config.recoveryZipAuto = enabled;
+            parts.save();
+            parts.push();
+            if (enabled) soon(true);
+            return { ok: true, enabled };
+          }),
       },
     },
   };

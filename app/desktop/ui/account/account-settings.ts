@@ -2,8 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import type { AppState } from '../../../shared/app-state.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { openAccount } from './account-dialog.ts';
 import { supportButton } from './membership.ts';
 import { signOut } from './sign-out.ts';
@@ -16,7 +17,7 @@ export function accountSettings(state: AppState, form: OpenForm): TemplateResult
   };
   const leave = async () => {
     form.say(t('Bitte warten …'));
-    await signOut().then(form.close, (error: Error) => form.say(tAny(error.message), 'bad'));
+    await signOut().then(form.close, (error) => form.say(failureText(error), 'bad'));
   };
   return html`<div class="acts">
     <button type="button" id="settings-account" class="btn line" @click=${open}>${

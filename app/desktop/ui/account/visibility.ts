@@ -4,6 +4,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label, wordsOf } from '../../../shared/page/kit/label.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
@@ -84,7 +85,7 @@ export function openVisibility(): void {
       const select = event.target as HTMLSelectElement;
       select.disabled = true;
       say('', dialog);
-      const reply = await choose(select.value).catch((error: Error): Reply => ({ ok: false, error: error.message }));
+      const reply = await choose(select.value).catch((error): Reply => ({ ok: false, error: failureText(error) }));
       select.disabled = false;
       if (reply.ok) before = select.value;
       else {

@@ -6,6 +6,7 @@ import type { AskAddresses } from '../../../shared/page/account/address-suggesti
 import { appealButton } from '../../../shared/page/account/appeal-dialog.ts';
 import { createPersonalForm } from '../../../shared/page/account/personal-form.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
@@ -14,7 +15,7 @@ import { openMembership } from '../../../shared/page/membership/open.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { showTalks } from '../conversations/show-talks.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { appState, onState } from '../state.ts';
 import { openAccountSecurity } from './account-security.ts';
@@ -106,7 +107,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       if (error instanceof UserError && error.status === 401) {
         dialog?.close();
         signInAgain(account.email);
-      } else sending.say(tAny((error as Error).message), 'bad');
+      } else sending.say(failureText(error), 'bad');
     }
   }
 }

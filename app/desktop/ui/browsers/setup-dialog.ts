@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { BrowserChoice, BrowserSetup } from '../../../shared/browsers/browser-setup.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { request } from '../bridge.ts';
@@ -57,7 +58,7 @@ async function start(view: View, { element, redraw, signal }: OpenDialog): Promi
     view.said =
       [...new Set(said)].join('\n') || t('Keine Browser ausgewählt. Du kannst die Einrichtung später starten.');
   } catch (error) {
-    view.said = tAny(error instanceof Error ? error.message : '') || t('Bitte erneut versuchen.');
+    view.said = failureText(error);
   }
   view.busy = false;
   if (!signal.aborted) redraw();

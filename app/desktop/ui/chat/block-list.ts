@@ -1,6 +1,7 @@
 // The people that the user doesn't want to read. The chat server keeps them; here is a copy.
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
@@ -19,7 +20,7 @@ export interface BlockList {
 
 export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
   const reply = await request('guest-contact', value).catch(() => undefined);
-  if (!reply?.ok) throw new Error(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
+  if (!reply?.ok) throw UserError.of(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
   return reply as unknown as Readonly<Record<string, unknown>>;
 }
 

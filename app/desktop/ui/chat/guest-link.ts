@@ -1,5 +1,6 @@
 // The name of somebody without a public profile, and the card at it.
 import { html, type TemplateResult } from 'lit-html';
+import { failureText, tellFailure } from '../../../shared/page/kit/failure.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
 import { person } from '../../../shared/page/kit/person.ts';
@@ -18,7 +19,7 @@ const askToBlock = (peer: string, name: string) =>
     send: t('Blockieren'),
     async submit() {
       await blockPeer(peer, true);
-      const undo = () => blockPeer(peer, false).catch((error: Error) => toast(error.message, { tone: 'bad' }));
+      const undo = () => blockPeer(peer, false).catch(tellFailure);
       toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
       return { ok: true };
     },
@@ -46,7 +47,7 @@ async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: s
     const member = peer.startsWith('u:') ? [{ label: t('Profil anschauen'), sign: 'person', run: look }] : [];
     show({ status, entries: [...member, info.blocked ? allow : refuse] });
   } catch (error) {
-    show({ status: (error as Error).message });
+    show({ status: failureText(error) });
   }
 }
 

@@ -4,6 +4,7 @@ import { live as current } from 'lit-html/directives/live.js';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatKind } from '../../../shared/chat/chat-sounds.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { sounds } from '../../../shared/page/kit/sounds.ts';
@@ -44,7 +45,7 @@ export function openChatSettings(): void {
     const { enabled, tone } = config.chatSounds[kind];
     const chosen = tone || config.notificationSound || 'klar';
     const set = (part: object) => ({ chatSounds: { [kind]: part } });
-    const play = () => sounds.play(chosen, true).catch((error: Error) => say(error.message, 'bad'));
+    const play = () => sounds.play(chosen, true).catch((error) => say(failureText(error), 'bad'));
     return html`<fieldset><legend>${kindName(kind)}</legend>
       ${check(t('Sound aktiv'), enabled, kind, (on) => set({ enabled: on }))}
       <label class="tone"><span class="sr">${t('Klang')}</span>

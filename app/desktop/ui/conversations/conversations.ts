@@ -2,13 +2,13 @@
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { tellChatsOff } from '../chat/chats-off.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { drafts } from '../drafts/drafts.ts';
-import { tellFailure } from '../failure.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import type { Preferences } from '../preferences.ts';
 import { requestOrTell } from '../request-or-tell.ts';

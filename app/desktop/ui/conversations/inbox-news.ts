@@ -1,8 +1,8 @@
 // What others want from the member: messages, invitations, friendships, and comments on the own profile.
 import { html, type TemplateResult } from 'lit-html';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
-import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';

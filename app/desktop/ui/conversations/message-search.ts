@@ -2,9 +2,10 @@
 import { html } from 'lit-html';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { face } from '../people/avatars.ts';
 import { closeForOthers } from '../sharing/close-for-others.ts';
@@ -36,7 +37,7 @@ export function openMessageSearch({
       hits = [...hits, ...page.items];
       more = page.more;
     } catch (error) {
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
     }
     busy = false;
     if (!form.signal.aborted) form.redraw();

@@ -2,13 +2,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { tellFailure } from '../failure.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { askLayers } from '../layers/ask-layers.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';

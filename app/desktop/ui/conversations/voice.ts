@@ -4,6 +4,7 @@
 //     ▲─────────┘ refused
 import { html, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 
@@ -108,7 +109,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
       resolve(reply);
       dialog.close();
     } catch (error) {
-      show('recorded', tAny((error as Error).message));
+      show('recorded', failureText(error));
     }
   }
 

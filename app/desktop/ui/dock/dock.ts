@@ -1,10 +1,10 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { windowSize } from '../../../shared/page/kit/lengths.ts';
 import { placed } from '../../../shared/page/kit/place.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
@@ -101,7 +101,7 @@ export function createDock(
     try {
       if (address) await view.open(address, { mode: 'website' });
     } catch (error) {
-      return toast((error as Error).message, { tone: 'bad' });
+      return tellFailure(error);
     }
     restore('website');
     void workspaceCall({ place: 'website', position });

@@ -1,4 +1,5 @@
 // The texts of a page: `t` for the modules, `TivoraAppI18n` for scripts outside this app.
+import { UserError } from '../../../shared/user-error.ts';
 import { TivoraAppMessages } from './catalog.ts';
 import { LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from './language.ts';
 import type { Text, Values } from './sources.ts';
@@ -57,10 +58,10 @@ export const TivoraAppI18n = Object.freeze({
   /** Stores the choice; the page shows it when it loads anew. */
   async setLocale(choice: string, options: { applyToDocument?: boolean } = {}): Promise<void> {
     const chosen = LANGUAGES.find((known) => known === choice);
-    if (!chosen) throw new Error(t('Diese App-Sprache wird nicht unterstützt.'));
-    if (!preferences) throw new Error(t('Die App-Einstellungen sind gerade nicht verfügbar.'));
+    if (!chosen) throw UserError.of(t('Diese App-Sprache wird nicht unterstützt.'));
+    if (!preferences) throw UserError.of(t('Die App-Einstellungen sind gerade nicht verfügbar.'));
     const saved = await preferences.setItem(LANGUAGE_PREFERENCE, chosen).catch(() => ({ ok: false }));
-    if (!saved.ok) throw new Error(t('Die App-Sprache konnte nicht gespeichert werden.'));
+    if (!saved.ok) throw UserError.of(t('Die App-Sprache konnte nicht gespeichert werden.'));
     if (options.applyToDocument === false) return;
     language = chosen;
     document.documentElement.lang = chosen;

@@ -3,6 +3,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../shared/layers/board-layouts.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
@@ -46,7 +47,7 @@ export function createArrangement(
     if (now && staysHere(now)) {
       const value = withDeviceLayout(now.rendererPrefs?.[PREFERENCE], layer.id, next);
       const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
-      if (!ok) throw new Error(t('Bitte erneut versuchen.'));
+      if (!ok) throw UserError.of(t('Bitte erneut versuchen.'));
     } else await askLayers('layout', { layer: layer.id, layout: next });
     kept = layoutOf(next);
   }

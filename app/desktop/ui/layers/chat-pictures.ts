@@ -5,9 +5,9 @@
 //                          └── another chat is shown, or no room is left: the link waits in the drafts
 import { html, nothing, render } from 'lit-html';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../drafts/drafts.ts';
-import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState, onState, profileNow } from '../state.ts';
 import { askLayers } from './ask-layers.ts';

@@ -3,11 +3,11 @@
 //   await uploadFile(file, { layer, title })       again after a failure: the server stores it once
 import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { profileNow } from '../state.ts';
 

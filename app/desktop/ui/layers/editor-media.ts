@@ -2,12 +2,12 @@
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { failureText } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';

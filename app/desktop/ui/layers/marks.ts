@@ -1,6 +1,6 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { failureText } from '../failure.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 import type { Around } from './views.ts';

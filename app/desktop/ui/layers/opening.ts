@@ -6,9 +6,9 @@
 //                     failed
 
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { live } from '../../../shared/page/live.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { failureText } from '../failure.ts';
 import { askLayers } from './ask-layers.ts';
 
 /** The page, or the id of its layer. */

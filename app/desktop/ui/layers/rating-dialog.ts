@@ -5,6 +5,7 @@ import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { count } from '../../../shared/page/kit/count.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { starField, stars } from '../../../shared/page/kit/stars.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
@@ -137,6 +138,6 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     form.redraw();
   } catch (error) {
     failed = true;
-    form.say(tAny((error as Error).message), 'bad');
+    form.say(failureText(error), 'bad');
   }
 }

@@ -4,6 +4,7 @@ import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { XpState } from '../../../shared/levels/level-state.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
@@ -104,7 +105,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
     try {
       state = await askLevels('xp-state', {});
     } catch (error) {
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
     }
     dialog.redraw();
   }

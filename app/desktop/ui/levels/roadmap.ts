@@ -5,6 +5,7 @@ import type { PointsRule } from '../../../shared/levels/points.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -103,7 +104,7 @@ export async function openRoadmap(progress?: LevelProgress): Promise<void> {
     guide = isGuest ? progress?.guide : await askLevels('xp-state', {});
     if (!guide) problem = t('Dein persönlicher Fortschritt ist nach der Anmeldung verfügbar.');
   } catch (error) {
-    problem = tAny((error as Error).message);
+    problem = failureText(error);
   }
   dialog.redraw();
 }

@@ -9,11 +9,11 @@ import {
   type ModerationKind,
 } from '../../../shared/moderation/moderation-actions.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
 import { live } from '../../../shared/page/live.ts';
 import { request } from '../bridge.ts';
-import { failureText } from '../failure.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
 import { askLayers } from '../layers/ask-layers.ts';

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
@@ -10,7 +11,7 @@ import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { addressBar } from '../website/current-bar.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
@@ -49,8 +50,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   let trouble = '';
 
   function say(error?: unknown): void {
-    const text = error instanceof Error ? error.message : '';
-    trouble = error ? tAny(text || 'Die Webseitenliste konnte nicht gespeichert werden.') : '';
+    trouble = error ? failureText(error, t('Die Webseitenliste konnte nicht gespeichert werden.')) : '';
     dialog.redraw();
   }
 

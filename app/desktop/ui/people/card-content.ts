@@ -2,9 +2,9 @@
 //   const show = cardContent(card, person({ … }, 'l'), name);
 //   show({ status: t('Profil wird geladen …') });   show({ status, entries })   changes what it names
 import { html } from 'lit-html';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import type { NameCard } from '../../../shared/page/kit/name-card.ts';
 import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
-import { tAny } from '../i18n/runtime.ts';
 
 interface Content {
   readonly name: string;
@@ -27,7 +27,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
       card.close();
     } catch (error) {
       busy = false;
-      show({ status: tAny((error as Error).message) });
+      show({ status: failureText(error) });
     }
   }
   function show(change: Partial<Content>): void {

@@ -1,10 +1,10 @@
 // The star beside a chat or a Second Layer. It learns its state when it is made, and from then on from its own presses.
 import { html, render } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
-import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { memberReading } from './favourites.ts';

@@ -2,13 +2,14 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
 import { favouriteKindWords } from './favourite-kinds.ts';
 import { favourites } from './own-favourites.ts';
@@ -25,7 +26,7 @@ function openFavourites(): void {
     try {
       await step();
     } catch (error) {
-      trouble = tAny((error instanceof Error && error.message) || 'Bitte erneut versuchen.');
+      trouble = failureText(error);
     }
     dialog.redraw();
   }

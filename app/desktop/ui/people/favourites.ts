@@ -1,6 +1,7 @@
 // The favourites of the account that reads openly: the sidebar shows them, and a browser's tab becomes one.
 import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { live } from '../../../shared/page/live.ts';
 import {
@@ -11,7 +12,6 @@ import {
 } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { tellFailure } from '../failure.ts';
 import { t } from '../i18n/runtime.ts';
 import { displayOf } from '../pages/list-model.ts';
 

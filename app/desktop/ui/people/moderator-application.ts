@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { ModeratorApplication } from '../../../shared/account/account-actions.ts';
 import { isMotivation } from '../../../shared/account/account-limits.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
@@ -10,7 +11,7 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../account/asking.ts';
 import { committed } from '../drafts/drafts.ts';
-import { locale, t, tAny } from '../i18n/runtime.ts';
+import { locale, t } from '../i18n/runtime.ts';
 import { closeWithAccount } from './close-with-account.ts';
 
 /** The text is counted without the blanks around it, which may be many. */
@@ -91,7 +92,7 @@ export async function openModeratorApplication(): Promise<void> {
       }
       show(known);
     } catch (error) {
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
       dialog.redraw();
     }
   }

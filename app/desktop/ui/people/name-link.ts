@@ -3,12 +3,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { nameCard } from '../../../shared/page/kit/name-card.ts';
 import type { MenuEntry } from '../../../shared/page/kit/options-menu.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { blockPeer } from '../chat/block-list.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { appState } from '../state.ts';
@@ -58,7 +59,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       const menu = contentMenu({ kind: 'user', id, public: true, canReport: !mine });
       show({ name, status: place || t('Öffentliches Profil'), entries: [look, ...(mine ? [] : others)], menu });
     } catch (error) {
-      show({ status: tAny((error as Error).message) });
+      show({ status: failureText(error) });
     }
   });
 

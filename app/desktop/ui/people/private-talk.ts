@@ -1,3 +1,4 @@
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { waiting } from '../waiting.ts';
@@ -9,5 +10,5 @@ export async function openPrivateTalk(username: string): Promise<void> {
   const { id } = await askPeople('conversation-create', { type: 'dm', username });
   if (!waits()) return;
   const reply = await request('open-inbox', id);
-  if (!reply.ok) throw new Error(tAny(reply.error || t('Bitte erneut versuchen.')));
+  if (!reply.ok) throw UserError.of(tAny(reply.error || t('Bitte erneut versuchen.')));
 }

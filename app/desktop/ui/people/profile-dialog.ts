@@ -3,6 +3,7 @@
 import { html, nothing } from 'lit-html';
 import { isRecord } from '../../../shared/is-record.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
@@ -10,7 +11,7 @@ import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { requireAccount } from '../account/sign-in-prompt.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { showSharedRating } from '../layers/rating-dialog.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
@@ -119,7 +120,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
       problem = '';
     } catch (error) {
       if (!first) throw error;
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
       return dialog.redraw();
     }
     if (dialog.signal.aborted) return;

@@ -1,9 +1,9 @@
 // One's own profile, being edited. At the end of each line stands who may read it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../shared/page/kit/country-field.ts';
+import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
 import {
   type Audience,
   type ConsentOf,
@@ -17,7 +17,7 @@ import {
 import { UserError } from '../../../shared/user-error.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
 import { committed } from '../drafts/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
 import { face, invalidate } from './avatars.ts';
@@ -67,8 +67,7 @@ function alsoCountry(audience: Audience): void {
   if (audience === 'public' && country) country.value = audience;
 }
 
-const changeEmail = () =>
-  openAccountSecurity('email-settings').catch((error: Error) => toast(tAny(error.message), { tone: 'bad' }));
+const changeEmail = () => openAccountSecurity('email-settings').catch(tellFailure);
 
 function detail(field: ProfileField, { fields, visibility }: ProfileSettings): TemplateResult {
   const name = factName(field);

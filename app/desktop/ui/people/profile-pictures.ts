@@ -1,9 +1,10 @@
 // The two pictures of a profile, while it is edited. A new one counts once the profile is saved.
 import { html, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { countAsTyped, type OpenForm } from '../../../shared/page/kit/form.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
@@ -43,8 +44,8 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   }
   async function upload(kind: Kind): Promise<void> {
     form().say('');
-    await take(kind, async () => (await uploadForProfile(kind))?.id).catch((error: Error) =>
-      form().say(tAny(error.message), 'bad'),
+    await take(kind, async () => (await uploadForProfile(kind))?.id).catch((error) =>
+      form().say(failureText(error), 'bad'),
     );
   }
 

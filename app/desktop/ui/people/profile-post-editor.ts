@@ -1,13 +1,14 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { countAsTyped, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { committed } from '../drafts/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../layers/drop-media.ts';
 import { askPeople } from './ask-people.ts';
 import { audienceField } from './audiences.ts';
@@ -43,7 +44,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       return form.say(t('Bis zu vier Fotos oder Videos pro Beitrag · je höchstens 25 MB.'), 'bad');
     }
     form.say('');
-    await add(() => uploadForProfile('post')).catch((error: Error) => form.say(tAny(error.message), 'bad'));
+    await add(() => uploadForProfile('post')).catch((error) => form.say(failureText(error), 'bad'));
   }
   const remove = (id: string) => {
     files = files.filter((file) => file.id !== id);

@@ -1,11 +1,12 @@
 // Mails about new versions: only for who wants them.
 import { html, nothing } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { cancel } from '../../../shared/page/kit/form.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { askPeople } from './ask-people.ts';
 import { closeWithAccount } from './close-with-account.ts';
 
@@ -43,7 +44,7 @@ export async function openReleaseMail(): Promise<void> {
     try {
       ({ enabled } = await askPeople('release-mail-get', {}));
     } catch (error) {
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
     }
     dialog.redraw();
     dialog.element.querySelector('input')?.focus();

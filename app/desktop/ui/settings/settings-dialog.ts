@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
@@ -73,7 +74,7 @@ async function save({ config, capabilities }: AppState, form: FormData) {
     autoStart: form.has('autostart') || (!capabilities.autoStart && config.autoStart),
     updateSound: form.has('update-sound'),
     notificationSound: text('tone'),
-  }).catch((error: Error) => ({ ok: false, error: error.message }) as const);
+  }).catch((error) => ({ ok: false, error: failureText(error) }) as const);
   if (!reply.ok) return refusal(reply.error ?? '');
   const problem = text('language') === locale() ? undefined : await switchLanguage(text('language'));
   if (problem) return { ok: false, error: problem };

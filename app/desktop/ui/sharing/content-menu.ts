@@ -8,6 +8,7 @@ import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { closeMenuAt, type MenuEntries, type MenuEntry, openMenu } from '../../../shared/page/kit/options-menu.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { shareOriginal } from '../people/profile-share.ts';
@@ -96,7 +97,7 @@ export function messageMenu(message: ChatMessage): TemplateResult | typeof nothi
     ...own,
     async onDelete() {
       const reply = await request('delete-message', { id: message.id, room: message.room });
-      if (!reply.ok) throw new Error(tAny(reply.error || t('Die Löschung konnte nicht bestätigt werden.')));
+      if (!reply.ok) throw UserError.of(tAny(reply.error || t('Die Löschung konnte nicht bestätigt werden.')));
     },
   });
 }

@@ -2,6 +2,7 @@
 import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 import { readerOf } from '../state.ts';
 
@@ -40,7 +41,7 @@ export const isTarget = ({ kind, id }: Pick<ContentTarget, 'kind' | 'id'>): bool
   CONTENT_KINDS.includes(kind) && typeof id === 'string' && isIdOf(kind, id);
 
 export function checkTarget(kind: ContentKind, id: string): void {
-  if (!isTarget({ kind, id })) throw new Error(t('Dieses öffentliche Ziel ist nicht verfügbar.'));
+  if (!isTarget({ kind, id })) throw UserError.of(t('Dieses öffentliche Ziel ist nicht verfügbar.'));
 }
 
 const AMONG_SOME = ['private', 'group', 'conversation'];

@@ -2,6 +2,7 @@
 // stands there.
 import { html } from 'lit-html';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
@@ -29,7 +30,7 @@ export function askToDelete(target: ContentTarget): void {
       await target.onDelete?.();
     } catch (error) {
       const failed = t('Die Löschung konnte nicht bestätigt werden. Bitte erneut versuchen.');
-      return { ok: false, error: (error as Error).message || failed };
+      return { ok: false, error: failureText(error, failed) };
     }
     dialog.close();
     toast(t('Dein Inhalt wurde gelöscht.'), { longer: true });

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { exactTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
@@ -60,7 +61,7 @@ function newDialog(opened: AppState): OpenDialog {
     if (busy) return;
     busy = true;
     say(meanwhile, failed && meanwhile === status);
-    const reply = await request(name).catch((error: Error) => ({ ok: false, error: error.message }) as const);
+    const reply = await request(name).catch((error) => ({ ok: false, error: failureText(error) }) as const);
     busy = false;
     if (!reply.ok) return say(tAny(reply.error ?? t('Die Prüfung konnte nicht abgeschlossen werden.')), true);
     if ('repair' in reply) report = reply.repair;
@@ -72,7 +73,7 @@ function newDialog(opened: AppState): OpenDialog {
     wanted = (event.target as HTMLInputElement).checked;
     dialog.redraw();
     const reply = await request('archive-automatic', { enabled: wanted }).catch(
-      (error: Error) => ({ ok: false, error: error.message }) as const,
+      (error) => ({ ok: false, error: failureText(error) }) as const,
     );
     const isOn = wanted;
     wanted = undefined;

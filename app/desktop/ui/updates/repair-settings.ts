@@ -1,6 +1,7 @@
 // The last part of the settings: the way to the repair, and the installer as a reserve.
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
 import { request } from '../bridge.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -14,9 +15,7 @@ async function downloadArchive({ redraw }: OpenForm): Promise<void> {
   if (loading) return;
   loading = true;
   redraw();
-  const reply = await request('download-archive').catch(
-    (error: Error) => ({ ok: false, error: error.message }) as const,
-  );
+  const reply = await request('download-archive').catch((error) => ({ ok: false, error: failureText(error) }) as const);
   loading = false;
   said = reply.ok ? tAny(reply.message ?? t('Der Download wurde bereitgestellt.')) : tAny(reply.error ?? '');
   redraw();

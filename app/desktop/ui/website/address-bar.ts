@@ -1,6 +1,7 @@
 // The address bar: opens a website with its conversations, and shows where one is.
 import type { AppState } from '../../../shared/app-state.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
+import { failureText, tellFailure } from '../../../shared/page/kit/failure.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
@@ -53,7 +54,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     try {
       return await run(isSame);
     } catch (error) {
-      if (isSame()) bar.status = (error instanceof Error && error.message) || refused;
+      if (isSame()) bar.status = failureText(error, refused);
       return false;
     } finally {
       bar.busy = false;
@@ -92,7 +93,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
               : await request('open-page', { url: address, mode: view });
           if (!isSame()) return false;
           if (!answer.ok) {
-            throw new Error(
+            throw UserError.of(
               tAny(
                 answer.error || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.',
               ),
@@ -151,7 +152,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
       const reply = await request('open-page', { url: target, mode: view, preservePanes: true });
       if (!isSame()) return false;
-      if (!reply.ok) throw new Error(reply.error ? tAny(reply.error) : refused);
+      if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
       dock.restore(kind);
       const result = reply.url ?? target;
       if (!shown && !bar.pinned) {
@@ -297,9 +298,9 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     /** A pane has gone: the website takes its place. */
     async fillIn(): Promise<void> {
       if (!site || site.currentURL() || !bar.current) return;
-      await site.open(bar.current, { mode: 'website' }).catch((error: Error) => {
+      await site.open(bar.current, { mode: 'website' }).catch((error) => {
         // Where there can be no view, nobody waits for one.
-        if (site.currentURL()) toast(error.message, { tone: 'bad' });
+        if (site.currentURL()) tellFailure(error);
       });
     },
   };

@@ -1,5 +1,7 @@
 // Enter in the address bar: first the website itself, then its Second Layer and its chat slide in over it.
 
+import { failureText } from '../../../shared/page/kit/failure.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
 import { t, tAny } from '../i18n/runtime.ts';
@@ -70,7 +72,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       return { url, shown: (await dock.web?.show({ url, frameURL: checked.frameURL }, { signal })) === true };
     }
     if (checked.discussionAvailable) return typed;
-    throw new Error(tAny(checked.error || 'Die Webseite konnte nicht bestätigt werden.'));
+    throw UserError.of(tAny(checked.error || 'Die Webseite konnte nicht bestätigt werden.'));
   }
 
   /** `chosen` was picked elsewhere, with what is known of it. */
@@ -104,7 +106,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       const reply = await request('open-page', { url: target, mode: 'both', scope, ...known });
       if (!isCurrent()) return false;
       if (!reply.ok) {
-        throw new Error(
+        throw UserError.of(
           reply.error ? tAny(reply.error) : t('Second Layer und {chat} konnten nicht geöffnet werden.', { chat }),
         );
       }
@@ -117,7 +119,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       bar.status = statusOf(reply, seen.shown, chosen !== undefined, chat);
     } catch (error) {
       if (isCurrent()) {
-        bar.status = (error instanceof Error && error.message) || t('Die Seite konnte nicht geöffnet werden.');
+        bar.status = failureText(error, t('Die Seite konnte nicht geöffnet werden.'));
       }
     } finally {
       site?.finishPreview();

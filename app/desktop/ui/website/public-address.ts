@@ -1,5 +1,6 @@
 // What somebody typed as the address of a website, made whole. Nothing on this machine or in its network is one.
 import { isDottedIPv4 } from '../../../shared/addresses/hosts.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
@@ -15,10 +16,10 @@ export const isWebAddress = ({ protocol, username, password }: URL): boolean =>
 
 export function publicAddress(typed: string): string {
   const url = URL.parse(withScheme(typed));
-  if (!url) throw new Error(t('Bitte eine gültige Webadresse eingeben.'));
+  if (!url) throw UserError.of(t('Bitte eine gültige Webadresse eingeben.'));
   const host = url.hostname.replace(/\.$/, '');
   if (!isWebAddress(url) || !host.includes('.') || LOCAL.test(host) || isDottedIPv4(host)) {
-    throw new Error(t('Bitte eine öffentliche Webadresse ohne Zugangsdaten eingeben.'));
+    throw UserError.of(t('Bitte eine öffentliche Webadresse ohne Zugangsdaten eingeben.'));
   }
   return url.href;
 }

@@ -1,5 +1,7 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { pageZoom } from '../../../shared/page/kit/lengths.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Slots } from '../dock/dock-state.ts';
@@ -38,11 +40,10 @@ export interface SiteView {
 const OPENING = 'Webseite wird im Windows-Browser geöffnet …';
 /** Stands where nothing of the website does. */
 const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loading ? t(OPENING) : '');
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 async function arrange(action: Readonly<Record<string, unknown>>): Promise<void> {
   const reply = await request('workspace', action);
-  if (!reply.ok) throw new Error(tAny(reply.error || 'Die Ansicht konnte nicht geändert werden.'));
+  if (!reply.ok) throw UserError.of(tAny(reply.error || 'Die Ansicht konnte nicht geändert werden.'));
 }
 
 /** `ratio` is the left side's share of the middle. */
@@ -140,7 +141,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       } else if (reply && 'native' in reply && reply.native === false) forgetAll();
       else note = why;
       redraw();
-      throw new Error(why);
+      throw UserError.of(why);
     }
     // Set while we waited.
     const sooner = early as SiteViewState | undefined;
@@ -179,14 +180,14 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       capture();
       window.dispatchEvent(new Event('tivora-save-drafts'));
       const saved = await drafts.flush();
-      if (!saved.ok) throw new Error(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
+      if (!saved.ok) throw UserError.of(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
       if (isStale() || now.address !== address) return undefined;
       if (isEditing()) return wait();
     }
     const replaced = previous === undefined ? {} : { replaceURL: previous };
     const reply = await request('open-page', { url: address, mode, ...replaced });
     if (!reply.ok) {
-      throw new Error(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
+      throw UserError.of(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
     }
     if (isStale()) return undefined;
     if (now.address !== address) {
@@ -211,7 +212,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
         if ((await show(now.mode, now.paired)) === false) break;
       }
     } catch (error) {
-      say(messageOf(error));
+      say(failureText(error));
     }
     following = false;
     if (mayFollow()) retry = setTimeout(follow, AGAIN);
@@ -245,7 +246,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     await open(first.url, { mode: first.mode });
     await show(first.mode);
   }
-  window.addEventListener('tivora-ready', () => void start().catch((error) => say(messageOf(error))), { once: true });
+  window.addEventListener('tivora-ready', () => void start().catch((error) => say(failureText(error))), { once: true });
   window.addEventListener('tivora-workspace-resize', () => layout());
   window.addEventListener('pagehide', () => {
     stopFollowing();
@@ -272,7 +273,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       preview = task;
       open(address, { mode: 'website' }).then(
         (state) => (state ? task.opened(state) : task.settle({ shown: false })),
-        (error) => task.settle({ shown: false, message: messageOf(error) }),
+        (error) => task.settle({ shown: false, message: failureText(error) }),
       );
       const result = await task.result;
       if (!result.shown && preview === task) {

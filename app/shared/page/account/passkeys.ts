@@ -5,6 +5,7 @@ import { languageOf, translate } from '../../../desktop/ui/i18n/language.ts';
 import type { Text } from '../../../desktop/ui/i18n/sources.ts';
 import type { PasskeyActions, PasskeyAnswer } from '../../account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
+import { UserError } from '../../user-error.ts';
 
 const ORIGIN = `https://${PRODUCT_HOST}`;
 
@@ -65,14 +66,14 @@ export async function login(
   ask: AskPasskeys,
   signal?: AbortSignal,
 ): Promise<PasskeyActions['passkey-login-verify']['out']> {
-  if (isPreviewPage()) throw new Error(TEXTS.preview);
+  if (isPreviewPage()) throw new UserError(TEXTS.preview);
   try {
     const { publicKey, challengeToken } = await ask({ action: 'passkey-login-options' });
     const credential = await answerOf('get', publicKey, signal);
     return await ask({ action: 'passkey-login-verify', challengeToken, credential });
   } catch (error) {
     if (signal?.aborted) throw aborted();
-    throw new Error(TEXTS.loginError, { cause: error });
+    throw new UserError(TEXTS.loginError, { cause: error });
   }
 }
 

@@ -2,6 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { PersonalData } from '../../account/account-record.ts';
+import { UserError } from '../../user-error.ts';
+import { failureText } from '../kit/failure.ts';
 import { icon } from '../kit/icon.ts';
 import { createSending } from '../kit/sending.ts';
 import { failed, loading } from '../kit/states.ts';
@@ -28,10 +30,10 @@ export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost)
     redraw();
     try {
       const { profile } = await ask('profile-read', {});
-      if (!profile) throw new Error('Die persönlichen Angaben konnten nicht geladen werden.');
+      if (!profile) throw UserError.of('Die persönlichen Angaben konnten nicht geladen werden.');
       mine.data = profile;
     } catch (error) {
-      mine.problem = (error as Error).message;
+      mine.problem = failureText(error);
     }
     if (opening === mine) redraw();
   }

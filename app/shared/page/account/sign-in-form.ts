@@ -12,6 +12,7 @@ import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AuthenticatorChallenge, CodeSent } from '../../account/account-actions.ts';
 import { CHALLENGE_EXPIRES, isToken } from '../../account/account-limits.ts';
 import type { SignInDone } from '../../account/account-requests.ts';
+import { UserError } from '../../user-error.ts';
 import { hideAndClear } from '../kit/password-field.ts';
 import { type Answer, createSending } from '../kit/sending.ts';
 import { institutionFields } from '../membership/institution-fields.ts';
@@ -206,7 +207,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
   function askAuthenticator(answer: AuthenticatorChallenge): void {
     const { authenticatorChallenge, expiresIn } = answer;
     if (!isToken(authenticatorChallenge) || expiresIn !== CHALLENGE_EXPIRES || 'user' in answer || 'token' in answer) {
-      throw new Error('Die Authenticator-Anfrage konnte nicht geprüft werden.');
+      throw new UserError('Die Authenticator-Anfrage konnte nicht geprüft werden.');
     }
     stopClocks();
     challenge = authenticatorChallenge;

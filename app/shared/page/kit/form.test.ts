@@ -108,3 +108,26 @@ test('the second click of a double click that closes a form presses nothing in a
   await page.mouse.up();
   assert.equal(await pressed(), 1);
 });
+
+test('what refuses says why; a bug doesn’t show its own words, and is reported', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { openForm } from './app/shared/page/kit/form.ts';
+    import { UserError } from './app/shared/user-error.ts';
+    export const reported = [];
+    addEventListener('error', (event) => {
+      event.preventDefault();
+      reported.push(event.message);
+    });
+    const failures = [new UserError('Server nicht erreichbar.'), new TypeError('x is undefined')];
+    openForm({ heading: 'Beitrag', send: 'Senden', fields: () => '', submit: () => Promise.reject(failures.shift()) });`);
+  t.after(close);
+  const reported = () =>
+    page.evaluate(() => (globalThis as unknown as { module: { reported: string[] } }).module.reported);
+  const send = () => page.getByRole('button', { name: 'Senden' }).click();
+  await send();
+  await page.getByText('Server nicht erreichbar.').waitFor();
+  assert.deepEqual(await reported(), []);
+  await send();
+  await page.getByText('Bitte erneut versuchen.').waitFor();
+  assert.match((await reported()).join(), /x is undefined/);
+});

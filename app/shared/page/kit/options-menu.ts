@@ -3,7 +3,8 @@
 //   { label, checked: true, run }   has a tick
 //   openMenu(button, entries, t('Beitragsaktionen'))   is called otherwise than its button
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { failureText } from './failure.ts';
 import { dropSecondClick } from './first-click.ts';
 import { floatAt } from './floating.ts';
 import { icon } from './icon.ts';
@@ -68,7 +69,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
     try {
       await run();
     } catch (error) {
-      toast((error instanceof Error && tAny(error.message)) || t('Die Einstellung konnte nicht gespeichert werden.'), {
+      toast(failureText(error, t('Die Einstellung konnte nicht gespeichert werden.')), {
         tone: 'bad',
       });
     }

@@ -5,6 +5,7 @@
 // `run` does the same for a button that isn't the main one. In a dialogue: `sendingIn(() => dialog, { send })`.
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { OpenDialog } from './dialog.ts';
+import { failureText } from './failure.ts';
 import { holdForm } from './hold-form.ts';
 import type { Status } from './status.ts';
 import { toast } from './toast.ts';
@@ -79,7 +80,7 @@ export function createSending(parts: SendingParts): Sending {
     element().ariaBusy = 'true';
     say(meanwhile);
     const waiting = status;
-    const answer = await work().catch((error: Error): Answer => ({ ok: false, error: error.message }));
+    const answer = await work().catch((error): Answer => ({ ok: false, error: failureText(error) }));
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
     // Who has gone on believes it done.

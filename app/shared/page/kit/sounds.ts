@@ -3,6 +3,7 @@
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AppState } from '../../app-state.ts';
 import { isTone } from '../../chat/chat-sounds.ts';
+import { UserError } from '../../user-error.ts';
 import { strike, TONES } from './tones.ts';
 
 const PAUSE = 900;
@@ -51,7 +52,7 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
   async function ready(): Promise<AudioContext> {
     if (!context || context.state === 'closed') context = createContext();
     const late = new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new Error(t('Audio nicht bereit'))), PATIENCE),
+      setTimeout(() => reject(UserError.of(t('Audio nicht bereit'))), PATIENCE),
     );
     await Promise.race([context.resume(), late]);
     return context;

@@ -1,6 +1,7 @@
 // Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
 
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { failureText } from './failure.ts';
 import { boxOf, pointerAt } from './lengths.ts';
 import { toast } from './toast.ts';
 
@@ -81,8 +82,7 @@ export function attachTile(
       await save(next);
     } catch (error) {
       show(tile, start);
-      const why = error instanceof Error && error.message;
-      toast(tAny(why || t('Größe konnte nicht gespeichert werden.')), { tone: 'bad' });
+      toast(failureText(error, t('Größe konnte nicht gespeichert werden.')), { tone: 'bad' });
     }
     saving = false;
   }

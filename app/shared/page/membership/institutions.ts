@@ -9,6 +9,7 @@ import {
   MEMBER_PAGE,
   type Representative,
 } from '../../membership/institutions.ts';
+import { UserError } from '../../user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
 import { type Status, statusLine } from '../kit/status.ts';
@@ -119,7 +120,7 @@ export async function manageInstitutions(
 
   const entryOf = (id: string) => {
     const { organization } = forms.get(id)?.value() ?? {};
-    if (!organization) throw new Error('Bitte erneut versuchen.');
+    if (!organization) throw UserError.of('Bitte erneut versuchen.');
     return organization;
   };
 

@@ -3,6 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { isMailAddress, mailAddressesIn } from '../../account/mail-addresses.ts';
+import { UserError } from '../../user-error.ts';
 
 export const MOST_RECIPIENTS = 250;
 const SHOWN = 5000;
@@ -69,7 +70,7 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
     },
     offer,
     async read(file) {
-      if (file.size > FILE_BYTES) throw new Error(t('Bitte eine Kontaktdatei bis 5 MB auswählen.'));
+      if (file.size > FILE_BYTES) throw UserError.of(t('Bitte eine Kontaktdatei bis 5 MB auswählen.'));
       offer(mailAddressesIn(await file.text()));
     },
     close,

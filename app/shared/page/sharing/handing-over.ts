@@ -1,6 +1,7 @@
 // Where a link goes when somebody shares it: through the app around the page, or by the page's own means.
 import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { cleanText } from '../../clean-text.ts';
+import { UserError } from '../../user-error.ts';
 
 interface Answer {
   readonly ok: boolean;
@@ -33,7 +34,7 @@ export async function bounded<Value>(handed: Promise<Value>): Promise<Value> {
     const text = t(
       'Die Übergabe wurde noch nicht bestätigt. Du kannst den Link kopieren oder einen anderen Dienst wählen.',
     );
-    timer = setTimeout(() => reject(new Error(text)), PATIENCE);
+    timer = setTimeout(() => reject(UserError.of(text)), PATIENCE);
   });
   return Promise.race([handed, late]).finally(() => clearTimeout(timer));
 }
@@ -41,7 +42,7 @@ export async function bounded<Value>(handed: Promise<Value>): Promise<Value> {
 export function checkedLink(url: string): string {
   const link = URL.parse(url);
   if (link?.protocol !== 'https:' || link.username || link.password) {
-    throw new Error(t('Bitte einen öffentlichen HTTPS-Link teilen.'));
+    throw UserError.of(t('Bitte einen öffentlichen HTTPS-Link teilen.'));
   }
   return link.href;
 }
@@ -56,12 +57,14 @@ export async function copyText(app: FindApp, link: string, title: string, includ
     if (answer?.ok) return;
   }
   if (!navigator.clipboard) {
-    throw new Error(t('Automatisches Kopieren ist hier nicht verfügbar. Markiere den Link im Feld und kopiere ihn.'));
+    throw UserError.of(
+      t('Automatisches Kopieren ist hier nicht verfügbar. Markiere den Link im Feld und kopiere ihn.'),
+    );
   }
   await bounded(navigator.clipboard.writeText(includeTitle ? `${title} ${url}` : url));
 }
 
 export async function openService(app: AppAround, address: string): Promise<void> {
   const answer = await bounded(app.open(address));
-  if (!answer.ok) throw new Error(tAny(answer.error || t('Der Dienst konnte nicht geöffnet werden.')));
+  if (!answer.ok) throw UserError.of(tAny(answer.error || t('Der Dienst konnte nicht geöffnet werden.')));
 }

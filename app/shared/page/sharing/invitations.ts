@@ -4,6 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { isMailAddress, splitAddresses } from '../../account/mail-addresses.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
+import { UserError } from '../../user-error.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
 import { sendingIn } from '../kit/sending.ts';
@@ -121,8 +122,8 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   /** How the mails of a sending fared. */
   const ask = (requestId: string, told: (fate: Fate) => string, refused = '', unreachable = '') =>
     sending.run(async () => {
-      const fate = await status?.({ requestId }).catch(({ message }: Error) => {
-        throw new Error(unreachable || message);
+      const fate = await status?.({ requestId }).catch((error) => {
+        throw unreachable ? UserError.of(unreachable, { cause: error }) : error;
       });
       if (!fate?.ok) return { ok: false, error: refused || fate?.error };
       sending.say(told(fate));

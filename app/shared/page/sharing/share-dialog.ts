@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
+import { failureText } from '../kit/failure.ts';
 import { type Status, statusLine } from '../kit/status.ts';
 import type { FindApp } from './handing-over.ts';
 import { createShareOptions } from './share-options.ts';
@@ -26,7 +27,7 @@ export function openShare(app: FindApp, url: string, title: string, { chronicle 
       if (opened !== false) return dialog.close();
       say({ text: t('Melde dich an, um diesen Inhalt in deiner Chronik zu teilen.') });
     } catch (error) {
-      say({ text: (error instanceof Error && error.message) || failed, tone: 'bad' });
+      say({ text: failureText(error, failed), tone: 'bad' });
     } finally {
       busy = false;
       dialog.redraw();

@@ -5,6 +5,7 @@ import { html, render } from 'lit-html';
 import { languageOf } from '../../../desktop/ui/i18n/language.ts';
 import { docAddress } from '../../support/doc-address.ts';
 import type { HelpAnswer, HelpRequest, HelpStatus } from '../../support/help.ts';
+import { UserError } from '../../user-error.ts';
 import { keep, kept } from '../kit/kept.ts';
 import { formattedAnswer } from './formatted-answer.ts';
 import { type HelpDialog, openHelpDialog } from './help-dialog.ts';
@@ -26,13 +27,13 @@ export function createHelpAssistant(host: HelpHost) {
   /** As it goes out: in a language that there is. */
   async function request(value: Partial<HelpRequest>, signal?: AbortSignal): Promise<HelpReply> {
     const language = (choosesLanguage && languageOf(value.language)) || preferred();
-    if (!ACTIONS.includes(value.action ?? '')) throw new Error(helpText('error', language));
+    if (!ACTIONS.includes(value.action ?? '')) throw UserError.of(helpText('error', language));
     return host.send({ ...value, language } as HelpRequest, signal);
   }
   /** The same, for who has no use for a refusal. */
   async function done<Reply>(value: HelpRequest): Promise<Reply> {
     const reply = await request(value);
-    if (reply.ok !== true) throw new Error(String(reply.error ?? '') || helpText('error', preferred()));
+    if (reply.ok !== true) throw UserError.of(String(reply.error ?? '') || helpText('error', preferred()));
     return reply as Reply;
   }
 

@@ -1,8 +1,8 @@
 // What the user reads when something went wrong. An expected failure brings its own text; anything else is a bug, and
 // is reported as such.
-import { toast } from '../../shared/page/kit/toast.ts';
-import { UserError } from '../../shared/user-error.ts';
-import { t, tAny } from './i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { UserError } from '../../user-error.ts';
+import { toast } from './toast.ts';
 
 /** `unexpected` is said of a bug. */
 export function failureText(error: unknown, unexpected: string = t('Bitte erneut versuchen.')): string {
