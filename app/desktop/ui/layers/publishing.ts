@@ -1,8 +1,9 @@
 // Sends a post until it is certain that it was published, once, and whole.
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
+import { failureText } from '../../../shared/page/kit/failure.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t } from '../i18n/runtime.ts';
 import { askLayers } from './ask-layers.ts';
 
 export async function send(submission: Submission): Promise<Published> {
@@ -37,6 +38,5 @@ export const unconfirmed = (submission: Submission, error: unknown): string => {
     'id' in submission
       ? t('Die Änderungen wurden noch nicht bestätigt.')
       : t('Die Veröffentlichung wurde noch nicht bestätigt.');
-  const why = error instanceof Error ? tAny(error.message) : '';
-  return `${what} ${t('Prüfe denselben Sendevorgang erneut.')} ${why}`.trim();
+  return `${what} ${t('Prüfe denselben Sendevorgang erneut.')} ${failureText(error, '')}`.trim();
 };
