@@ -10,6 +10,7 @@ import { available, login, supportedHost, text } from '../../shared/page/account
 import type { Mode } from '../../shared/page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../shared/page/kit/first-click.ts';
+import { icon } from '../../shared/page/kit/icon.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
 import type { UserError } from '../../shared/user-error.ts';
@@ -49,7 +50,8 @@ let signedOut: SignedOut | undefined;
 let main = (): TemplateResult => html`<main>${loading()}</main>`;
 
 function redraw(): void {
-  const leave = html`<button type="button" id="account-logout" class="btn line" @click=${signOut}>${t('Abmelden')}</button>`;
+  const leave = html`<button type="button" id="account-logout" class="btn line" title=${t('Abmelden')}
+    @click=${signOut}>${icon('out', 's')}<span class="t">${t('Abmelden')}</span></button>`;
   document.title = `Tivora · ${onlyForApp ? t('Mit Passkey anmelden') : t('Dein Konto')}`;
   const mayLeave = user && (!endsAlone || handOff?.failed);
   render(html`${siteHead(mayLeave ? leave : nothing)}${main()}${siteFoot(appealButton(appeal))}`, content);

@@ -1,6 +1,6 @@
 // All ways to give a link away, as one block: share services, the system's own sheet, and copying.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { type ShareService, shareServices, WITHOUT_LINK } from '../../addresses/share-services.ts';
 import { icon } from '../kit/icon.ts';
 import { checkedLink, copyText, type FindApp, openService, shareTitle } from './handing-over.ts';
@@ -96,7 +96,7 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
       html`<label class="field"><span>${t('Teile den Moment')}</span><input class="input" readonly aria-label=${t('Link zum Teilen')}
           .value=${shown} @click=${({ target }: Event) => (target as HTMLInputElement).select()}></label>
         <div class="share-ways">${shareServices(link, title).map((service) => outside(service, 'btn line', service.name))}</div>
-        <ul class="share-two">${WITHOUT_LINK.map(byHand)}</ul>
+        <ul class="share-two">${WITHOUT_LINK.map((service) => byHand({ ...service, name: tAny(service.name) }))}</ul>
         <p class="note" role="status">${hint}</p>
         <div class="share-end">
           ${sheet ? html`<button type="button" class="btn line" ?disabled=${busy.has('system')} @click=${viaSystem}>${t('Weitere Apps …')}</button>` : nothing}
