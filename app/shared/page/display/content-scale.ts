@@ -69,6 +69,11 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
     },
     true,
   );
+  control.addEventListener('keydown', ({ key }) => {
+    if (key !== 'Escape' || !control.open) return;
+    control.open = false;
+    control.querySelector('summary')?.focus();
+  });
   if (keys) {
     document.addEventListener('keydown', (event) => {
       if (!event.ctrlKey && !event.metaKey) return;

@@ -57,6 +57,9 @@ test('a page grows and darkens as its reader likes, and what floats stays where 
     assert.equal(await scale(), expected, key);
   }
   await page.click('.content-scale summary');
+  await page.keyboard.press('Escape');
+  assert.equal(await page.locator('.content-scale[open]').count(), 0);
+  await page.click('.content-scale summary');
   for (let presses = 0; presses < 4; presses++) await page.click('[title=Vergrößern]');
   assert.equal(await scale(), '150 %');
   await page.click('.design-theme button');
