@@ -2,10 +2,11 @@
 import { type Favourite, home } from '../../../shared/addresses/home.ts';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
-import { createSavedPagesModel, type SavedPageSource } from '../../../shared/pages/saved-pages.ts';
+import type { SavedPageSource } from '../../../shared/pages/saved-pages.ts';
 import { displayOf } from './list-model.ts';
+import { savedPagesModel } from './saved-list.ts';
 
-const { url: normal } = createSavedPagesModel();
+const { url: normal } = savedPagesModel;
 
 export interface Sources {
   readonly localFavorites: readonly Favourite[];
@@ -25,10 +26,11 @@ function shown(saved: Saved, behind: Partial<SavedPageSource>): SavedPageSource[
   return [{ url, title: name || originalTitle, originalUrl, originalTitle, ...behind }];
 }
 
-export const favoriteKey = ({ kind, url }: AccountFavorite): string => `${kind}|${normal(url)}`;
+/** Two ways to write one address are one saved page, though two favourites. */
+export const savedKey = ({ kind, url }: AccountFavorite): string => `${kind}|${normal(url)}`;
 
 export function sourcesOf({ localFavorites, favorites, manual }: Sources): SavedPageSource[] {
-  const known = new Map(favorites.map((favorite) => [favoriteKey(favorite), favorite]));
+  const known = new Map(favorites.map((favorite) => [savedKey(favorite), favorite]));
   return [
     ...localFavorites.flatMap(({ id = '', ...saved }) => shown(saved, { id, localFavorites: [id] })),
     ...[...known.values()].flatMap((favorite) => shown(favorite, { favorites: [favorite] })),

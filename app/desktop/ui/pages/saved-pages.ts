@@ -14,7 +14,7 @@ import {
 import { t } from '../i18n/runtime.ts';
 import { foldedIn, groupOf, inOrder, laidOut, type SavedPagesLayout } from './group-layout.ts';
 import { lastResult } from './last-result.ts';
-import { addressesOf, favoriteKey, sourcesOf } from './page-sources.ts';
+import { addressesOf, savedKey, sourcesOf } from './page-sources.ts';
 import {
   type ListChange,
   openSavedList,
@@ -192,8 +192,8 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
     change: (run) => list.change((change) => run({ ...change, view: () => view() })),
     favoriteChanged(favorite, value) {
       if (!isFavouriteKind(favorite.kind) || !savedPagesModel.url(favorite.url)) return;
-      const key = favoriteKey(favorite);
-      const others = list.favorites.filter((other) => favoriteKey(other) !== key);
+      const key = savedKey(favorite);
+      const others = list.favorites.filter((other) => savedKey(other) !== key);
       list.setFavorites(value ? [favorite, ...others] : others);
       if (value) list.comeBack(addressesOf(favorite));
     },

@@ -28,7 +28,7 @@ let unknown = false;
 let changed = () => {};
 let dialog: OpenDialog | undefined;
 
-const ownerOf = ({ account, config }: AppState) => `${account?.id ?? 'guest'}:${config.serverUrl}`;
+const whoseFriends = ({ account, config }: AppState) => `${account?.id ?? 'guest'}:${config.serverUrl}`;
 
 function show(found: typeof there, failed = false): void {
   there = found;
@@ -41,7 +41,7 @@ const poll = live({
   load: () => askPeople('friends-online', {}),
   owner() {
     const state = appState();
-    return state && ownerOf(state);
+    return state && whoseFriends(state);
   },
   draw: (found) => show(found),
   failed: () => show(NOBODY, true),
@@ -56,8 +56,8 @@ export function followFriends(redraw: () => void): void {
   changed = redraw;
   let owner = '';
   const take = (state: AppState) => {
-    if (ownerOf(state) === owner) return;
-    owner = ownerOf(state);
+    if (whoseFriends(state) === owner) return;
+    owner = whoseFriends(state);
     there = NOBODY;
     unknown = false;
     dialog?.close();
