@@ -237,6 +237,19 @@ test('a group moves among all groups, also while a filter hides some', async () 
   await page.fill('#search', '');
 });
 
+test('whoever searches again and again leaves nothing behind in the list', async () => {
+  const { page } = alone;
+  await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));
+  const found = async (text: string, count: number) => {
+    await page.fill('#search', text);
+    await page.waitForFunction((wanted) => document.querySelectorAll('[data-tab]').length === wanted, count);
+    return page.locator('#rooms').innerHTML();
+  };
+  const before = await found('', 2);
+  await found('tab 7', 1);
+  assert.equal(await found('', 2), before);
+});
+
 test('nothing moves under a pressed pointer', async () => {
   const { page } = alone;
   await alone.push(withList([group('Brave', [row(7, SHOES)])]));
