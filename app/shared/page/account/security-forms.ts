@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { PASSWORD_CHARACTERS } from '../../account/account-limits.ts';
+import { failureText } from '../kit/failure.ts';
 import { cancel, type FormContent } from '../kit/form.ts';
 import { passwordField } from '../kit/password-field.ts';
 import type { Answer } from '../kit/sending.ts';
@@ -22,7 +23,7 @@ export async function tried<Result>(work: Promise<Result>, done: (result: Result
   try {
     result = await work;
   } catch (error) {
-    return { ok: false, error: (error as Error).message, field: 'currentPassword' };
+    return { ok: false, error: failureText(error), field: 'currentPassword' };
   }
   done(result);
   return { ok: true };
