@@ -87,7 +87,7 @@ test('a page’s board is read, arranged, discussed and watched', async (t) => {
 
   // By keyboard alone.
   await layer().getByRole('button', { name: 'Bewertungen ausblenden' }).press('Enter');
-  await layer().getByText('1 ausgeblendete Module verwalten').waitFor();
+  await layer().getByText('1 ausgeblendetes Modul verwalten').waitFor();
   await layer().getByRole('button', { name: 'Um 3:12 Uhr beginnt der Kernschatten', exact: true }).press('Enter');
   await layer().getByRole('button', { name: 'Kommentar schreiben' }).press('Enter');
   await app.page.keyboard.type('Ich bringe Tee mit, @Tomek!');
@@ -113,5 +113,5 @@ test('a page’s board is read, arranged, discussed and watched', async (t) => {
   await app.quit();
   app = await startApp(options);
   await app.page.setViewportSize({ width: 1440, height: 900 });
-  await layer().getByText('1 ausgeblendete Module verwalten').waitFor();
+  await layer().getByText('1 ausgeblendetes Modul verwalten').waitFor();
 });

@@ -52,7 +52,11 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
         label: version ? t('Update auf {version} öffnen', { version }) : t('Nach Updates suchen'),
         run: parts.openUpdates,
       },
-      { label: t('{count} ungelesene Nachrichten', { count: unread }), enabled: unread > 0, run: parts.openUnread },
+      {
+        label: unread === 1 ? t('1 ungelesene Nachricht') : t('{count} ungelesene Nachrichten', { count: unread }),
+        enabled: unread > 0,
+        run: parts.openUnread,
+      },
       { label: parts.isPaused() ? t('Chats fortsetzen') : t('Alle Chats pausieren'), run: parts.togglePause },
       {},
       { label: t('Beenden'), run: parts.quit },
@@ -67,7 +71,8 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
       if (!tray || !indicate || parts.isQuitting()) return;
       const unread = parts.unread();
       indicate(unread);
-      const chats = parts.isPaused() ? t('pausiert') : t('{count} Chats', { count: parts.chats() });
+      const open = parts.chats();
+      const chats = parts.isPaused() ? t('pausiert') : open === 1 ? t('1 Chat') : t('{count} Chats', { count: open });
       const news = unread > 0 ? ` · ${t('{count} ungelesen', { count: unread })}` : '';
       tray.setTooltip(`Tivora · ${chats}${news}`);
       tray.setMenu(menu(unread));

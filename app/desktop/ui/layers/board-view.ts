@@ -146,10 +146,11 @@ export function openBoard(around: Around): View {
       const away = hidden.length;
       const manage =
         away && !focus
-          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${t(
-              '{count} ausgeblendete Module verwalten',
-              { count: away },
-            )}</button></p>`
+          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${
+              away === 1
+                ? t('1 ausgeblendetes Modul verwalten')
+                : t('{count} ausgeblendete Module verwalten', { count: away })
+            }</button></p>`
           : nothing;
       return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}

@@ -34,9 +34,12 @@ const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object
 
 function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: Known) {
   const name = tAny(label);
-  const others = people
-    ? t('{average} / 5 aus {count} Bewertungen', { average: count(average), count: count(people) })
-    : t('Noch nicht bewertet');
+  const others =
+    people === 0
+      ? t('Noch nicht bewertet')
+      : people === 1
+        ? t('{average} / 5 aus 1 Bewertung', { average: count(average) })
+        : t('{average} / 5 aus {count} Bewertungen', { average: count(average), count: count(people) });
   const value = rating.mine[key];
   return html`<div class="criterion"><b>${name}</b>${starField({ name: key, label: name, value, names: levels(), disabled: !canRate })}
     <small>${tAny(help)} · ${others}</small>

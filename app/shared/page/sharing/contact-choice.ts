@@ -44,7 +44,11 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
     };
     return html`<input class="input" type="search" placeholder=${t('Kontakte filtern')} aria-label=${t('Kontakte filtern')} @input=${search}>
       <button type="button" class="btn small line" @click=${() => chooseVisible(rows)}>${t('Bis zu 250 sichtbare Kontakte wählen')}</button>
-      <p class="note">${t('{count} eindeutige Kontakte gefunden · bis zu 5.000 werden angezeigt.', { count: all.length })}</p>
+      <p class="note">${
+        all.length === 1
+          ? t('1 Kontakt gefunden.')
+          : t('{count} eindeutige Kontakte gefunden · bis zu 5.000 werden angezeigt.', { count: all.length })
+      }</p>
       <ul>${rows.map(
         (
           address,
