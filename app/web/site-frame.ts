@@ -6,6 +6,7 @@ import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { openContentScale } from '../shared/page/display/content-scale.ts';
 import { openDesignTheme } from '../shared/page/display/design-theme.ts';
 import { icon } from '../shared/page/kit/icon.ts';
+import { guideFile } from '../shared/support/guide-file.ts';
 import { chooseLanguage } from './language.ts';
 
 const site = (path: string) => `https://${PRODUCT_HOST}/${path}`;
@@ -30,7 +31,7 @@ export function startDisplay(): void {
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
     <a class="home" href=${site('')}>${icon('tivora')}<b>Tivora</b></a>
-    <nav aria-label="Tivora"><a href=${site('ANLEITUNG.html')}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
+    <nav aria-label="Tivora"><a href=${site(guideFile(locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
 /** Before the links that every page has, those of this one. */

@@ -4,11 +4,12 @@ import { ref } from 'lit-html/directives/ref.js';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
-import { t } from '../i18n/runtime.ts';
+import { guideFile } from '../../../shared/support/guide-file.ts';
+import { locale, t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { askManage } from './asking.ts';
 
-const GUIDE = `https://${PRODUCT_HOST}/ANLEITUNG.html#company-representatives`;
+const guide = () => `https://${PRODUCT_HOST}/${guideFile(locale())}#company-representatives`;
 
 /** Once for each opening: it keeps itself current. */
 const manage = (host: Element | undefined) => {
@@ -22,4 +23,4 @@ export const companyHint = ({ accountType }: AccountRecord): TemplateResult | ty
   accountType === 'organization'
     ? nothing
     : html`<p class="note hint">${t('Du möchtest als Vertreter einer Firma auftreten?')}
-        <button type="button" class="link" @click=${() => requestOrTell('open-share-service', GUIDE)}>${t('Hier findest du mehr Informationen.')}</button></p>`;
+        <button type="button" class="link" @click=${() => requestOrTell('open-share-service', guide())}>${t('Hier findest du mehr Informationen.')}</button></p>`;
