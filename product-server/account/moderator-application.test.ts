@@ -17,7 +17,12 @@ test('one application counts, of 20 to 2,000 characters', async () => {
   assert.deepEqual(await applied(), { status: 200, ok: true, application: null });
   const first = await apply('🙂'.repeat(20));
   assert.equal((first.application as { status?: string }).status, 'submitted');
-  // The answer was lost, and the same comes again.
-  assert.deepEqual(await apply('🙂'.repeat(20)), first);
+  // The answer was lost, and it comes again in other words.
+  assert.deepEqual(await apply('🙂'.repeat(30)), first);
   assert.deepEqual(await applied(), first);
+  const kept = server.database.prepare('SELECT motivation FROM moderator_applications').all();
+  assert.deepEqual(
+    kept.map(({ motivation }) => motivation),
+    ['🙂'.repeat(30)],
+  );
 });

@@ -18,8 +18,11 @@ export function moderatorApplicationAnswers({
 }: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
   growTables(database, 'moderator-applications', STEPS);
   const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
-  // The first one counts: after a lost answer the same comes again.
-  const keep = database.prepare('INSERT OR IGNORE INTO moderator_applications VALUES (?, ?, ?)');
+  // After a lost answer it comes again, and maybe in better words.
+  const keep = database.prepare(
+    `INSERT INTO moderator_applications VALUES (?, ?, ?)
+      ON CONFLICT (account) DO UPDATE SET motivation = excluded.motivation`,
+  );
   const remove = database.prepare('DELETE FROM moderator_applications WHERE account = ?');
   accounts.whenRemoved((id) => void remove.run(id));
 

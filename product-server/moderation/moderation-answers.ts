@@ -10,7 +10,7 @@ import {
   REPORT_DETAILS,
 } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Answers } from '../actions.ts';
-import type { Ground, Member } from '../endpoint.ts';
+import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { id, offset } from '../shapes.ts';
 import { createOverview } from './overview.ts';
@@ -34,18 +34,14 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
   const reports = openReports(ground);
   const tidying = createTidying(ground);
   const overview = createOverview(ground);
-  const repeated = ({ requestId }: Readonly<Record<string, unknown>>, member: Member) =>
-    reports.answered(member, requestId);
   return {
     'content-report': {
       takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...report }),
-      repeated,
       run: (what, { member }) => reports.add(what, member),
     },
     // One store for both: a profile that is reported both ways is reported once.
     'profile-report': {
       takes: object({ user: id, ...report }),
-      repeated,
       run: ({ user, ...what }, { member }) => reports.add({ kind: 'user', target: user, ...what }, member),
     },
     'moderation-status': {

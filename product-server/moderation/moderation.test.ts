@@ -24,8 +24,10 @@ test('a report is there once, however often and whichever way it is sent', async
   const user = { kind: 'user', target: jonas.id };
   const requestId = next();
   assert.equal(await report('content-report', { ...user, requestId }), 200);
-  assert.equal(await report('content-report', { ...user, requestId }), 200);
+  assert.equal(await report('content-report', { ...user, requestId, details: 'Werbung, und zwar überall.' }), 200);
   assert.equal(await report('profile-report', { user: jonas.id }), 'duplicate');
+  const [kept] = server.database.prepare('SELECT details FROM reports').all();
+  assert.equal(kept?.details, 'Werbung, und zwar überall.');
   const own = { kind: 'content', target: layContent(server, mira, url) };
   for (const [fields, status] of [
     [own, 403],

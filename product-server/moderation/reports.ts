@@ -33,8 +33,6 @@ type Answer = { readonly duplicate?: true };
 
 export interface Reports {
   add(report: NewReport, member: Member): Answer;
-  /** What this request was answered before. */
-  answered(member: Member, request: unknown): Answer | undefined;
 }
 
 export function openReports(ground: Ground): Reports {
@@ -45,15 +43,20 @@ export function openReports(ground: Ground): Reports {
   const remember = database.prepare('INSERT INTO report_requests VALUES (?, ?, ?)');
   const same = database.prepare('SELECT 1 FROM reports WHERE reporter = ? AND kind = ? AND target = ?');
   const recent = database.prepare('SELECT count(*) AS count FROM reports WHERE reporter = ? AND created > ?');
+  const change = database.prepare(
+    'UPDATE reports SET category = ?, details = ? WHERE reporter = ? AND kind = ? AND target = ?',
+  );
   const insert = database.prepare('INSERT INTO reports VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)');
   const answer = (duplicate: boolean): Answer => (duplicate ? { duplicate: true } : {});
 
   return {
-    answered(member, request) {
-      const row = typeof request === 'string' ? known.get(member.id, request) : undefined;
-      return row && answer(row.duplicate === 1);
-    },
     add({ kind, target, category, details, requestId }, member) {
+      const before = known.get(member.id, requestId);
+      if (before) {
+        // After a lost answer people press once more, and may have written on.
+        if (before.duplicate === 0) change.run(category, details, member.id, kind, target);
+        return answer(before.duplicate === 1);
+      }
       // Blocked people can be reported, too.
       const item = find(kind, target, undefined);
       if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);

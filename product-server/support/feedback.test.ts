@@ -114,7 +114,7 @@ test('over a line that breaks, feedback arrives once, with its picture and one n
   await choose();
   line.breaks = true;
   const unreachable = 'Feedback ist gerade nicht erreichbar. Bitte später erneut senden.';
-  assert.equal(await send({ email: 'mira@post.example' }), unreachable);
+  assert.equal(await send({ email: 'mira@post.example', text: 'Die Liste' }), unreachable);
   line.breaks = false;
   const ticket = await send({ email: 'mira@post.example' });
   assert.match(ticket ?? '', /^[0-9a-f]{24}$/);

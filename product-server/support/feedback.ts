@@ -50,6 +50,9 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
   growTables(database, 'feedback', STEPS);
   const known = database.prepare('SELECT ticket FROM feedback WHERE request = ?');
   const keep = database.prepare('INSERT INTO feedback VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)');
+  const renew = database.prepare(
+    `UPDATE feedback SET category = ?, text = ?, email = ?, version = ?, diagnostics = ?, screenshot = ? WHERE ticket = ?`,
+  );
   const reports = createLimit(clock, MOST, HOUR);
   const letters = createLimit(clock, 1, HOUR);
 
@@ -68,17 +71,22 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
       }
       const screenshot = 'file' in form ? await pngIn(form.file) : null;
 
+      const email = given.email.trim();
+      const facts = given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null;
+      const version = given.version.slice(0, VERSION_LENGTH);
+      const all = [given.category, given.text.trim(), email, version, facts, screenshot] as const;
+
       const before = given.requestId && known.get(given.requestId);
-      if (before) return { body: { ok: true, ticket: before.ticket } };
+      if (before) {
+        // After a lost answer people press once more, and may have written on.
+        renew.run(...all, String(before.ticket));
+        return { body: { ok: true, ticket: before.ticket } };
+      }
       if (reports.isReached(sender)) {
         throw new Refused('Danke für so viele Hinweise! Bitte sende den nächsten in einer Stunde.', 429);
       }
       const ticket = randomBytes(12).toString('hex');
-      const email = given.email.trim();
-      const facts = given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null;
-      const version = given.version.slice(0, VERSION_LENGTH);
-      const words = [given.category, given.text.trim(), email, version] as const;
-      keep.run(ticket, given.requestId || null, clock.now(), ...words, facts, screenshot);
+      keep.run(ticket, given.requestId || null, clock.now(), ...all);
       reports.count(sender);
       const address = email.toLowerCase();
       if (given.receipt && email && !letters.isReached(address)) {
