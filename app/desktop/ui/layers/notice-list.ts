@@ -12,6 +12,25 @@ import { askLayers } from './ask-layers.ts';
 export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
   !conversation && kind !== 'friends' && kind !== 'profileReplies';
 
+/** Of one side. What looks for news at the top leaves alone who reads on further down. */
+export function ownPages(
+  isOwn: (notice: ActivityNotification) => boolean,
+  ask: typeof askLayers = askLayers,
+): (shown: number) => Promise<Page<ActivityNotification>> {
+  /** How far the server's list had come with so many: it counts the notices of the other side, too. */
+  const reached = new Map<number, number>();
+  return async (shown) => {
+    for (let fetched = shown ? (reached.get(shown) ?? shown) : 0; ; ) {
+      const { items, more } = await ask('notifications', { offset: fetched });
+      fetched += items.length;
+      const own = items.filter(isOwn);
+      if (!own.length && more && items.length) continue;
+      reached.set(shown + own.length, fetched);
+      return { items: own, more };
+    }
+  };
+}
+
 export interface NoticeList {
   readonly list: PagedList<ActivityNotification>;
   readonly marking: boolean;
@@ -26,19 +45,7 @@ export function createNoticeList(
 ): NoticeList {
   const { isOwn, failed, redraw, signal } = options;
   let marking = false;
-  /** How far the server's list has come: it counts the notices of the other side, too. */
-  let fetched = 0;
-
-  async function load(shown: number): Promise<Page<ActivityNotification>> {
-    if (shown === 0) fetched = 0;
-    for (;;) {
-      const { items, more } = await askLayers('notifications', { offset: fetched });
-      fetched += items.length;
-      const own = items.filter(isOwn);
-      if (own.length || !more || !items.length) return { items: own, more };
-    }
-  }
-  const list = createPagedList<ActivityNotification>({ ...options, load, key: ({ id }) => id });
+  const list = createPagedList<ActivityNotification>({ ...options, load: ownPages(isOwn), key: ({ id }) => id });
 
   async function markAll(): Promise<void> {
     if (marking) return;
