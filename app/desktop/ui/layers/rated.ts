@@ -30,7 +30,11 @@ export function showAt(key: string, place: Place): void {
   all.add(place);
   shown.set(key, all);
 }
-export const leaveFrom = (key: string, place: Place): unknown => shown.get(key)?.delete(place);
+export function leaveFrom(key: string, place: Place): void {
+  const all = shown.get(key);
+  all?.delete(place);
+  if (all?.size === 0) shown.delete(key);
+}
 
 /** The same everywhere on the page. */
 export function repaint(what: Rated, summary: RatingSummary): void {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { dayOf, fullTime, when } from './time.ts';
+import { clock, dayOf, fullTime, when } from './time.ts';
 
 const at = (text: string) => new Date(text).getTime();
 
@@ -19,4 +19,17 @@ test('a time says its day as people do', () => {
     assert.deepEqual([when(at(then), now), dayOf(at(then), now)], [short, day]);
   }
   assert.equal(fullTime(now), 'Montag, 30. März 2026, 09:00');
+});
+
+test('who travels reads the time of the place where they are', (t) => {
+  const { TZ } = process.env;
+  t.after(() => {
+    if (TZ === undefined) delete process.env.TZ;
+    else process.env.TZ = TZ;
+  });
+  const told = ['Europe/Berlin', 'America/New_York'].map((zone) => {
+    process.env.TZ = zone;
+    return clock(Date.UTC(2026, 2, 30, 12));
+  });
+  assert.deepEqual(told, ['14:00', '08:00']);
 });

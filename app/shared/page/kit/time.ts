@@ -18,7 +18,12 @@ const FORMATS = {
 
 /** Making one costs as much as a hundred uses. */
 const formats = new Map<string, Intl.DateTimeFormat>();
+let offset: number | undefined;
 function format(name: keyof typeof FORMATS, at: number): string {
+  // They stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
+  const now = new Date().getTimezoneOffset();
+  if (now !== offset) formats.clear();
+  offset = now;
   const known = formats.get(name) ?? new Intl.DateTimeFormat(locale(), FORMATS[name]);
   formats.set(name, known);
   return known.format(at);
