@@ -318,6 +318,26 @@ test('profiles can be read and used by everybody, in every size and design', asy
   }
 });
 
+test('however long an institution is called, all of it and the buttons beside it can be read', async () => {
+  const name = 'Gesellschaft für Schuhkunde und Wanderwege im Elbsandsteingebirge e. V.';
+  const [label, verificationLabel] = [`Vertretung von ${name}`, 'Selbstauskunft'];
+  const organization = { name, color: '#633783', verified: false, label, verificationLabel };
+  const marks = { organization, verifiedMembership: { verified: true } };
+  const friend = { id: id(5), username: 'Maximiliane_Brandenburg', relationship: 'friends', ...marks };
+  server['profile-get'] = ({ self }) => ({ profile: self ? own() : profile({ organization }) });
+  server.friendships = () => ({ items: [friend], more: false });
+  server.avatars = () => ({ items: [friend] });
+  const beyond = (part: string) =>
+    page.$eval(part, ({ clientWidth, scrollWidth }) => Math.max(0, scrollWidth - clientWidth));
+  await open({ user: id(1) });
+  assert.equal(await beyond('.profile .about'), 0);
+  await page.locator('.profile > .x').click();
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
+  await dialog('Freunde & Anfragen').getByText('✓ Verifiziert').waitFor();
+  assert.equal(await beyond('.friends .body'), 0);
+});
+
 test('statistics follow the account where nothing is stated, and store nothing of it', async () => {
   server['profile-get'] = () => ({ profile: own() });
   await alone.push(someState({ account: { ...MIRA, usageAgeGroup: '30-44', createdAt: 1 } as AppState['account'] }));
