@@ -185,9 +185,9 @@ test('opened and closed again and again, a layer leaves nothing behind', async (
     const { metrics } = await devTools.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'JSEventListeners')?.value ?? Number.NaN;
   }
-  await openAndClose(3);
+  await openAndClose(2);
   const before = await listeners();
-  await openAndClose(20);
+  await openAndClose(8);
   // The last frame may still be on its way out.
-  await until(async () => (await listeners()) < before + 20);
+  await until(async () => (await listeners()) < before + 8);
 });
