@@ -121,6 +121,26 @@ test('a profile offers what fits the reader', async () => {
   }
 });
 
+test('a closed profile is let go, whatever in it followed the rest of the page', async () => {
+  server['profile-get'] = () => ({ profile: own() });
+  const devtools = await page.context().newCDPSession(page);
+  await page.evaluate(
+    (whom) => {
+      const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { open(...given: unknown[]): unknown } };
+      TivoraProfiles.open(whom);
+      Object.assign(globalThis, { shown: new WeakRef(document.querySelector('.profile') as Element) });
+    },
+    { self: true },
+  );
+  // Waiting for a selector would keep what it finds.
+  await page.locator('.profile .about').waitFor();
+  await page.keyboard.press('Escape');
+  await until(async () => {
+    await devtools.send('HeapProfiler.collectGarbage');
+    return page.evaluate(() => !(globalThis as unknown as { shown: WeakRef<Element> }).shown.deref());
+  });
+});
+
 test('a slow page of one tab never lands in another; what changed begins anew in the same tab', async () => {
   let answer = (_: object) => {};
   server = {

@@ -2,7 +2,7 @@
 // button moves away from under the pointer. The focus goes back to where it was.
 //   const { close, redraw, signal } = openDialog({ heading, body: () => html`…`, foot: ({ close }) => html`…` })
 // In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
-import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-html';
 import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
@@ -67,11 +67,16 @@ export function openDialog({
   // What was typed and not sent is gone with the earlier opening.
   if (known) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
+  let drawn: RootPart | undefined;
   const end = () => {
     ended.abort();
     dropSecondClick();
     dropSecondEnter();
-    if (!known) element.remove();
+    if (!known) {
+      element.remove();
+      // What follows the rest of the page in it would keep it for ever.
+      drawn?.setConnected(false);
+    }
     giveTextCursorBack();
   };
   const dialog: OpenDialog = {
@@ -87,7 +92,7 @@ export function openDialog({
       const title = typeof heading === 'string' ? heading : heading();
       element.ariaLabel = label ?? title;
       const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
-      render(
+      drawn = render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2 tabindex="-1">${title}</h2>${intro?.() ?? nothing}</header>
           ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close, stays?.())}`,
         element,
