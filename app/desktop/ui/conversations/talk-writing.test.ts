@@ -7,7 +7,7 @@ import { settled } from '../../../../tests/waiting.ts';
 import { type ConversationMessage, MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../../shared/workspace/workspace.ts';
-import { createTalkWriting, type TalkWriting } from './talk-writing.ts';
+import { createTalkWriting, type TalkWriting, type TalkWritingParts } from './talk-writing.ts';
 
 const TALKS = ['a', 'b', 'c'].map((letter) => letter.repeat(32));
 const PEOPLE = ['mira', 'jonas'] as const;
@@ -20,6 +20,14 @@ interface Pending {
   readonly done: (value: unknown) => void;
   readonly fail: (error: Error) => void;
 }
+
+/** Whoever writes may be another one by the time a draft is read. */
+const draftsIn = (stored: () => Map<string, unknown>): TalkWritingParts['drafts'] => ({
+  get: (key) => stored().get(key),
+  set: (key, value) => void stored().set(key, structuredClone(value)),
+  remove: (key) => void stored().delete(key),
+  flush: async () => ({ ok: true, error: '' }),
+});
 
 async function openModel() {
   const { config, workspace, call } = await openDesktop([]);
@@ -51,12 +59,7 @@ async function openModel() {
     meant = open();
     writing = createTalkWriting({
       account: () => account,
-      drafts: {
-        get: (key) => here().drafts.get(key),
-        set: (key, value) => void here().drafts.set(key, structuredClone(value)),
-        remove: (key) => void here().drafts.delete(key),
-        flush: async () => ({ ok: true, error: '' }),
-      },
+      drafts: draftsIn(() => here().drafts),
       ask: (action, fields) =>
         new Promise((done, fail) => pending.push({ author: account, action, fields, done: done as never, fail })),
       sent() {},
@@ -191,12 +194,7 @@ test('who presses again before the first words are there has sent all, and goes 
   let answer = () => {};
   const writing = createTalkWriting({
     account: () => 'mira',
-    drafts: {
-      get: (key) => stored.get(key),
-      set: (key, value) => void stored.set(key, structuredClone(value)),
-      remove: (key) => void stored.delete(key),
-      flush: async () => ({ ok: true, error: '' }),
-    },
+    drafts: draftsIn(() => stored),
     ask(_, fields) {
       sent.push('body' in fields && fields.body);
       return new Promise((done) => (answer = () => done({ sequence: sent.length } as never)));
@@ -231,12 +229,7 @@ test('words whose answer was lost go out again as the same request, and others a
   const open = () =>
     createTalkWriting({
       account: () => 'mira',
-      drafts: {
-        get: (key) => stored.get(key),
-        set: (key, value) => void stored.set(key, structuredClone(value)),
-        remove: (key) => void stored.delete(key),
-        flush: async () => ({ ok: true, error: '' }),
-      },
+      drafts: draftsIn(() => stored),
       async ask(action, fields) {
         if (action === 'messages') return { items: [] } as never;
         requests.push('requestId' in fields && fields.requestId);
