@@ -1,7 +1,7 @@
 import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
 import { appState, onState, readerOf } from '../state.ts';
 
-/** For dialogues that one reader has begun. */
+/** For what one reader has begun, such as a report: it closes also when they go on anonymously, or at another server. */
 export function closeForOthers({ signal, close }: OpenDialog): void {
   const now = appState();
   const reader = now && readerOf(now);
