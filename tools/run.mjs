@@ -29,8 +29,10 @@ function installPackages() {
   const installed = () => existsSync(node) && existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted;
   if (installed()) return;
   const turn = takeTurn();
-  if (!installed()) install();
-  writeFileSync(stamp, wanted);
+  if (!installed()) {
+    install();
+    writeFileSync(stamp, wanted);
+  }
   rmSync(turn);
 }
 

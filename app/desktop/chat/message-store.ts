@@ -107,8 +107,16 @@ export class MessageStore {
   }
 
   clear(): void {
-    const parts = [this.messages, this.unread, this.#seen, this.#deleted, this.#initialized, this.#ownSenders];
-    for (const part of [...parts, this.#blocked]) part.clear();
+    const parts = [
+      this.messages,
+      this.unread,
+      this.#seen,
+      this.#deleted,
+      this.#initialized,
+      this.#ownSenders,
+      this.#blocked,
+    ];
+    for (const part of parts) part.clear();
   }
 }
 
