@@ -35,8 +35,10 @@ export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
 
 /** Opening one's own profile shows it at once; after a change, nobody's is shown as it was. */
 export function keepProfilesReady(): void {
-  // Both come from elsewhere on the page.
-  for (const change of ['tivora-rating-saved', 'tivora-block-changed']) window.addEventListener(change, forget);
+  // They come from elsewhere on the page. A new favourite earns points.
+  for (const change of ['tivora-rating-saved', 'tivora-block-changed', 'tivora-favorites-changed']) {
+    window.addEventListener(change, forget);
+  }
   let reader = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
   onState((state) => {

@@ -80,6 +80,13 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
   await name.click();
   await card().getByText('Aylin Demir').waitFor();
   assert.equal(others().length, 1);
+
+  // A favourite earns points, which show on profiles.
+  await page.keyboard.press('Escape');
+  await page.locator('#chat-favorite').click();
+  await page.locator('#chat-favorite[aria-pressed=true]').waitFor();
+  await name.click();
+  await until(() => others().length === 2);
 });
 
 test('the card offers what fits the reader and the profile', async () => {
