@@ -12,17 +12,15 @@ import { startOperatorMessages } from '../../shared/page/support/messages/instal
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';
-import { showChatTarget } from './chat/linked-message.ts';
 import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
-import { drafts, keepDraftsSafe, saveEverywhere } from './drafts/drafts.ts';
-import { holdInput } from './drafts/hold-input.ts';
 import { loadFeature } from './features.ts';
+import { addressBar } from './ground/current-bar.ts';
+import { drafts, keepDraftsSafe, saveEverywhere } from './ground/drafts.ts';
+import { holdInput } from './ground/hold-input.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
-import { letPicturesTravel } from './layers/drop-media.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { openLayerPage, sayShareError } from './layers/open-layer-page.ts';
-import { ratings } from './layers/rating.ts';
 import { searchAll } from './layers/search-all.ts';
 import { checkLevels } from './levels/level-check.ts';
 import { openWindow } from './main/window.ts';
@@ -35,12 +33,14 @@ import { showProfileTarget } from './people/profile-dialog.ts';
 import { openPeople } from './people/profiles.ts';
 import { openPreferences } from './preferences.ts';
 import { publish, withdraw } from './publish.ts';
+import { ratings } from './ratings/rating.ts';
 import { appState, followState, onState, takeState } from './state.ts';
 import { startTours } from './tours/tours.ts';
 import { followUsage } from './usage/active-minutes.ts';
 import { openUsage } from './usage/usage-dialog.ts';
-import { addressBar } from './website/current-bar.ts';
 import { pageReveal } from './website/page-reveal.ts';
+import { letPicturesTravel } from './writing/drop-media.ts';
+import { showChatTarget } from './writing/linked-message.ts';
 
 const FAILED = 'Die App-Oberfläche konnte nicht vollständig geladen werden. Bitte Tivora neu starten.';
 

@@ -14,20 +14,20 @@ import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';
 import { askAppeal } from './account/appeal.ts';
 import { accountObjects } from './account/published.ts';
-import { requireAccount } from './account/sign-in-prompt.ts';
 import { openParticipants } from './chat/participants.ts';
-import { capture, committed, drafts, prepareRestart } from './drafts/drafts.ts';
 import { showSavedDrafts } from './drafts/saved-drafts.ts';
 import { isEditing } from './editing.ts';
 import { loadFeature } from './features.ts';
+import { capture, committed, drafts, prepareRestart } from './ground/drafts.ts';
+import { requireAccount } from './ground/sign-in-prompt.ts';
+import { showTheme, toggleTheme } from './ground/theme.ts';
 import { TivoraAppMessages } from './i18n/catalog.ts';
 import { TivoraAppI18n } from './i18n/runtime.ts';
-import { dropMedia } from './layers/drop-media-api.ts';
 import { openAddWebsite } from './pages/add-website.ts';
-import { showTheme, toggleTheme } from './settings/theme.ts';
 import { TivoraContentActions } from './sharing/content-actions.ts';
 import { TivoraInvitations } from './sharing/invitations.ts';
 import { openRepair } from './updates/repair-dialog.ts';
+import { dropMedia } from './writing/drop-media-api.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;
 

@@ -5,9 +5,9 @@ import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
 import { guideFile } from '../../../shared/support/guide-file.ts';
+import { askManage } from '../ground/asking.ts';
 import { locale, t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { askManage } from './asking.ts';
 
 const guide = () => `https://${PRODUCT_HOST}/${guideFile(locale())}#company-representatives`;
 

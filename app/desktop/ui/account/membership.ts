@@ -6,9 +6,9 @@ import { configure, openPage } from '../../../shared/page/membership/host.ts';
 import { openMembership } from '../../../shared/page/membership/open.ts';
 import { type SupportOptions, supportAction } from '../../../shared/page/membership/support.ts';
 import { request } from '../bridge.ts';
+import { inTurn } from '../ground/asking.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../state.ts';
-import { inTurn } from './asking.ts';
-import { requireAccount } from './sign-in-prompt.ts';
 
 export function followMembership(): void {
   const follow = ({ account, accountSessionExpired, config }: AppState) =>

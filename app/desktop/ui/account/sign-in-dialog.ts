@@ -9,10 +9,10 @@ import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
+import { askSignIn, done } from '../ground/asking.ts';
 import { t } from '../i18n/runtime.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askAppeal } from './appeal.ts';
-import { askSignIn, done } from './asking.ts';
 
 export interface SignInWishes {
   readonly mode: Mode;

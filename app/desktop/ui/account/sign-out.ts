@@ -1,6 +1,6 @@
 import { request } from '../bridge.ts';
+import { done, inTurn } from '../ground/asking.ts';
 import { sayAfterReload } from './after-reload.ts';
-import { done, inTurn } from './asking.ts';
 
 /** Fails with a German text for the user. */
 export async function signOut(): Promise<void> {

@@ -14,13 +14,13 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { openMembership } from '../../../shared/page/membership/open.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { showTalks } from '../conversations/show-talks.ts';
+import { askManage, askSignIn, done } from '../ground/asking.ts';
+import { showTalks } from '../ground/show-talks.ts';
 import { t } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { appState, onState } from '../state.ts';
 import { openAccountSecurity } from './account-security.ts';
 import { askAppeal } from './appeal.ts';
-import { askManage, askSignIn, done } from './asking.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
 

@@ -11,15 +11,15 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { createMessageList } from '../../../shared/page/kit/message-list.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { empty } from '../../../shared/page/kit/states.ts';
-import { drafts } from '../drafts/drafts.ts';
+import { standing } from '../faces/own-words.ts';
+import { drafts } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { takePictures } from '../layers/chat-pictures.ts';
 import { linksInList } from '../media-links.ts';
 import { appState } from '../state.ts';
+import { takePictures } from '../writing/chat-pictures.ts';
+import { checkSharedFocus } from '../writing/linked-message.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
-import { checkSharedFocus } from './linked-message.ts';
-import { standing } from './own-words.ts';
 import { delivered } from './talk-requests.ts';
 
 export interface CommunityChat {

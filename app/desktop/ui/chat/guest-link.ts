@@ -5,11 +5,11 @@ import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
 import { person } from '../../../shared/page/kit/person.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { blockPeer, contact } from '../faces/block-list.ts';
+import { cardContent } from '../faces/card-content.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { cardContent } from '../people/card-content.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { appState } from '../state.ts';
-import { blockPeer, contact } from './block-list.ts';
 
 /** All their messages leave the page at once. */
 const askToBlock = (peer: string, name: string) =>

@@ -7,16 +7,16 @@ import type { MessageListParts } from '../../../shared/page/kit/message-list.ts'
 import { closeNameCard } from '../../../shared/page/kit/name-card.ts';
 import { person } from '../../../shared/page/kit/person.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { face } from '../faces/avatars.ts';
+import { blockPeer, createBlockList } from '../faces/block-list.ts';
+import { nameLink } from '../faces/name-link.ts';
+import { createOwnWords, identityOf } from '../faces/own-words.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
 import { element, memberOf } from '../people/profiles.ts';
 import { messageMenu } from '../sharing/content-menu.ts';
 import { readerKey } from '../sharing/content-target.ts';
 import { appState, onState } from '../state.ts';
-import { blockPeer, createBlockList } from './block-list.ts';
 import { guestLink } from './guest-link.ts';
-import { createOwnWords, identityOf } from './own-words.ts';
 
 export interface Guests {
   /** Changes whenever a message may look different: somebody was blocked, or another one reads. */

@@ -9,12 +9,12 @@ import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { request } from '../bridge.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
+import { openPrivateTalk } from '../faces/private-talk.ts';
+import { befriend } from '../faces/relations.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face } from '../people/avatars.ts';
-import { markedMember, nameLink } from '../people/name-link.ts';
-import { openPrivateTalk } from '../people/private-talk.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { befriend } from '../people/relations.ts';
 import { appState, onState } from '../state.ts';
 import { guestLink } from './guest-link.ts';
 

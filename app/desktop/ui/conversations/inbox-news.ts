@@ -3,10 +3,10 @@ import { html, type TemplateResult } from 'lit-html';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { face, memberName } from '../faces/avatars.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
-import { face, memberName } from '../people/avatars.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { waiting } from '../waiting.ts';
 

@@ -6,12 +6,12 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
-import { face } from '../people/avatars.ts';
 import { friendPicker } from '../people/friend-picker.ts';
-import { markedMember, nameLink } from '../people/name-link.ts';
-import { closeForOthers } from '../sharing/close-for-others.ts';
 
 export function openMembers({
   about: { conversation, members },

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { t } from '../i18n/runtime.ts';
-import { medium } from '../layers/medium.ts';
+import { medium } from '../writing/medium.ts';
 import { voicePlayer } from './voice-player.ts';
 
 const isSeen = ({ kind }: MediaFile) => kind === 'image' || kind === 'video';

@@ -5,10 +5,10 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { face } from '../faces/avatars.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
-import { face } from '../people/avatars.ts';
-import { closeForOthers } from '../sharing/close-for-others.ts';
 
 export function openMessageSearch({
   text,

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../../tests/waiting.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import type { askLayers } from '../layers/ask-layers.ts';
+import type { askLayers } from '../ground/ask-layers.ts';
 import { createOpenConversation } from './open-conversation.ts';
 
 const ABOUT = { conversation: { id: 'a', type: 'dm', name: '', muted: false, owner: '' }, members: [] };

@@ -3,7 +3,7 @@ import type { MessagePage } from '../../../shared/conversations/conversation-act
 import { MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
 import { live } from '../../../shared/page/live.ts';
 import type { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../layers/ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import {
   around,
   hasNewer,

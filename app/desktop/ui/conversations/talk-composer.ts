@@ -7,12 +7,12 @@ import { enterToSend } from '../../../shared/page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { drafts } from '../drafts/drafts.ts';
+import { drafts } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
-import { dropTarget, uploadFile } from '../layers/drop-media.ts';
-import { openUpload } from '../layers/upload-dialog.ts';
 import { profileNow } from '../state.ts';
+import { dropTarget, uploadFile } from '../writing/drop-media.ts';
+import { openUpload } from '../writing/upload-dialog.ts';
 import type { TalkWriting } from './talk-writing.ts';
 import { record } from './voice.ts';
 

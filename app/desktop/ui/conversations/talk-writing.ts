@@ -11,7 +11,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { isRefused } from '../../../shared/user-error.ts';
-import { type DraftCache, textOf } from '../drafts/draft-cache.ts';
+import { type DraftCache, textOf } from '../ground/draft-cache.ts';
 
 export interface Words {
   readonly text: string;

@@ -9,11 +9,11 @@ import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { clock, fullTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { addressBar } from '../ground/current-bar.ts';
 import { locale, t, tAny } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { addressBar } from '../website/current-bar.ts';
 import { createCommunity, type TimedStats } from './community.ts';
 
 const ROWS = [0, 1, 2];

@@ -12,13 +12,12 @@ import { tellChatsOff } from '../chat/chats-off.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
-import { capture } from '../drafts/drafts.ts';
+import { addressBar } from '../ground/current-bar.ts';
+import { capture } from '../ground/drafts.ts';
+import { notices } from '../ground/notices.ts';
 import { t } from '../i18n/runtime.ts';
-import { notices } from '../main/notices.ts';
-import { welcome } from '../main/welcome.ts';
 import type { Preferences } from '../preferences.ts';
 import { appState } from '../state.ts';
-import { addressBar } from '../website/current-bar.ts';
 import { shareWithSite } from '../website/site-layout.ts';
 import { createSiteView, type SiteView } from '../website/site-view.ts';
 import { createWebPreview, type WebPreview } from '../website/web-preview.ts';
@@ -30,6 +29,7 @@ import { isNewcomer, layerPane } from './layer-pane.ts';
 import { paneBar } from './pane-bar.ts';
 import { createPaneDrag } from './pane-drag.ts';
 import { kindName } from './pane-names.ts';
+import { welcome } from './welcome.ts';
 import { workspaceCall } from './workspace-call.ts';
 
 /** Two panes would leave their words no room, as in a low window, or at 200 %. */

@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
+import { addressBar } from '../ground/current-bar.ts';
 import { t } from '../i18n/runtime.ts';
-import { addressBar } from '../website/current-bar.ts';
 import { kindName, OFFERED } from './pane-names.ts';
 
 /** `shown` are the panes that somebody sees already. */

@@ -5,7 +5,7 @@ import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { locale, t } from '../i18n/runtime.ts';
-import { welcome } from '../main/welcome.ts';
+import { welcome } from './welcome.ts';
 
 /** Nobody has chosen a page yet. Who already reads a Second Layer keeps it, whatever their browser closes. */
 export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boolean {

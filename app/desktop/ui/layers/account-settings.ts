@@ -1,13 +1,13 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
+import { blockMember } from '../faces/relations.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
-import { blockMember } from '../people/relations.ts';
 import { appState } from '../state.ts';
+import { sayWhy } from '../writing/marks.ts';
 import { staysHere } from './arrangement.ts';
-import { askLayers } from './ask-layers.ts';
-import { sayWhy } from './marks.ts';
 import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
 

@@ -2,11 +2,11 @@
 import { html } from 'lit-html';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { face, memberName } from '../faces/avatars.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { face, memberName } from '../people/avatars.ts';
-import { askLayers } from './ask-layers.ts';
+import { sayWhy } from '../writing/marks.ts';
 import { openElsewhere } from './found-rows.ts';
-import { sayWhy } from './marks.ts';
 import { createNoticeList, isOfLayers } from './notice-list.ts';
 import type { Around, View } from './views.ts';
 

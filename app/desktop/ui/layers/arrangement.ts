@@ -5,9 +5,9 @@ import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { askLayers } from './ask-layers.ts';
 
 const PREFERENCE = 'layer-layouts';
 

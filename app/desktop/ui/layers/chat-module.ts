@@ -9,12 +9,12 @@ import { mark } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
-import { checkSharedFocus } from '../chat/linked-message.ts';
-import { standing } from '../chat/own-words.ts';
-import { drafts } from '../drafts/drafts.ts';
+import { standing } from '../faces/own-words.ts';
+import { drafts } from '../ground/drafts.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { linksInList } from '../media-links.ts';
 import { appState } from '../state.ts';
+import { checkSharedFocus } from '../writing/linked-message.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
 

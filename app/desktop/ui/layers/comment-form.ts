@@ -6,11 +6,11 @@ import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
-import { committed } from '../drafts/drafts.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { committed } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
-import { askLayers } from './ask-layers.ts';
 import type { Around } from './views.ts';
 
 export interface CommentForm {

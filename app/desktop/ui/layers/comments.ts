@@ -2,13 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
-import { face } from '../people/avatars.ts';
-import { markedMember, nameLink } from '../people/name-link.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openReport } from '../sharing/report-form.ts';
-import { richText } from './rich-text.ts';
+import { richText } from '../writing/rich-text.ts';
 
 export interface CommentParts {
   /** As far as it is on the page. */

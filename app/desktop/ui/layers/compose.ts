@@ -2,9 +2,9 @@
 import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from './ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { sayWhy } from '../writing/marks.ts';
 import { openEditor } from './editor.ts';
-import { sayWhy } from './marks.ts';
 import type { Around } from './views.ts';
 
 export interface ComposeTarget extends LayerTarget {

@@ -5,15 +5,15 @@ import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { card } from '../../../shared/page/kit/card.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
-import { face } from '../people/avatars.ts';
-import { markedMember, nameLink } from '../people/name-link.ts';
+import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { bookmarkWords, commentWords } from './marks.ts';
-import { medium, publicMedium } from './medium.ts';
-import { ratingOf } from './rating.ts';
-import { quotation, richText } from './rich-text.ts';
+import { bookmarkWords, commentWords } from '../writing/marks.ts';
+import { medium, publicMedium } from '../writing/medium.ts';
+import { quotation, richText } from '../writing/rich-text.ts';
 
 export interface CardParts {
   readonly layer: { readonly id: string; readonly url: string };

@@ -3,19 +3,19 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t, tAny } from '../i18n/runtime.ts';
+import { ratingOf } from '../ratings/rating.ts';
+import { openRating } from '../ratings/rating-dialog.ts';
 import { appState } from '../state.ts';
-import { askLayers } from './ask-layers.ts';
+import { dropTarget } from '../writing/drop-media.ts';
+import { turnMark } from '../writing/marks.ts';
+import { ratedAddress } from '../writing/rich-text.ts';
+import { openUpload } from '../writing/upload-dialog.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
-import { dropTarget } from './drop-media.ts';
 import { openEditor } from './editor.ts';
 import type { Sort } from './left-board.ts';
-import { turnMark } from './marks.ts';
 import { CONTENTS } from './modules.ts';
-import { ratingOf } from './rating.ts';
-import { openRating } from './rating-dialog.ts';
-import { ratedAddress } from './rich-text.ts';
-import { openUpload } from './upload-dialog.ts';
 import type { Around } from './views.ts';
 
 export interface Contents {

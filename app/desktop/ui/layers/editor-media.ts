@@ -8,10 +8,10 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from './ask-layers.ts';
-import { dropTarget, shortName, uploadFile } from './drop-media.ts';
-import { openMediaPicker } from './media-picker.ts';
+import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
+import { openMediaPicker } from '../writing/media-picker.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { Around } from './views.ts';
 

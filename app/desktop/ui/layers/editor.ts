@@ -11,14 +11,14 @@ import { starField } from '../../../shared/page/kit/stars.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { isRefused, UserError } from '../../../shared/user-error.ts';
-import { drafts } from '../drafts/drafts.ts';
+import { drafts } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
+import { sayWhy } from '../writing/marks.ts';
+import { send, unconfirmed, wasOurs } from '../writing/publishing.ts';
 import { createAttachments } from './editor-media.ts';
-import { sayWhy } from './marks.ts';
 import { draftKey, isBlank, missingIn, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
-import { send, unconfirmed, wasOurs } from './publishing.ts';
 import { confirmPublished } from './receipt.ts';
 import type { Around } from './views.ts';
 

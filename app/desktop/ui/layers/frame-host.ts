@@ -6,8 +6,8 @@ import { key as keyOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
-import { ownerOfFavourites } from '../people/favourites.ts';
-import { announceFavourite } from '../people/own-favourites.ts';
+import { ownerOfFavourites } from '../pages/favourites.ts';
+import { announceFavourite } from '../pages/own-favourites.ts';
 import { appState, onState, ownerOf } from '../state.ts';
 import type { FrameWindow, PushKind } from './frame-bridge.ts';
 

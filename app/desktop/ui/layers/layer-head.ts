@@ -9,10 +9,10 @@ import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { star } from '../people/favourite-star.ts';
+import { star } from '../pages/favourite-star.ts';
+import { ratingOf } from '../ratings/rating.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { sharePublicly } from '../sharing/public-link.ts';
-import { ratingOf } from './rating.ts';
 
 export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;
 export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url, layer.title).restricted;

@@ -6,7 +6,7 @@ import {
   type PagedList,
   type PagedListOptions,
 } from '../../../shared/page/kit/paged-list.ts';
-import { askLayers } from './ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 
 /** The others belong to people and their conversations. */
 export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>

@@ -9,7 +9,7 @@ import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { live } from '../../../shared/page/live.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { askLayers } from './ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 
 /** The page, or the id of its layer. */
 export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };

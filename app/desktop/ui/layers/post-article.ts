@@ -3,15 +3,15 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ContentMarks, Discussion, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { timeTag, when } from '../../../shared/page/kit/time.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
 import { t } from '../i18n/runtime.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
-import { face } from '../people/avatars.ts';
-import { markedMember, nameLink } from '../people/name-link.ts';
+import { ratingOf } from '../ratings/rating.ts';
 import { openReport } from '../sharing/report-form.ts';
+import { medium, publicMedium } from '../writing/medium.ts';
+import { quotation, ratedAddress, richText } from '../writing/rich-text.ts';
 import { givenStars, isRepeated, menuOf } from './content-card.ts';
-import { medium, publicMedium } from './medium.ts';
-import { ratingOf } from './rating.ts';
-import { quotation, ratedAddress, richText } from './rich-text.ts';
 import type { Around } from './views.ts';
 
 export interface ArticleParts {

@@ -3,12 +3,12 @@ import { html, type TemplateResult } from 'lit-html';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { live } from '../../../shared/page/live.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
+import { face } from '../faces/avatars.ts';
+import { nameLink } from '../faces/name-link.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { face } from '../people/avatars.ts';
-import { nameLink } from '../people/name-link.ts';
 import { appState } from '../state.ts';
-import { askLayers } from './ask-layers.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
 

@@ -1,10 +1,10 @@
 // A post is out: its author sees it, and can hand on its link.
 import { html } from 'lit-html';
 import { request } from '../bridge.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { askLayers } from './ask-layers.ts';
+import { sayWhy } from '../writing/marks.ts';
 import { beginWith } from './left-board.ts';
-import { sayWhy } from './marks.ts';
 import type { Around } from './views.ts';
 
 export async function confirmPublished(around: Around, id: string, changed: boolean): Promise<void> {

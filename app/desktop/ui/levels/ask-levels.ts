@@ -2,9 +2,9 @@
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
-import { askPeople } from '../people/ask-people.ts';
 import { appState } from '../state.ts';
 
 type Actions = LevelActions & Pick<PagesActions, 'favorites'>;

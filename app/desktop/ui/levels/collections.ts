@@ -4,9 +4,9 @@ import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/l
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
+import { favouriteKindWords } from '../faces/favourite-kinds.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
 import { t } from '../i18n/runtime.ts';
-import { closeWithAccount } from '../people/close-with-account.ts';
-import { favouriteKindWords } from '../people/favourite-kinds.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';

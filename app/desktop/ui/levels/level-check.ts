@@ -3,8 +3,8 @@
 import { celebrate } from '../../../shared/page/celebration/level-celebration.ts';
 import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
 import { isEditing } from '../editing.ts';
-import { face } from '../people/avatars.ts';
-import { closeWithAccount } from '../people/close-with-account.ts';
+import { face } from '../faces/avatars.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
 import { appState, onState } from '../state.ts';
 import { askLevels } from './ask-levels.ts';
 

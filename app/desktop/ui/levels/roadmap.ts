@@ -9,11 +9,11 @@ import { failureText } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { levelWords } from '../faces/level-mark.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { closeWithAccount } from '../people/close-with-account.ts';
 import { appState } from '../state.ts';
 import { askLevels } from './ask-levels.ts';
-import { levelWords } from './level-mark.ts';
 import { ruleWords } from './rule-words.ts';
 import { levelBar, points, wayToNext } from './standing.ts';
 

@@ -12,7 +12,7 @@ import { chatTabs } from '../chat/chat-tabs.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
-import { drafts } from '../drafts/drafts.ts';
+import { drafts } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
 import { leaveEditor } from '../layers/around-frame.ts';
 import { tabNames } from '../pages/list-model.ts';

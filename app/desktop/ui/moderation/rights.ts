@@ -4,7 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
 import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
 import { live } from '../../../shared/page/live.ts';
-import { askLayers } from '../layers/ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { appState, onState, readerOf } from '../state.ts';
 
 export interface Rights {

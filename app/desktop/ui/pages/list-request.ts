@@ -1,8 +1,8 @@
 import { isRecord } from '../../../shared/is-record.ts';
 import type { RequestName, Requests } from '../../../shared/requests.ts';
+import { addressBar } from '../ground/current-bar.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
-import { addressBar } from '../website/current-bar.ts';
 import type { SiteMode } from '../website/site-view.ts';
 
 /** Every wish of the list goes this way. */

@@ -1,11 +1,11 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../bridge.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
-import { type Favourites, ownerOfFavourites } from '../people/favourites.ts';
-import { favourites } from '../people/own-favourites.ts';
 import { appState, onState } from '../state.ts';
+import { type Favourites, ownerOfFavourites } from './favourites.ts';
+import { favourites } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));

@@ -7,12 +7,12 @@ import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
 import { request } from '../bridge.ts';
+import { favouriteKindWords } from '../faces/favourite-kinds.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
-import { favouriteKindWords } from './favourite-kinds.ts';
-import { favourites } from './own-favourites.ts';
+import { favourites } from '../pages/own-favourites.ts';
 
 function openFavourites(): void {
   if (!requireAccount()) return;

@@ -1,7 +1,7 @@
 // Suggests the member's own friends below a field for a user name.
 import { html, render } from 'lit-html';
 import { floatAt } from '../../../shared/page/kit/floating.ts';
-import { askPeople } from './ask-people.ts';
+import { askPeople } from '../faces/ask-people.ts';
 
 const MOST_ASKED = 1000;
 const MOST_SHOWN = 50;

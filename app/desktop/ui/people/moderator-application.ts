@@ -9,10 +9,10 @@ import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { askManage } from '../account/asking.ts';
-import { committed } from '../drafts/drafts.ts';
+import { askManage } from '../ground/asking.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { committed } from '../ground/drafts.ts';
 import { locale, t } from '../i18n/runtime.ts';
-import { closeWithAccount } from './close-with-account.ts';
 
 /** The text is counted without the blanks around it, which may be many. */
 const TYPED_LENGTH = 4000;

@@ -8,21 +8,21 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '../../../shared/people/profile.ts';
-import { capture, committed } from '../drafts/drafts.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { face } from '../faces/avatars.ts';
+import { mayWrite } from '../faces/may-write.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { capture, committed } from '../ground/drafts.ts';
+import { highlightShared } from '../ground/shared-focus.ts';
 import { t } from '../i18n/runtime.ts';
-import { richText } from '../layers/rich-text.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { appState, onState } from '../state.ts';
-import { askPeople } from './ask-people.ts';
-import { face } from './avatars.ts';
-import { closeWithAccount } from './close-with-account.ts';
-import { mayWrite } from './may-write.ts';
-import { markedMember, nameLink } from './name-link.ts';
+import { richText } from '../writing/rich-text.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
-import { highlightShared } from './shared-focus.ts';
 
 interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {
   /** Nobody writes there. */

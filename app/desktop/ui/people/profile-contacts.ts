@@ -9,8 +9,8 @@ import {
   type ProfileContact,
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
+import { audienceField } from '../faces/audiences.ts';
 import { t } from '../i18n/runtime.ts';
-import { audienceField } from './audiences.ts';
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];

@@ -10,18 +10,18 @@ import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
+import { askPeople, whom } from '../faces/ask-people.ts';
+import { blockMember } from '../faces/relations.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { highlightShared } from '../ground/shared-focus.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
-import { showSharedRating } from '../layers/rating-dialog.ts';
+import { showSharedRating } from '../ratings/rating-dialog.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { onState } from '../state.ts';
-import { askPeople, whom } from './ask-people.ts';
-import { closeWithAccount } from './close-with-account.ts';
 import { pictureMenu, profilePerson } from './profile-person.ts';
 import { createProfileTabs } from './profile-tabs.ts';
-import { blockMember } from './relations.ts';
-import { highlightShared } from './shared-focus.ts';
 
 /** What a link to a profile points to in it. */
 export interface ProfileFocus {

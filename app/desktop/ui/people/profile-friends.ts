@@ -6,15 +6,15 @@ import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { face } from '../faces/avatars.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
+import { openPrivateTalk } from '../faces/private-talk.ts';
+import { befriend } from '../faces/relations.ts';
+import { showProfile } from '../faces/show-profile.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
-import { askPeople } from './ask-people.ts';
-import { face } from './avatars.ts';
-import { closeWithAccount } from './close-with-account.ts';
-import { markedMember, nameLink } from './name-link.ts';
-import { openPrivateTalk } from './private-talk.ts';
-import { befriend } from './relations.ts';
-import { showProfile } from './show-profile.ts';
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({

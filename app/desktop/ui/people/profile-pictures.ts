@@ -5,7 +5,7 @@ import { countAsTyped, type OpenForm } from '../../../shared/page/kit/form.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
-import { dropTarget, uploadFile } from '../layers/drop-media.ts';
+import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Kind = 'avatar' | 'cover';

@@ -7,12 +7,12 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { committed } from '../drafts/drafts.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { audienceField } from '../faces/audiences.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { committed } from '../ground/drafts.ts';
 import { t } from '../i18n/runtime.ts';
-import { dropTarget, uploadFile } from '../layers/drop-media.ts';
-import { askPeople } from './ask-people.ts';
-import { audienceField } from './audiences.ts';
-import { closeWithAccount } from './close-with-account.ts';
+import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;

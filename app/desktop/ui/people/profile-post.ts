@@ -6,20 +6,20 @@ import { card } from '../../../shared/page/kit/card.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import type { Milestone, ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { audienceMark } from '../faces/audiences.ts';
+import { face } from '../faces/avatars.ts';
+import { mayWrite } from '../faces/may-write.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { commentWords } from '../layers/marks.ts';
-import { publicMedium } from '../layers/medium.ts';
-import { ratingOf } from '../layers/rating.ts';
-import { richText } from '../layers/rich-text.ts';
 import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
+import { ratingOf } from '../ratings/rating.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { appState } from '../state.ts';
-import { askPeople } from './ask-people.ts';
-import { audienceMark } from './audiences.ts';
-import { face } from './avatars.ts';
-import { mayWrite } from './may-write.ts';
-import { markedMember, nameLink } from './name-link.ts';
+import { commentWords } from '../writing/marks.ts';
+import { publicMedium } from '../writing/medium.ts';
+import { richText } from '../writing/rich-text.ts';
 
 /** A new level. The signs at the words' beginning are drawn. */
 const milestone = ({ color, groupChanged, group }: Milestone) => {

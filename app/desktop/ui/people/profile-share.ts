@@ -4,13 +4,13 @@ import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
-import { committed } from '../drafts/drafts.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { audienceField } from '../faces/audiences.ts';
+import { showProfile } from '../faces/show-profile.ts';
+import { closeWithAccount } from '../ground/close-with-account.ts';
+import { committed } from '../ground/drafts.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
-import { askPeople } from './ask-people.ts';
-import { audienceField } from './audiences.ts';
-import { closeWithAccount } from './close-with-account.ts';
-import { showProfile } from './show-profile.ts';
 
 /** False when the user has to sign in first. */
 export function shareOriginal(kind: ShareKind, target: string): boolean {

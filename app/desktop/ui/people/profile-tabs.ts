@@ -6,20 +6,20 @@ import { createPagedList, type Page, type PagedListOptions } from '../../../shar
 import { timeTag } from '../../../shared/page/kit/time.ts';
 import type { Person } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile, ProfileContribution, ProfilePost } from '../../../shared/people/profile.ts';
+import { askPeople } from '../faces/ask-people.ts';
+import { face } from '../faces/avatars.ts';
+import { mayWrite } from '../faces/may-write.ts';
+import { markedMember, nameLink } from '../faces/name-link.ts';
+import { highlightShared } from '../ground/shared-focus.ts';
 import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { appState } from '../state.ts';
-import { askPeople } from './ask-people.ts';
-import { face } from './avatars.ts';
-import { mayWrite } from './may-write.ts';
-import { markedMember, nameLink } from './name-link.ts';
 import { openProfileComments } from './profile-comments.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 import { profileFacts } from './profile-facts.ts';
 import { profilePost } from './profile-post.ts';
 import { openPostEditor } from './profile-post-editor.ts';
-import { highlightShared } from './shared-focus.ts';
 
 type Tab = 'posts' | 'about' | 'photos' | 'videos' | 'friends' | 'contributions';
 

@@ -3,7 +3,7 @@
 
 import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
 import { request } from '../bridge.ts';
-import type { Flushed } from '../drafts/draft-cache.ts';
+import type { Flushed } from '../ground/draft-cache.ts';
 import { TivoraAppI18n, t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 

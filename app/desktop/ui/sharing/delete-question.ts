@@ -6,9 +6,9 @@ import { failureText } from '../../../shared/page/kit/failure.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
-import { closeForOthers } from './close-for-others.ts';
 import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';
 
 export function deleteLabel({ kind, deleteLabel: own }: ContentTarget): string {

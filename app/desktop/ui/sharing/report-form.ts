@@ -9,10 +9,10 @@ import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
 import { request } from '../bridge.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from '../layers/ask-layers.ts';
 import { appState } from '../state.ts';
-import { closeForOthers } from './close-for-others.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 
 export const reasons = (): readonly (readonly [ReportCategory, string])[] => [

@@ -2,7 +2,7 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
 import type { PeopleActions, ProfileTarget } from '../../../shared/people/people-actions.ts';
-import { askLayers } from '../layers/ask-layers.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { appState, onState, readerOf } from '../state.ts';
 import { createProfileRequests } from './profile-requests.ts';
 

@@ -4,7 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../shared/pages/account-favourites.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { memberReading } from './favourites.ts';

@@ -1,5 +1,5 @@
 // The bar of this window, for everything on the page that opens a website or closes a pane. Other windows have none.
-import type { AddressBar } from './address-bar.ts';
+import type { AddressBar } from '../website/address-bar.ts';
 
 let bar: AddressBar | undefined;
 

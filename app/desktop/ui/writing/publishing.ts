@@ -3,8 +3,8 @@ import type { Published, Submission, WritingActions } from '../../../shared/laye
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from './ask-layers.ts';
 
 export async function send(submission: Submission): Promise<Published> {
   const reply =

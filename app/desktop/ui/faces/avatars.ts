@@ -6,10 +6,10 @@ import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { initials } from '../../../shared/page/kit/person.ts';
 import { colorOf, isShown, personMarks } from '../../../shared/page/membership/person-marks.ts';
-import { askLayers } from '../layers/ask-layers.ts';
-import { levelWords, showLevel } from '../levels/level-mark.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { onState } from '../state.ts';
 import { profilesFor } from './ask-people.ts';
+import { levelWords, showLevel } from './level-mark.ts';
 import { whereabouts } from './presence.ts';
 
 interface Bound {

@@ -10,7 +10,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { stars } from '../../../shared/page/kit/stars.ts';
 import { t, tAny } from '../i18n/runtime.ts';
 import { tidyRatings } from '../moderation/tidy-button.ts';
-import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from './rated.ts';
+import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
 import { openRating } from './rating-dialog.ts';
 
 /** `criteria` are the figures alone, for a place of their own. */

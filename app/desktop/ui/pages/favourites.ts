@@ -13,7 +13,7 @@ import {
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { t } from '../i18n/runtime.ts';
-import { displayOf } from '../pages/list-model.ts';
+import { displayOf } from './list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {
   readonly owner: string;

@@ -10,13 +10,13 @@ import { openForm } from '../../../shared/page/kit/form.ts';
 import { starField, stars } from '../../../shared/page/kit/stars.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { requireAccount } from '../account/sign-in-prompt.ts';
-import { committed } from '../drafts/drafts.ts';
+import { askLayers } from '../ground/ask-layers.ts';
+import { closeForOthers } from '../ground/close-for-others.ts';
+import { committed } from '../ground/drafts.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { t, tAny } from '../i18n/runtime.ts';
-import { closeForOthers } from '../sharing/close-for-others.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { askLayers } from './ask-layers.ts';
-import { type Rated, ratingWords, repaint } from './rated.ts';
+import { type Rated, ratingWords, repaint } from '../writing/rated.ts';
 
 type Known = MeetingActions['rating-get']['out'];
 

@@ -1,6 +1,7 @@
 // The account's favourites, for whatever stands on this page.
-import { requireAccount } from '../account/sign-in-prompt.ts';
-import { askLayers } from '../layers/ask-layers.ts';
+
+import { askLayers } from '../ground/ask-layers.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
 import { createFavourites, type FavoriteChange } from './favourites.ts';

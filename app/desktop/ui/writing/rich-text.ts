@@ -8,9 +8,9 @@ import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { linkedText } from '../../../shared/page/kit/linked-text.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
 import { request } from '../bridge.ts';
+import { mentionLink } from '../faces/name-link.ts';
 import { t } from '../i18n/runtime.ts';
 import { mediaLinks, openLink } from '../media-links.ts';
-import { mentionLink } from '../people/name-link.ts';
 
 const withMentions = (words: string) =>
   splitMentions(words).map((part, place) => (place % 2 ? mentionLink(part) : part));

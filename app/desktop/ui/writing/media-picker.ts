@@ -6,8 +6,8 @@ import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.t
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from './ask-layers.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];

@@ -1,9 +1,9 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
+import { askLayers } from '../ground/ask-layers.ts';
 import { t } from '../i18n/runtime.ts';
-import { askLayers } from './ask-layers.ts';
-import type { Around } from './views.ts';
+import type { Around } from '../layers/views.ts';
 
 /** What the user did can fail: the line below the head says why. */
 export function sayWhy(around: Pick<Around, 'say'>, error: unknown): void {

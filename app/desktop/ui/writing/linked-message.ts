@@ -2,8 +2,8 @@
 import { isRecord } from '../../../shared/is-record.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { highlightShared } from '../ground/shared-focus.ts';
 import { t } from '../i18n/runtime.ts';
-import { highlightShared } from '../people/shared-focus.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 
 let awaited = '';
