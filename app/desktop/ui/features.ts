@@ -1,6 +1,7 @@
 // Features that load when somebody first asks for them.
+
+import { t } from '../../shared/page/texts.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { t } from './i18n/runtime.ts';
 
 interface Feature {
   open(...given: unknown[]): unknown;

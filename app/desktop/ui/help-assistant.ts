@@ -2,8 +2,8 @@
 import { askFromPage } from '../../shared/page/support/ask-from-page.ts';
 import { createHelpAssistant } from '../../shared/page/support/help-assistant.ts';
 import type { HelpHost } from '../../shared/page/support/help-host.ts';
+import { locale } from '../../shared/page/texts.ts';
 import { request } from './bridge.ts';
-import { locale } from './i18n/runtime.ts';
 import { openLink } from './media-links.ts';
 import { appState, onState } from './state.ts';
 

@@ -1,13 +1,13 @@
 // The window that repairs profiles: what is the matter, what there is to choose, and one button.
 import { html, nothing, render } from 'lit-html';
 import { exactTime } from '../../shared/page/kit/time.ts';
+import { locale, t, tAny } from '../../shared/page/texts.ts';
 import type {
   CatalogueItem,
   RecoveryProgress,
   RepairBridge,
   RepairFailure,
 } from '../../shared/recovery/repair-window.ts';
-import { locale, t, tAny } from './i18n/runtime.ts';
 
 declare global {
   interface Window {

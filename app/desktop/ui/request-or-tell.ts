@@ -1,7 +1,7 @@
 import { toast } from '../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../shared/page/texts.ts';
 import type { Reply, RequestName, Requests } from '../../shared/requests.ts';
 import { request } from './bridge.ts';
-import { t, tAny } from './i18n/runtime.ts';
 
 type Done<Name extends RequestName> = Extract<Awaited<Requests[Name]['out']>, { readonly ok: true }>;
 

@@ -4,12 +4,12 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type ChildPart, directive } from 'lit-html/directive.js';
-import { t } from '../../desktop/ui/i18n/runtime.ts';
 import { addressesIn } from '../addresses/addresses-in-text.ts';
 import { type MediaTarget, mediaTarget } from '../addresses/media-target.ts';
 import { icon } from './kit/icon.ts';
 import { wordsOf } from './kit/label.ts';
 import { linkedText } from './kit/linked-text.ts';
+import { t } from './texts.ts';
 
 const MOST = 3;
 

@@ -1,7 +1,6 @@
 // The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
 // with `mode=passkey` it is there for nothing else, and leaves no sign-in behind once the app has it.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t, tAny } from '../../desktop/ui/i18n/runtime.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { type AskAppeal, appealButton } from '../../shared/page/account/appeal-dialog.ts';
 import type { AskManage } from '../../shared/page/account/asking.ts';
@@ -13,6 +12,7 @@ import { markNoWordsAtButtons } from '../../shared/page/kit/first-click.ts';
 import { icon } from '../../shared/page/kit/icon.ts';
 import { failed, loading } from '../../shared/page/kit/states.ts';
 import { toast } from '../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../shared/page/texts.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';

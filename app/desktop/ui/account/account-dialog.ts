@@ -2,8 +2,8 @@
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import type { Mode } from '../../../shared/page/account/sign-in-place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { openSignIn } from './sign-in-dialog.ts';
 import { openYourAccount } from './your-account.ts';

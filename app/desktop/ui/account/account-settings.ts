@@ -4,7 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import type { AppState } from '../../../shared/app-state.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { openAccount } from './account-dialog.ts';
 import { supportButton } from './membership.ts';
 import { signOut } from './sign-out.ts';

@@ -1,7 +1,7 @@
 // Who signs in or out gets another profile, and the page loads anew: what was to be said waits here for the new page.
 
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { tAny } from '../i18n/runtime.ts';
+import { tAny } from '../../../shared/page/texts.ts';
 import type { Text } from '../i18n/sources.ts';
 
 const KEY = 'tivora-after-reload';

@@ -4,9 +4,9 @@ import { ref } from 'lit-html/directives/ref.js';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
+import { locale, t } from '../../../shared/page/texts.ts';
 import { guideFile } from '../../../shared/support/guide-file.ts';
 import { askManage } from '../ground/asking.ts';
-import { locale, t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 
 const guide = () => `https://${PRODUCT_HOST}/${guideFile(locale())}#company-representatives`;

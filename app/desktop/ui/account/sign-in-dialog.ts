@@ -8,9 +8,9 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askSignIn, done } from '../ground/asking.ts';
-import { t } from '../i18n/runtime.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askAppeal } from './appeal.ts';
 

@@ -2,7 +2,7 @@
 import type { AppState, ConnectedPlugin } from '../../../shared/app-state.ts';
 import { isNewer, pluginLabel } from '../../../shared/browsers/plugin-versions.ts';
 import { clock } from '../../../shared/page/kit/time.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 
 type State = Pick<AppState, 'plugins' | 'pluginConnected' | 'pluginVersionCatalog'>;
 

@@ -5,7 +5,7 @@ import { accessible, picture } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState, ConnectedPlugin } from '../../../shared/app-state.ts';
 import type { BrowserChoice } from '../../../shared/browsers/browser-setup.ts';
-import type { TivoraAppI18n } from '../i18n/runtime.ts';
+import type { TivoraAppI18n } from '../../../shared/page/texts.ts';
 
 const inStore = { installed: true, storeUrl: 'https://store.example/', storeVersion: '0.38.13', storeWebApp: true };
 const choices: readonly BrowserChoice[] = [

@@ -6,8 +6,8 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { openGuide } from '../support/open-guide.ts';
 import { testInstallation } from './test-installation.ts';
 

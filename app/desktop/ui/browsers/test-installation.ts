@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 
 const openFolder = () =>
   request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.'), { tone: 'bad' }));

@@ -6,8 +6,8 @@ import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { mark, placed } from '../../../shared/page/kit/place.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { tabNames } from '../pages/list-model.ts';
 
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };

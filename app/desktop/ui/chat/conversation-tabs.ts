@@ -6,9 +6,9 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';
-import { t } from '../i18n/runtime.ts';
 import type { Preferences } from '../preferences.ts';
 
 const PREFERENCE = 'conversation-tabs';

@@ -5,9 +5,9 @@ import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
 import { person } from '../../../shared/page/kit/person.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { blockPeer, contact } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { appState } from '../state.ts';
 

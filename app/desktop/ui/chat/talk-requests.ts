@@ -1,8 +1,8 @@
 // What the chats ask of the main process while people talk.
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Requests } from '../../../shared/requests.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 /** True when the server has the text. A refusal says why. */

@@ -3,7 +3,7 @@ import type {
   ConversationHead,
   ConversationMember,
 } from '../../../shared/conversations/conversations.ts';
-import { tAny } from '../i18n/runtime.ts';
+import { tAny } from '../../../shared/page/texts.ts';
 
 type Named = Pick<ConversationHead, 'type' | 'name'> & Pick<Conversation, 'members'>;
 

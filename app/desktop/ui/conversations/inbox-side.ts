@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { communityButton } from '../chat/community-chat.ts';
-import { t } from '../i18n/runtime.ts';
 import { openFriends } from '../people/profile-friends.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { waiting } from '../waiting.ts';

@@ -5,12 +5,12 @@ import type { ConversationMember } from '../../../shared/conversations/conversat
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { t } from '../i18n/runtime.ts';
 import { friendPicker } from '../people/friend-picker.ts';
 
 export function openMembers({

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { medium } from '../writing/medium.ts';
 import { voicePlayer } from './voice-player.ts';
 

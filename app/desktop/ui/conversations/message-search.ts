@@ -5,10 +5,10 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { crew } from '../../../shared/page/kit/person.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { t } from '../i18n/runtime.ts';
 
 export function openMessageSearch({
   text,

@@ -6,9 +6,9 @@ import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conver
 import { enterToSend } from '../../../shared/page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
 import { profileNow } from '../state.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';

@@ -6,7 +6,7 @@ import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { minutes } from './voice.ts';
 
 /** Later than any sound ends. */

@@ -5,8 +5,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm'];
 const LONGEST = 120_000;

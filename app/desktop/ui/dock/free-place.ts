@@ -1,9 +1,9 @@
 // What stands where nothing does: the ways to the next conversation.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { t } from '../i18n/runtime.ts';
 import { kindName, OFFERED } from './pane-names.ts';
 
 /** `shown` are the panes that somebody sees already. */

@@ -3,8 +3,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { locale, t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { locale, t } from '../i18n/runtime.ts';
 import { welcome } from './welcome.ts';
 
 /** Nobody has chosen a page yet. Who already reads a Second Layer keeps it, whatever their browser closes. */

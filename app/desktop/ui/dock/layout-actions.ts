@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { t } from '../i18n/runtime.ts';
 import { showBoard } from '../layers/around-frame.ts';
 import type { Dock } from './dock.ts';
 import { kindName, OFFERED } from './pane-names.ts';

@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { t } from '../i18n/runtime.ts';
 import type { PaneDrag } from './pane-drag.ts';
 import { closeName, kindName, minimizeName } from './pane-names.ts';
 import { workspaceCall } from './workspace-call.ts';

@@ -1,5 +1,5 @@
+import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { t } from '../i18n/runtime.ts';
 
 /** The panes that can be chosen, in this order everywhere. */
 export const OFFERED: readonly PaneKind[] = ['website', 'websites', 'layer', 'inbox'];

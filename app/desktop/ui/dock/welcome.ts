@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import { openPairing } from '../pages/pairing-dialog.ts';
 

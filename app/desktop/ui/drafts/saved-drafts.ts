@@ -5,10 +5,10 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
 import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { type Flushed, textOf } from '../ground/draft-cache.ts';
 import { drafts } from '../ground/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 
 interface Post {
   readonly url?: string;

@@ -1,5 +1,5 @@
 // The languages that somebody may say they speak. What is kept is always the German name.
-import { locale, t } from '../i18n/runtime.ts';
+import { locale, t } from '../../../shared/page/texts.ts';
 
 const LANGUAGES: Readonly<Record<string, string>> = {
   Deutsch: 'de',

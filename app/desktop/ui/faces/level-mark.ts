@@ -1,6 +1,6 @@
 // The level of a person, at their face: a quiet ring, and words for who rests on it.
 import type { LevelMark } from '../../../shared/levels/levels.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 
 export const levelWords = ({ level, name }: Pick<LevelMark, 'level' | 'name'>): string =>
   t('Stufe {level} · {name}', { level, name: tAny(name) });

@@ -1,6 +1,6 @@
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { waiting } from '../waiting.ts';
 import { askPeople } from './ask-people.ts';
 

@@ -1,7 +1,8 @@
 // Asks about people. A profile that was read a moment ago answers again, however often one rests on a name; whatever may
 // change one forgets them all first.
+
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
 
 type Reply = Readonly<Record<string, unknown>>;
 

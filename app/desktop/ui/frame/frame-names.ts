@@ -1,5 +1,5 @@
+import { t } from '../../../shared/page/texts.ts';
 import type { Pane } from '../../../shared/workspace/frame-layout.ts';
-import { t } from '../i18n/runtime.ts';
 
 export const paneName = (pane: Pane): string =>
   ({

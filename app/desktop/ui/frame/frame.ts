@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { pointerAt, windowSize } from '../../../shared/page/kit/lengths.ts';
+import { t } from '../../../shared/page/texts.ts';
 import {
   createFrameLayout,
   type FrameLayout,
@@ -9,7 +10,6 @@ import {
   PANES,
   type Pane,
 } from '../../../shared/workspace/frame-layout.ts';
-import { t } from '../i18n/runtime.ts';
 import type { Preferences } from '../preferences.ts';
 import { paneName } from './frame-names.ts';
 

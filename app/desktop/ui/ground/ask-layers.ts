@@ -1,8 +1,8 @@
 // Asks the product server about Second Layers, by way of the main process.
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 
 /** Gone is gone, whoever took it away. It may have been this reader, whose first answer was lost. */
 const TAKE_AWAY: readonly (keyof LayerActions)[] = [

@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { label } from '../../../shared/page/kit/label.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 
 export const trouble = ({ error }: AppState): TemplateResult =>

@@ -1,8 +1,8 @@
 // What guests can't do asks here first, and leads them to the sign-in.
 import { html } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 let prompt: OpenDialog | undefined;

@@ -1,9 +1,9 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { blockMember } from '../faces/relations.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import type { Text } from '../i18n/sources.ts';
 import { appState } from '../state.ts';
 import { sayWhy } from '../writing/marks.ts';

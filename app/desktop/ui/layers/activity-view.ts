@@ -2,9 +2,9 @@
 import { html } from 'lit-html';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { openElsewhere } from './found-rows.ts';
 import { createNoticeList, isOfLayers } from './notice-list.ts';

@@ -3,10 +3,10 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../shared/layers/board-layouts.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 const PREFERENCE = 'layer-layouts';

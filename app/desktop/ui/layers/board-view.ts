@@ -7,7 +7,7 @@ import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-cont
 import { count } from '../../../shared/page/kit/count.ts';
 import { holdLine } from '../../../shared/page/kit/hold-line.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { type Change, pressed } from './arrangement.ts';

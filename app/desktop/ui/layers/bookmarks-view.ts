@@ -2,8 +2,8 @@
 import { html } from 'lit-html';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 

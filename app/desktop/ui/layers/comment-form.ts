@@ -6,9 +6,9 @@ import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { committed } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import type { Around } from './views.ts';

@@ -2,9 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { t } from '../i18n/runtime.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openReport } from '../sharing/report-form.ts';

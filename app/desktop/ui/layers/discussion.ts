@@ -1,8 +1,8 @@
 // Loads one item with its comments, as many as stand on the page, and says when that takes too long.
 import type { Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 
 const PATIENCE = 12_000;
 

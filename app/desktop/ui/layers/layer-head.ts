@@ -8,7 +8,7 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { star } from '../pages/favourite-star.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { requestOrTell } from '../request-or-tell.ts';

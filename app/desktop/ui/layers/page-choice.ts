@@ -5,8 +5,8 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { LayerPage } from '../../../shared/workspace/workspace.ts';
-import { t } from '../i18n/runtime.ts';
 
 export type Place = Pick<LayerPage, 'url' | 'title'>;
 export type PlaceRecord = Place & Pick<LayerPage, 'layerPages'>;

@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 
 const QUERY_LENGTH = 200;

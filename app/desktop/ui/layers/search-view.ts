@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html';
 import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 

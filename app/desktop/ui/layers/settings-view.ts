@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
 import type { LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { appState } from '../state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { createAccountSettings } from './account-settings.ts';

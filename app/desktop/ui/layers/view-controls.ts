@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Change } from './arrangement.ts';
 import { MODULE_NAMES } from './modules.ts';
 

@@ -1,10 +1,10 @@
 // Asks the product server about levels, for the member who is signed in at this moment.
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 type Actions = LevelActions & Pick<PagesActions, 'favorites'>;

@@ -1,8 +1,8 @@
 // Where favourites are listed, who has collections chooses among them.
 import { html, render } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
-import { t } from '../i18n/runtime.ts';
 import { askLevels } from './ask-levels.ts';
 import { memberKey } from './collections.ts';
 

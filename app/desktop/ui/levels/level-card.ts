@@ -4,9 +4,9 @@ import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { levelWords } from '../faces/level-mark.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { openRoadmap } from './roadmap.ts';
 import { levelBar, points, wayToNext } from './standing.ts';

@@ -9,10 +9,10 @@ import {
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { t } from '../i18n/runtime.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';

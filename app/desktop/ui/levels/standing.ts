@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { HIGHEST_LEVEL, type LevelStanding, meterOf } from '../../../shared/levels/levels.ts';
 import { count } from '../../../shared/page/kit/count.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 
 export const points = (value: number): string => `${count(value)} XP`;
 

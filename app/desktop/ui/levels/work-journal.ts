@@ -3,8 +3,8 @@ import { html } from 'lit-html';
 import { count } from '../../../shared/page/kit/count.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { timeTag } from '../../../shared/page/kit/time.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { t } from '../i18n/runtime.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';
 

@@ -6,6 +6,7 @@ import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { mark, placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { chatTabs } from '../chat/chat-tabs.ts';
@@ -13,7 +14,6 @@ import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
 import { drafts } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import { leaveEditor } from '../layers/around-frame.ts';
 import { tabNames } from '../pages/list-model.ts';
 

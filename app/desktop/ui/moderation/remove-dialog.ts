@@ -2,9 +2,9 @@
 import { html } from 'lit-html';
 import type { ModerationItem, ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { openConfirm } from '../../../shared/page/kit/form.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { invalidate } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { closeWithRights } from './rights.ts';
 
 /** As much of it as is known where it stands. */

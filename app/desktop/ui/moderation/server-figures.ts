@@ -1,6 +1,6 @@
 // How the server is doing, and which versions of the app run: as lines of a name and a value.
 import type { ModerationActions } from '../../../shared/moderation/moderation-actions.ts';
-import { locale, t, tAny } from '../i18n/runtime.ts';
+import { locale, t, tAny } from '../../../shared/page/texts.ts';
 
 export interface Figures {
   readonly heading: string;

@@ -8,7 +8,7 @@ import { directive } from 'lit-html/directive.js';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { openPublished } from './published-dialog.ts';
 import { openRemoval, type Tidied } from './remove-dialog.ts';
 import { mayTidy, moderationRights, onRights } from './rights.ts';

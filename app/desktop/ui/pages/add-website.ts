@@ -4,8 +4,8 @@ import { html } from 'lit-html';
 import { LONGEST_ADDRESS } from '../../../shared/addresses/address-text.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { label } from '../../../shared/page/kit/label.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { welcomePage } from './open-saved-pages.ts';
 
 export const openAddWebsite = (): void =>

@@ -4,6 +4,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { live } from '../../../shared/page/live.ts';
+import { t } from '../../../shared/page/texts.ts';
 import {
   type AccountFavorite,
   favouriteAddress,
@@ -12,7 +13,6 @@ import {
 } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
 import { displayOf } from './list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {

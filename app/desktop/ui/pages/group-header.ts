@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type ListedGroup, moved } from './list-model.ts';
 
 export interface GroupActions {

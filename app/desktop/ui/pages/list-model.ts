@@ -4,9 +4,9 @@ import { clip } from '../../../shared/addresses/site-display.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import { tAny } from '../../../shared/page/texts.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { remember } from '../../../shared/remember.ts';
-import { tAny } from '../i18n/runtime.ts';
 import type { SavedPages } from './saved-pages.ts';
 
 export interface ListedGroup {

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/is-record.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { RequestName, Requests } from '../../../shared/requests.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import type { SiteMode } from '../website/site-view.ts';
 

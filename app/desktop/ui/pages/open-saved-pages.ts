@@ -1,8 +1,8 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
 import type { AppState } from '../../../shared/app-state.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites } from './own-favourites.ts';

@@ -1,10 +1,11 @@
 // What people do with the pages that they keep. What lies elsewhere changes first, one request after another; the list
 // is saved last.
+
+import { tAny } from '../../../shared/page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { FAVORITES_FOLDER, MANUAL_FOLDER, type SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import type { Requests } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { tAny } from '../i18n/runtime.ts';
 import { savedPagesModel } from './saved-list.ts';
 import type { SavedPages, SavedPagesChange } from './saved-pages.ts';
 

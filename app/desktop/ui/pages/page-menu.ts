@@ -2,9 +2,9 @@
 
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { type MenuEntries, openMenu } from '../../../shared/page/kit/options-menu.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { FAVORITES_FOLDER, type SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
 import type { PageChanges } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
 

@@ -8,11 +8,11 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { t } from '../i18n/runtime.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
 

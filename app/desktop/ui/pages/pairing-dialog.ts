@@ -4,10 +4,10 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
 import { label } from '../../../shared/page/kit/label.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { openBrowserSetup } from '../browsers/setup-dialog.ts';
 import { testInstallation } from '../browsers/test-installation.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 interface View {

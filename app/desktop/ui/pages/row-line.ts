@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { isPrivate, pathBelow, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';

@@ -6,11 +6,11 @@
 //                                          └───── changed on another device ────────┘
 import type { AppState } from '../../../shared/app-state.ts';
 import { recordIn } from '../../../shared/is-record.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { createSavedPagesModel, type SavedPagesDocument } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { layoutBefore, layoutIn, type SavedPagesLayout } from './group-layout.ts';
 
 export type AskPages = <Name extends keyof PagesActions>(

@@ -2,6 +2,7 @@
 // guest's stays on this one.
 import type { AppState } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type AccountFavorite, isFavouriteKind } from '../../../shared/pages/account-favourites.ts';
 import {
   FAVORITES_FOLDER,
@@ -11,7 +12,6 @@ import {
   type SavedPagesView,
   type SavedPageView,
 } from '../../../shared/pages/saved-pages.ts';
-import { t } from '../i18n/runtime.ts';
 import { foldedIn, groupOf, inOrder, laidOut, type SavedPagesLayout } from './group-layout.ts';
 import { lastResult } from './last-result.ts';
 import { addressesOf, savedKey, sourcesOf } from './page-sources.ts';

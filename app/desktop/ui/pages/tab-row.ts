@@ -7,7 +7,7 @@ import { type MenuEntry, openMenu } from '../../../shared/page/kit/options-menu.
 import { letter, placed } from '../../../shared/page/kit/place.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { displayOf, isPrivate, type ListedGroup, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';

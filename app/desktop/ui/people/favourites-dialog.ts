@@ -5,12 +5,12 @@ import { openDialog } from '../../../shared/page/kit/dialog.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { t } from '../i18n/runtime.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
 

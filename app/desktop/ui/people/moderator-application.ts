@@ -8,11 +8,11 @@ import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { locale, t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../ground/asking.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
-import { locale, t } from '../i18n/runtime.ts';
 
 /** The text is counted without the blanks around it, which may be many. */
 const TYPED_LENGTH = 4000;

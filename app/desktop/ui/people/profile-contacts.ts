@@ -1,6 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { t } from '../../../shared/page/texts.ts';
 import {
   type Audience,
   CONTACT_LABEL_LENGTH,
@@ -10,7 +11,6 @@ import {
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
 import { audienceField } from '../faces/audiences.ts';
-import { t } from '../i18n/runtime.ts';
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];

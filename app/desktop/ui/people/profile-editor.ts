@@ -4,6 +4,7 @@ import { countryPick } from '../../../shared/page/kit/country-field.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import {
   type Audience,
   type ConsentOf,
@@ -22,7 +23,6 @@ import { face, invalidate } from '../faces/avatars.ts';
 import { languageChoices } from '../faces/languages.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import { createProfileContacts } from './profile-contacts.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';

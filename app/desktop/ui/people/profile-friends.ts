@@ -5,6 +5,7 @@ import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts'
 import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
@@ -14,7 +15,6 @@ import { befriend } from '../faces/relations.ts';
 import { showProfile } from '../faces/show-profile.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { t } from '../i18n/runtime.ts';
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({

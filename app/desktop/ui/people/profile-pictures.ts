@@ -2,9 +2,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { countAsTyped, type OpenForm } from '../../../shared/page/kit/form.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 

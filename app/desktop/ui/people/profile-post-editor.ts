@@ -5,13 +5,13 @@ import { failureText } from '../../../shared/page/kit/failure.ts';
 import { countAsTyped, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 

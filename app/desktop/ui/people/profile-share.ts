@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
@@ -10,7 +11,6 @@ import { showProfile } from '../faces/show-profile.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { t } from '../i18n/runtime.ts';
 
 /** False when the user has to sign in first. */
 export function shareOriginal(kind: ShareKind, target: string): boolean {

@@ -1,9 +1,9 @@
 // Pictures and films for one's own profile. They stay private until they are saved there.
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 
 /** Asks the user for a file. Nothing when they chose none. */
 export async function uploadForProfile(

@@ -6,9 +6,9 @@ import { cancel } from '../../../shared/page/kit/form.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { failed, loading } from '../../../shared/page/kit/states.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { t } from '../i18n/runtime.ts';
 
 export async function openReleaseMail(): Promise<void> {
   /** What was chosen before, once it is known. */

@@ -9,12 +9,12 @@ import { failureText } from '../../../shared/page/kit/failure.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { starField, stars } from '../../../shared/page/kit/stars.ts';
 import { loading } from '../../../shared/page/kit/states.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed } from '../ground/drafts.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { type Rated, ratingWords, repaint } from '../writing/rated.ts';
 

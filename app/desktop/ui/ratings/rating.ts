@@ -8,7 +8,7 @@ import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts
 import { count } from '../../../shared/page/kit/count.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { stars } from '../../../shared/page/kit/stars.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { tidyRatings } from '../moderation/tidy-button.ts';
 import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
 import { openRating } from './rating-dialog.ts';

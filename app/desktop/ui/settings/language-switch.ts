@@ -2,9 +2,9 @@
 // then the page loads anew; what fails leaves the page as it was.
 
 import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { TivoraAppI18n, t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import type { Flushed } from '../ground/draft-cache.ts';
-import { TivoraAppI18n, t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 
 type Prepared = Window & { readonly TivoraPrepareRestart?: () => Promise<Flushed> };

@@ -2,8 +2,8 @@
 import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { t } from '../i18n/runtime.ts';
 import { readerOf } from '../state.ts';
 
 export const CONTENT_KINDS = [...SHARE_KINDS, 'private-chat'] as const;

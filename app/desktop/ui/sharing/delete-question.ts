@@ -6,8 +6,8 @@ import { failureText } from '../../../shared/page/kit/failure.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';
 

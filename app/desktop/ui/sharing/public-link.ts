@@ -2,9 +2,9 @@
 import { html } from 'lit-html';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { t } from '../i18n/runtime.ts';
 import { shareOriginal } from '../people/profile-share.ts';
 import { waiting } from '../waiting.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';

@@ -8,10 +8,10 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { sendingIn } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 

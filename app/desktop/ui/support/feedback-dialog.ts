@@ -6,6 +6,7 @@ import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import {
   categories,
   FEEDBACK_EMAIL_LENGTH,
@@ -13,7 +14,6 @@ import {
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import type { PlainText } from '../i18n/sources.ts';
 import { deviceFacts } from './device-facts.ts';
 

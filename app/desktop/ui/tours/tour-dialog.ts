@@ -3,8 +3,8 @@ import { html, render } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { giveTextCursorBack } from '../../../shared/page/kit/text-cursor.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { FirstSteps } from '../../../shared/tours/first-steps.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { ownSteps } from './steps.ts';
 

@@ -1,8 +1,8 @@
 // All tours, and how far one has come in them.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { ALL_FEATURES, confirmedFeatures, countOf, FEATURES } from '../../../shared/tours/first-steps.ts';
-import { t } from '../i18n/runtime.ts';
 import { GUEST, TOUR_AREAS } from './areas.ts';
 import { ownSteps } from './steps.ts';
 import { isTourOpen, openTour, type Tour } from './tour-dialog.ts';

@@ -1,6 +1,7 @@
 // The tours as the window and scripts outside the app open them. Nothing opens by itself.
+
+import { t } from '../../../shared/page/texts.ts';
 import { FEATURES } from '../../../shared/tours/first-steps.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 import { TOUR_AREAS } from './areas.ts';
 import { ownSteps } from './steps.ts';

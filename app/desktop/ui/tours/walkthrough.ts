@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t } from '../../../shared/page/texts.ts';
 import {
   type AreaId,
   asConfirmed,
@@ -10,7 +11,6 @@ import {
   type FirstSteps,
   learned,
 } from '../../../shared/tours/first-steps.ts';
-import { t } from '../i18n/runtime.ts';
 import { type Area, GUEST, TOUR_AREAS } from './areas.ts';
 import { openSpotlight, type Spotlight } from './spotlight.ts';
 import { ownSteps } from './steps.ts';

@@ -6,9 +6,9 @@ import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { exactTime } from '../../../shared/page/kit/time.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState, onState } from '../state.ts';
 
 const PHASES: Readonly<Record<HandoffPhase, () => string>> = {

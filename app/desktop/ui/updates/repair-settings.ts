@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import type { OpenForm } from '../../../shared/page/kit/form.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { openRepair, repairsItself } from './repair-dialog.ts';
 
 /** How the last one went. It goes on when the settings are closed. */

@@ -2,8 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState } from '../../../shared/app-state.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isBusy } from './update-view.ts';

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
 import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { t, tAny } from '../i18n/runtime.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { appState, onState } from '../state.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isBusy, isTransferring, progressDetail } from './update-view.ts';

@@ -2,9 +2,9 @@
 import { html } from 'lit-html';
 import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { USAGE_DIMENSIONS, USAGE_GROUPS, type UsageDimension } from '../../../shared/usage/usage.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { onState } from '../state.ts';
 import { usage } from './own-usage.ts';
 

@@ -1,11 +1,11 @@
 // The address bar: opens a website with its conversations, and shows where one is.
 import type { AppState } from '../../../shared/app-state.ts';
 import { failureText, tellFailure } from '../../../shared/page/kit/failure.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { createAddressHistory } from './address-history.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { LONGEST_ADDRESS } from '../../../shared/addresses/address-text.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { AddressBar } from './address-bar.ts';
 import type { SiteMode } from './site-view.ts';
 

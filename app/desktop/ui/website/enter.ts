@@ -1,10 +1,10 @@
 // Enter in the address bar: first the website itself, then its Second Layer and its chat slide in over it.
 
 import { failureText } from '../../../shared/page/kit/failure.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { type AddressKeeper, publicForm } from './address-state.ts';
 import { hasChatsOff, isUnconfirmed } from './page-reply.ts';

@@ -1,13 +1,13 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
 import { failureText } from '../../../shared/page/kit/failure.ts';
 import { pageZoom } from '../../../shared/page/kit/lengths.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';
 import type { Slots } from '../dock/dock-state.ts';
 import { isEditing } from '../editing.ts';
 import { capture, drafts } from '../ground/drafts.ts';
-import { t, tAny } from '../i18n/runtime.ts';
 import { appState } from '../state.ts';
 import { isOccluded, watchOverlays } from './overlays.ts';
 import { publicAddress, publicOr } from './public-address.ts';

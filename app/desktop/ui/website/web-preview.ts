@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 
 const PATIENCE = 1700;
 const FRAME = 'iframe[data-tivora-website-preview]';

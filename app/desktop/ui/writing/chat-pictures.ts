@@ -6,10 +6,10 @@
 import { html, nothing, render } from 'lit-html';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { drafts } from '../ground/drafts.ts';
-import { t } from '../i18n/runtime.ts';
 import { appState, onState, profileNow } from '../state.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';
 

@@ -5,10 +5,10 @@ import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { profileNow } from '../state.ts';
 
 /** The id of a stored picture. */

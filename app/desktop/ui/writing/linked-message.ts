@@ -1,9 +1,9 @@
 // A link leads to something that was said in a public chat: it comes into view as soon as its chat has it.
 import { isRecord } from '../../../shared/is-record.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
-import { t } from '../i18n/runtime.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 
 let awaited = '';

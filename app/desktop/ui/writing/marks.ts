@@ -1,8 +1,8 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { failureText } from '../../../shared/page/kit/failure.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 import type { Around } from '../layers/views.ts';
 
 /** What the user did can fail: the line below the head says why. */

@@ -5,9 +5,9 @@ import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];

@@ -7,7 +7,7 @@ import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { count } from '../../../shared/page/kit/count.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../i18n/runtime.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 

@@ -1,8 +1,8 @@
 // What people think of something: in words, and in every place of the page that shows it.
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
 import { count } from '../../../shared/page/kit/count.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import { t } from '../i18n/runtime.ts';
 
 export interface Rated {
   readonly kind: RatedKind;

@@ -7,9 +7,9 @@ import { icon } from '../../../shared/page/kit/icon.ts';
 import { wordsOf } from '../../../shared/page/kit/label.ts';
 import { linkedText } from '../../../shared/page/kit/linked-text.ts';
 import { bareAddress } from '../../../shared/page/kit/place.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { mentionLink } from '../faces/name-link.ts';
-import { t } from '../i18n/runtime.ts';
 import { mediaLinks, openLink } from '../media-links.ts';
 
 const withMentions = (words: string) =>

@@ -4,8 +4,8 @@ import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
 import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { newId } from '../../../shared/page/new-id.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { listen, request } from '../bridge.ts';
-import { t } from '../i18n/runtime.ts';
 import { uploadFile } from './drop-media.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };

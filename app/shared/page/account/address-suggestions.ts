@@ -3,9 +3,9 @@
 //   html`<form ${suggestAddresses(ask)}>… ${addressFields(…)} …</form>`
 import { html, noChange, nothing, render } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AddressActions, SuggestedAddress } from '../../account/address-suggestions.ts';
 import { TivoraCountries } from '../kit/country-field.ts';
+import { t } from '../texts.ts';
 
 export type AskAddresses = <Name extends keyof AddressActions>(
   action: Name,

@@ -1,7 +1,6 @@
 // "Sperre & Einspruch": why somebody was shut out, what they say to it, and what they were answered. It works without a
 // sign-in: the password is asked for each time.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
 import { APPEAL, type Appeal, type AppealRequest, type AppealState } from '../../account/appeal-actions.ts';
 import { openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
@@ -10,6 +9,7 @@ import { hideAndClear, passwordField } from '../kit/password-field.ts';
 import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { newId } from '../new-id.ts';
+import { locale, t } from '../texts.ts';
 import { textField } from './text-field.ts';
 
 /** A refusal fails, with a German text for the user. */

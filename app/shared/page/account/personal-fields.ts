@@ -1,9 +1,9 @@
 // What a person tells of themselves, when they register and later.
 import { html, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { EARLIEST_BIRTH, PERSONAL_LENGTH } from '../../account/account-limits.ts';
 import { PERSONAL_FIELDS, type PersonalData, type PersonalField } from '../../account/account-record.ts';
 import { countryField } from '../kit/country-field.ts';
+import { t } from '../texts.ts';
 import { textField } from './text-field.ts';
 
 type Prefix = 'account-reg-' | 'account-profile-';

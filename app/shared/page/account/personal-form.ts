@@ -1,6 +1,5 @@
 // "Persönliche Angaben": they are asked for when somebody opens them, and forgotten when they close them.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import type { PersonalData } from '../../account/account-record.ts';
 import { UserError } from '../../user-error.ts';
 import { failureText } from '../kit/failure.ts';
@@ -8,6 +7,7 @@ import { icon } from '../kit/icon.ts';
 import { createSending } from '../kit/sending.ts';
 import { failed, loading } from '../kit/states.ts';
 import { statusLine } from '../kit/status.ts';
+import { t, tAny } from '../texts.ts';
 import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import type { AskManage } from './asking.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from './personal-fields.ts';

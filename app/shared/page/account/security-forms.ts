@@ -1,11 +1,11 @@
 // What needs the password once more: a new one, and the end of the account. For `openForm`.
 import { html } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { PASSWORD_CHARACTERS } from '../../account/account-limits.ts';
 import { failureText } from '../kit/failure.ts';
 import { cancel, type FormContent } from '../kit/form.ts';
 import { passwordField } from '../kit/password-field.ts';
 import type { Answer } from '../kit/sending.ts';
+import { t } from '../texts.ts';
 import type { AskManage } from './asking.ts';
 import { textField } from './text-field.ts';
 

@@ -8,7 +8,7 @@
 // The page that hosts it hands over its way to ask, and draws the parts where they belong:
 //   const form = createSignInForm({ ask, element, redraw, signedIn })
 //   html`<form novalidate @submit=${form.submit}>${form.fields()} <footer>${form.buttons()}</footer></form>`
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+
 import type { AuthenticatorChallenge, CodeSent } from '../../account/account-actions.ts';
 import { CHALLENGE_EXPIRES, isToken } from '../../account/account-limits.ts';
 import type { SignInDone } from '../../account/account-requests.ts';
@@ -16,6 +16,7 @@ import { UserError } from '../../user-error.ts';
 import { hideAndClear } from '../kit/password-field.ts';
 import { type Answer, createSending } from '../kit/sending.ts';
 import { institutionFields } from '../membership/institution-fields.ts';
+import { t, tAny } from '../texts.ts';
 import type { AskAddresses } from './address-suggestions.ts';
 import type { AskSignIn } from './asking.ts';
 import { createCountdown, sendWhenWhole } from './code-pace.ts';

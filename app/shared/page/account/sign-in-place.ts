@@ -1,5 +1,5 @@
 // Where somebody stands on their way in, and what their page says there.
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 
 export type Mode = 'login' | 'register' | 'reset';
 export type Method = 'code' | 'sms' | 'password';

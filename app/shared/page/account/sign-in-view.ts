@@ -1,13 +1,13 @@
 // The parts of the sign-in form. Everything is always there, and hidden where it isn't asked for: who goes back to their
 // registration finds what they typed.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { EMAIL_LENGTH, PASSWORD_CHARACTERS, USER_NAME_PATTERN } from '../../account/account-limits.ts';
 import { choices } from '../kit/choices.ts';
 import { codeField } from '../kit/code-field.ts';
 import { icon } from '../kit/icon.ts';
 import { label } from '../kit/label.ts';
 import { passwordField } from '../kit/password-field.ts';
+import { t } from '../texts.ts';
 import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import { addressFields, birthField, nameFields } from './personal-fields.ts';
 import {

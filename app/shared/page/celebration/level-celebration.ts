@@ -2,11 +2,11 @@
 // closes the dialogue before is asked another time.
 //   pending → confirming → confirmed; a failure leads back to pending. Closing ends it at any moment, and confirms nothing.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../levels/levels.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { dropSecondClick } from '../kit/first-click.ts';
 import { icon } from '../kit/icon.ts';
+import { t, tAny } from '../texts.ts';
 import { festive } from './festive.ts';
 
 export interface CelebrationOptions {

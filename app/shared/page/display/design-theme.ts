@@ -2,10 +2,10 @@
 // of the web site follows their system.
 //   const design = openDesignTheme('site');      html`… ${design}`
 import { html, render } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { icon } from '../kit/icon.ts';
 import { keep, kept } from '../kit/kept.ts';
 import { wordsOf } from '../kit/label.ts';
+import { t } from '../texts.ts';
 
 const KINDS = {
   site: {

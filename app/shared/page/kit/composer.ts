@@ -5,7 +5,7 @@
 //   composer.settle()            after drawing
 //   composer.write()             the user wants to write here: the cursor comes as soon as it can
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 import { placed } from './place.ts';

@@ -1,4 +1,4 @@
-import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
+import { locale, t } from '../texts.ts';
 
 let format: Intl.NumberFormat | undefined;
 

@@ -1,7 +1,7 @@
 // All countries and territories in the reader's language. What is kept and sent is always the German name.
 //   countryField({ name: 'country', label: t('Land'), value })
 import { html, render, type TemplateResult } from 'lit-html';
-import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
+import { locale, t } from '../texts.ts';
 import { icon } from './icon.ts';
 
 const CODES =

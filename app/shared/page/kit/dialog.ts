@@ -3,7 +3,7 @@
 //   const { close, redraw, signal } = openDialog({ heading, body: () => html`…`, foot: ({ close }) => html`…` })
 // In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
 import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
 import { giveTextCursorBack } from './text-cursor.ts';

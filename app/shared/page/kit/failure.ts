@@ -1,7 +1,8 @@
 // What the user reads when something went wrong. An expected failure brings its own text; anything else is a bug, and
 // is reported as such.
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+
 import { UserError } from '../../user-error.ts';
+import { t, tAny } from '../texts.ts';
 import { toast } from './toast.ts';
 
 /** `unexpected` is said of a bug. */

@@ -6,7 +6,7 @@
 // beside it. Once it is closed, a late refusal comes as a toast.
 //   openConfirm({ heading, text, send: t('Löschen'), submit })   before something is deleted, left or blocked
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { type DialogContent, type OpenDialog, openDialog } from './dialog.ts';
 import { type Answer, createSending } from './sending.ts';
 import { statusLine } from './status.ts';

@@ -1,6 +1,6 @@
 // One message, with the line above it when it is its day's first.
 import { html, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { linkedText } from './linked-text.ts';
 import { clock, dayOf, fullTime } from './time.ts';
 

@@ -3,7 +3,7 @@
 //   { label, checked: true, run }   has a tick
 //   openMenu(button, entries, t('Beitragsaktionen'))   is called otherwise than its button
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { failureText } from './failure.ts';
 import { dropSecondClick } from './first-click.ts';
 import { floatAt } from './floating.ts';

@@ -7,7 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../texts.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
 

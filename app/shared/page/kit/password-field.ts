@@ -2,7 +2,7 @@
 //   passwordField({ name: 'password', label: t('Passwort'), autocomplete: 'current-password' })
 //   hideAndClear(form)   empties all of them, also the ones that are shown, and hides them again
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { icon } from './icon.ts';
 
 export interface PasswordField {

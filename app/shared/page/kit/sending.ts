@@ -3,7 +3,7 @@
 //   const sending = createSending({ element, redraw, send: (data) => …, done })
 //   html`<form novalidate @submit=${sending.submit}>… ${statusLine(sending.status)}</form>`
 // `run` does the same for a button that isn't the main one. In a dialogue: `sendingIn(() => dialog, { send })`.
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+import { t, tAny } from '../texts.ts';
 import type { OpenDialog } from './dialog.ts';
 import { failureText } from './failure.ts';
 import { holdForm } from './hold-form.ts';

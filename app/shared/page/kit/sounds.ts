@@ -1,9 +1,9 @@
 // Plays a tone when the main process says that one is due, if the user still wants to hear it by then.
 
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AppState } from '../../app-state.ts';
 import { isTone } from '../../chat/chat-sounds.ts';
 import { UserError } from '../../user-error.ts';
+import { t } from '../texts.ts';
 import { strike, TONES } from './tones.ts';
 
 const PAUSE = 900;

@@ -3,7 +3,7 @@
 //   starField({ name: 'help', label, value, names: ['Schwach', …] })   a field of a form; without a choice it is ''
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { icon } from './icon.ts';
 
 const MOST = 5;

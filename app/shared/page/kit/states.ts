@@ -3,7 +3,7 @@
 //   empty({ sign: 'hello', heading, text, action })   a sign, or a drawing where somebody could begin
 //   failed(text, again)                         says why, and has "Erneut versuchen"
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { icon } from './icon.ts';
 
 export const loading = (text: string = t('Wird geladen …')): TemplateResult =>

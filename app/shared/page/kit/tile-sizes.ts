@@ -1,6 +1,6 @@
 // Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
 
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
+import { t } from '../texts.ts';
 import { failureText } from './failure.ts';
 import { boxOf, pointerAt } from './lengths.ts';
 import { toast } from './toast.ts';

@@ -6,7 +6,7 @@
 //   exactTime(at)  "22.08.2026, 14:06:11": for what machines did
 //   timeTag(at)   the first of them as an element, with its hint
 import { html, type TemplateResult } from 'lit-html';
-import { locale, t } from '../../../desktop/ui/i18n/runtime.ts';
+import { locale, t } from '../texts.ts';
 
 const FORMATS = {
   clock: { hour: '2-digit', minute: '2-digit' },

@@ -1,7 +1,6 @@
 // What a person enters about the institution that they speak for: when they register, and later.
 //   const fields = institutionFields();      html`${fields.node}`      fields.value()
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import type { AccountType } from '../../account/account-record.ts';
 import {
   INSTITUTION_COLORS,
@@ -14,6 +13,7 @@ import {
   MOST_EMPLOYEES,
 } from '../../membership/institutions.ts';
 import { icon } from '../kit/icon.ts';
+import { t } from '../texts.ts';
 
 export interface InstitutionFields {
   readonly node: HTMLElement;

@@ -1,7 +1,6 @@
 // Where somebody manages the institution that they speak for, or accepts to speak for one.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import {
   INSTITUTION_COLORS,
   type Institution,
@@ -13,6 +12,7 @@ import { UserError } from '../../user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
 import { type Status, statusLine } from '../kit/status.ts';
+import { t, tAny } from '../texts.ts';
 import { type InstitutionFields, institutionFields } from './institution-fields.ts';
 import { openMembership } from './open.ts';
 import { colorOf } from './person-marks.ts';

@@ -1,9 +1,9 @@
 // The addresses that a contact file or the device gave, for the user to choose from. None of them leaves the device
 // before it is sent.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { isMailAddress, mailAddressesIn } from '../../account/mail-addresses.ts';
 import { UserError } from '../../user-error.ts';
+import { t } from '../texts.ts';
 
 export const MOST_RECIPIENTS = 250;
 const SHOWN = 5000;

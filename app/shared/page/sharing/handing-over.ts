@@ -1,7 +1,8 @@
 // Where a link goes when somebody shares it: through the app around the page, or by the page's own means.
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
+
 import { cleanText } from '../../clean-text.ts';
 import { UserError } from '../../user-error.ts';
+import { t, tAny } from '../texts.ts';
 
 interface Answer {
   readonly ok: boolean;

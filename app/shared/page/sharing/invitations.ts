@@ -1,7 +1,6 @@
 // "Freunde einladen": by one's own link, and by mail to people who have agreed to it.
 //   write → review → sent; what was typed stays until the mails are on their way
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { isMailAddress, splitAddresses } from '../../account/mail-addresses.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
 import { UserError } from '../../user-error.ts';
@@ -10,6 +9,7 @@ import { keepTyped } from '../kit/form.ts';
 import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { newId } from '../new-id.ts';
+import { t } from '../texts.ts';
 import { createContactChoice, MOST_RECIPIENTS } from './contact-choice.ts';
 import type { FindApp } from './handing-over.ts';
 import { lastInvitation, rememberInvitation } from './last-invitation.ts';

@@ -1,9 +1,9 @@
 // "Teilen": all ways to give away one link.
 import { html, nothing } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { failureText } from '../kit/failure.ts';
 import { type Status, statusLine } from '../kit/status.ts';
+import { t } from '../texts.ts';
 import type { FindApp } from './handing-over.ts';
 import { createShareOptions } from './share-options.ts';
 

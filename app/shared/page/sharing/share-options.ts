@@ -1,8 +1,8 @@
 // All ways to give a link away, as one block: share services, the system's own sheet, and copying.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { type ShareService, shareServices, WITHOUT_LINK } from '../../addresses/share-services.ts';
 import { icon } from '../kit/icon.ts';
+import { t, tAny } from '../texts.ts';
 import { checkedLink, copyText, type FindApp, openService, shareTitle } from './handing-over.ts';
 
 /** `main`: nothing around it matters more than the link. */

@@ -1,7 +1,6 @@
 // An authenticator app as a second proof: it learns its secret from a picture, and shows that it has it.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { encode } from 'uqr';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { CODE_PATTERN } from '../../../shared/account/account-limits.ts';
 import { currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
 import { codeField } from '../../../shared/page/kit/code-field.ts';
@@ -9,6 +8,7 @@ import { cancel, openForm } from '../../../shared/page/kit/form.ts';
 import { createSending } from '../../../shared/page/kit/sending.ts';
 import { statusLine } from '../../../shared/page/kit/status.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { type AccountPage, item } from '../section.ts';
 
 const ID = 'account-authenticator';

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import { t, tAny } from '../../../desktop/ui/i18n/runtime.ts';
 import { INSTITUTION_COLORS, type Institution } from '../../../shared/membership/institutions.ts';
 import { cssValues } from '../../../shared/page/kit/css-values.ts';
 import { openDialog } from '../../../shared/page/kit/dialog.ts';
@@ -8,6 +7,7 @@ import { keepTyped } from '../../../shared/page/kit/form.ts';
 import { icon } from '../../../shared/page/kit/icon.ts';
 import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
 import { colorOf } from '../../../shared/page/membership/person-marks.ts';
+import { t, tAny } from '../../../shared/page/texts.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openInstitution: OpenSection = (page) => {

@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
-import { t } from '../../../desktop/ui/i18n/runtime.ts';
 import { mountManagement } from '../../../shared/page/account/passkey-management.ts';
 import { passwordForm } from '../../../shared/page/account/security-forms.ts';
 import { openForm } from '../../../shared/page/kit/form.ts';
 import { toast } from '../../../shared/page/kit/toast.ts';
+import { t } from '../../../shared/page/texts.ts';
 import { askPasskeys } from '../ask.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
 import { openAuthenticator } from './authenticator.ts';

@@ -1,8 +1,15 @@
 // The texts of a page: `t` for the modules, `TivoraAppI18n` for scripts outside this app.
-import { UserError } from '../../../shared/user-error.ts';
-import { TivoraAppMessages } from './catalog.ts';
-import { LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from './language.ts';
-import type { Text, Values } from './sources.ts';
+
+import { TivoraAppMessages } from '../../desktop/ui/i18n/catalog.ts';
+import {
+  LANGUAGE_PREFERENCE,
+  LANGUAGES,
+  type Language,
+  languageOf,
+  translate,
+} from '../../desktop/ui/i18n/language.ts';
+import type { Text, Values } from '../../desktop/ui/i18n/sources.ts';
+import { UserError } from '../user-error.ts';
 
 export interface PreferenceStore {
   getItem(key: string): string | null;
