@@ -2,8 +2,8 @@
 
 import type { DatabaseSync } from 'node:sqlite';
 import type { Readable } from 'node:stream';
-import type { Text } from '../app/desktop/ui/i18n/sources.ts';
 import type { AccountRecord } from '../app/shared/account/account-record.ts';
+import type { Text } from '../app/shared/texts/sources.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
 import type { AddressService } from './account/address-answers.ts';

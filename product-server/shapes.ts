@@ -1,6 +1,6 @@
 // What the fields of many actions have to be like.
 import { integer, maxValue, minValue, number, pipe, regex, string } from 'valibot';
-import type { Text } from '../app/desktop/ui/i18n/sources.ts';
+import type { Text } from '../app/shared/texts/sources.ts';
 
 export const layerId = pipe(string(), regex(/^[0-9a-f]{64}$/));
 /** Of everything else that has one. */

@@ -3,8 +3,8 @@
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
-import { LANGUAGES } from '../app/desktop/ui/i18n/language.ts';
 import { guideFile } from '../app/shared/support/guide-file.ts';
+import { LANGUAGES } from '../app/shared/texts/language.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';

@@ -22,7 +22,7 @@ const HARMLESS = [
   'node:timers',
   'node:module',
 ];
-const TEXTS = 'app/desktop/ui/i18n';
+const TEXTS = 'app/shared/texts';
 
 /** The first rule whose folder holds the file decides. */
 const RULES: readonly Rule[] = [

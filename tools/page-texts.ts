@@ -4,7 +4,7 @@ import { globSync, readFileSync } from 'node:fs';
 import { build, type Plugin } from 'esbuild';
 import { PAGE_SETTINGS } from './page-settings.ts';
 
-const MESSAGES = /[\\/]i18n[\\/]messages[\w-]*\.json$/;
+const MESSAGES = /[\\/]texts[\\/]messages[\w-]*\.json$/;
 
 /** Builders write line breaks and quotation marks in ways of their own. */
 const bare = (text: string) => text.replace(/\\n|[\\\n]/g, '');

@@ -1,4 +1,4 @@
-import type { Text } from '../desktop/ui/i18n/sources.ts';
+import type { Text } from './texts/sources.ts';
 
 /**
  * An expected failure whose message is meant for the user: German, and translated where it is shown.

@@ -1,9 +1,10 @@
 // The help on the web site's pages, and what the operators have to say there.
-import { languageOf } from '../desktop/ui/i18n/language.ts';
+
 import { askFromPage } from '../shared/page/support/ask-from-page.ts';
 import { createHelpAssistant } from '../shared/page/support/help-assistant.ts';
 import { startOperatorMessages } from '../shared/page/support/messages/install.ts';
 import { installLauncher } from '../shared/page/support/site-launcher.ts';
+import { languageOf } from '../shared/texts/language.ts';
 
 /** With its button at the left edge. */
 export function startHelp(): void {

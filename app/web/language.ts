@@ -1,6 +1,7 @@
 // The language of a page in somebody's own browser: the one they chose there, else the browser's.
-import { LANGUAGE_PREFERENCE, resolveLanguage } from '../desktop/ui/i18n/language.ts';
+
 import { type PreferenceStore, TivoraAppI18n } from '../shared/page/texts.ts';
+import { LANGUAGE_PREFERENCE, resolveLanguage } from '../shared/texts/language.ts';
 
 const store: PreferenceStore = {
   getItem: (key) => resolveLanguage(localStorage.getItem(key), navigator.language),

@@ -1,12 +1,12 @@
 // What stands above and below every page of the web site.
 import { html, type TemplateResult } from 'lit-html';
-import { LANGUAGE_NAMES } from '../desktop/ui/i18n/language.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { openContentScale } from '../shared/page/display/content-scale.ts';
 import { openDesignTheme } from '../shared/page/display/design-theme.ts';
 import { icon } from '../shared/page/kit/icon.ts';
 import { locale, t } from '../shared/page/texts.ts';
 import { guideFile } from '../shared/support/guide-file.ts';
+import { LANGUAGE_NAMES } from '../shared/texts/language.ts';
 import { chooseLanguage } from './language.ts';
 
 const site = (path: string) => `https://${PRODUCT_HOST}/${path}`;

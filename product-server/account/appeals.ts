@@ -1,8 +1,8 @@
 // Appeals of those who were shut out. The operators will answer them in their console.
 import { exactOptional, object, picklist, string } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { isToken } from '../../app/shared/account/account-limits.ts';
 import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../../app/shared/account/appeal-actions.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { idFor } from '../made-before.ts';

@@ -1,8 +1,8 @@
 // Members apply to moderate, once. Whether somebody is chosen is decided by people.
 import { check, object, pipe, string, transform } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { ModeratorApplication } from '../../app/shared/account/account-actions.ts';
 import { isMotivation } from '../../app/shared/account/account-limits.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Ground } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';

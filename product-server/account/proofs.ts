@@ -1,9 +1,9 @@
 // Who says to be somebody has to prove it: here passwords and authenticator codes are looked at, and guessing ends.
 
 import { randomBytes } from 'node:crypto';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/account-actions.ts';
 import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createLimit, shortLived } from '../short-lived.ts';
 import { type Account, hashOf } from './accounts.ts';

@@ -1,6 +1,5 @@
 // What the account's fields have to be like. The messages are for the user.
 import { check, custom, exactOptional, maxLength, never, object, pipe, rfcEmail, string, transform } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import {
   EMAIL_LENGTH,
   isCode,
@@ -13,6 +12,7 @@ import {
 } from '../../app/shared/account/account-limits.ts';
 import { isBirthDate } from '../../app/shared/account/age.ts';
 import { cleanName, cleanText } from '../../app/shared/clean-text.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 
 /** Addresses are compared in small letters, and kept so. */
 export const email = pipe(

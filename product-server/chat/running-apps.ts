@@ -1,5 +1,5 @@
 // Which apps were heard of in the last minute: one for each run of an app, however often it connects anew.
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { shortLived } from '../short-lived.ts';
 

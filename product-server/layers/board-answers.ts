@@ -13,10 +13,10 @@ import {
   pipe,
   string,
 } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { BOARD_ACTIONS, BoardActions } from '../../app/shared/layers/board-actions.ts';
 import { COMMENT_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { MODULES } from '../../app/shared/layers/second-layer.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { id, layerId, offset, whole } from '../shapes.ts';

@@ -1,11 +1,11 @@
 // Takes in what people upload: streamed to the disk, and known by its first bytes.
 import type { FileHandle } from 'node:fs/promises';
 import { exactOptional, type InferOutput, maxLength, object, picklist, pipe, string, check as valid } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { check } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';

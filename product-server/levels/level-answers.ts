@@ -14,10 +14,10 @@ import {
   string,
   transform,
 } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { LEARNING_PROGRAMS, type LEVEL_ACTIONS, type LevelActions } from '../../app/shared/levels/level-actions.ts';
 import { LABEL_LENGTH, SHOWCASE_NOTE_LENGTH, SHOWCASE_URL_LENGTH } from '../../app/shared/levels/level-state.ts';
 import { markOf } from '../../app/shared/levels/levels.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openFavourites } from '../pages/favourites.ts';

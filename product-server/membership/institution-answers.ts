@@ -1,6 +1,5 @@
 // What the account endpoint answers about institutions.
 import { literal, minLength, object, picklist, pipe, string, transform } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import {
   type INSTITUTION_ACTIONS,
@@ -11,6 +10,7 @@ import {
   type InstitutionColor,
   MOST_EMPLOYEES,
 } from '../../app/shared/membership/institutions.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Account } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';

@@ -12,7 +12,6 @@ import {
   string,
   transform,
 } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import {
   CUSTOMER_LENGTH,
   INSTITUTION_PRICE,
@@ -21,6 +20,7 @@ import {
   type MembershipStatus,
   type PlanOf,
 } from '../../app/shared/membership/memberships.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';

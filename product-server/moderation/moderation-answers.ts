@@ -1,6 +1,5 @@
 // What the endpoint answers about reports, and about who may tidy up.
 import { check, exactOptional, object, picklist, pipe, string, transform } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
   type MODERATION_ACTIONS,
@@ -9,6 +8,7 @@ import {
   REPORT_CATEGORIES,
   REPORT_DETAILS,
 } from '../../app/shared/moderation/moderation-actions.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';

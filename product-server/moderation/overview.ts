@@ -1,7 +1,7 @@
 // How the server is doing: measured, never made up.
 import { access, statfs } from 'node:fs/promises';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { ModerationActions } from '../../app/shared/moderation/moderation-actions.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { lately } from '../short-lived.ts';

@@ -1,9 +1,9 @@
 // What the endpoint answers about people.
 import { array, boolean, check, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import type { PEOPLE_ACTIONS, PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_LENGTH, PROFILE_COMMENT_LENGTH } from '../../app/shared/people/profile.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';

@@ -13,7 +13,6 @@ import {
   transform,
   variant,
 } from 'valibot';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import { isBirthDate } from '../../app/shared/account/age.ts';
 import {
   AUDIENCES,
@@ -26,6 +25,7 @@ import {
   type ProfileField,
   type ProfileSettings,
 } from '../../app/shared/people/profile.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 
 export const audience = picklist(AUDIENCES);
 

@@ -1,10 +1,10 @@
 // What others wrote about something, for who asks what no guide can know. All of it is public, and may go again: an
 // answer says what it rests on, and whoever shows it asks on.
 
-import { TivoraAppMessages } from '../../app/desktop/ui/i18n/catalog.ts';
-import { type Language, translate } from '../../app/desktop/ui/i18n/language.ts';
-import type { Text } from '../../app/desktop/ui/i18n/sources.ts';
 import type { HelpAnswer } from '../../app/shared/support/help.ts';
+import { TivoraAppMessages } from '../../app/shared/texts/catalog.ts';
+import { type Language, translate } from '../../app/shared/texts/language.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { createSharedItems } from '../sharing/public-items.ts';

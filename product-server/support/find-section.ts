@@ -1,10 +1,11 @@
 // Finds the section of the guide that answers a question. People ask in whole sentences, and bend their words: what
 // counts is how much of a question's rare words a section knows, however they end.
-import type { Language } from '../../app/desktop/ui/i18n/language.ts';
+
 import { remember } from '../../app/shared/remember.ts';
 import { GUIDE, QUESTIONS } from '../../app/shared/support/guide/guide.ts';
 import type { GuideSection, GuideWords } from '../../app/shared/support/guide/section.ts';
 import { inWords } from '../../app/shared/support/guide/words.ts';
+import type { Language } from '../../app/shared/texts/language.ts';
 import { plainWords } from './plain-words.ts';
 
 interface Indexed {

@@ -1,10 +1,11 @@
 // The guide's own answer: its steps, and where to read on.
-import { inEachLanguage, type Language } from '../../app/desktop/ui/i18n/language.ts';
+
 import { GUIDE, titleOf } from '../../app/shared/support/guide/guide.ts';
 import type { GuideSection } from '../../app/shared/support/guide/section.ts';
 import { inWords } from '../../app/shared/support/guide/words.ts';
 import { guideFile } from '../../app/shared/support/guide-file.ts';
 import type { HelpLink, HelpTopic } from '../../app/shared/support/help.ts';
+import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
 
 const SUGGESTED = ['app', 'browser', 'chat', 'second-layer', 'online-freunde', 'updates'];
 

@@ -17,8 +17,6 @@ import {
   transform,
   union,
 } from 'valibot';
-import { TivoraAppMessages } from '../../app/desktop/ui/i18n/catalog.ts';
-import { LANGUAGES, type Language, translate } from '../../app/desktop/ui/i18n/language.ts';
 import {
   HELP_COOKIE,
   type HelpAnswer,
@@ -30,6 +28,8 @@ import {
   SOURCE_CHECKS,
   SOURCE_TOKEN,
 } from '../../app/shared/support/help.ts';
+import { TivoraAppMessages } from '../../app/shared/texts/catalog.ts';
+import { LANGUAGES, type Language, translate } from '../../app/shared/texts/language.ts';
 import { check } from '../actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import { COOKIE_RULES, cookieToken, isPage, isSame, refuseForeign } from '../page-sign-in.ts';

@@ -1,6 +1,7 @@
 // Whoever outside answers questions about Tivora. It is asked only where the operators have one.
-import type { Language } from '../../app/desktop/ui/i18n/language.ts';
+
 import type { HelpTurn } from '../../app/shared/support/help.ts';
+import type { Language } from '../../app/shared/texts/language.ts';
 
 export interface HelpQuestion {
   readonly question: string;

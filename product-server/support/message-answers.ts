@@ -12,7 +12,6 @@ import {
   pipe,
   string,
 } from 'valibot';
-import { LANGUAGES, type Language } from '../../app/desktop/ui/i18n/language.ts';
 import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import {
@@ -27,6 +26,7 @@ import {
   RULES_HOLD,
   SEVERITIES,
 } from '../../app/shared/support/service-messages.ts';
+import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import { hashOf } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';

@@ -1,5 +1,5 @@
 // A text's words, without what languages put around them.
-import { inEachLanguage, type Language } from '../../app/desktop/ui/i18n/language.ts';
+import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
 
 /** Beginnings of words that ask for the same: each counts as the first of its line. */
 const SAME: Readonly<Record<Language, readonly string[]>> = {

@@ -2,8 +2,8 @@
 import type { System } from '../../../platform/system/system.ts';
 import type { BrowserChoice, StoreOpened } from '../../shared/browsers/browser-setup.ts';
 import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
+import type { Text } from '../../shared/texts/sources.ts';
 import { type BrowserId, names } from '../settings/browser-selection.ts';
-import type { Text } from '../ui/i18n/sources.ts';
 
 export type Browsers = Pick<System, 'browserExecutable' | 'startBrowser'>;
 type Catalog = Readonly<Record<string, unknown>>;

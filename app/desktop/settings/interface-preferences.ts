@@ -1,6 +1,7 @@
 // What the pages may keep with a settings profile: ten keys, each with a text.
+
+import { LANGUAGE_PREFERENCE, LANGUAGES } from '../../shared/texts/language.ts';
 import { FIRST_STEPS } from '../../shared/tours/first-steps.ts';
-import { LANGUAGE_PREFERENCE, LANGUAGES } from '../ui/i18n/language.ts';
 
 const LONGEST = 65_536;
 

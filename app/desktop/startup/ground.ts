@@ -5,10 +5,10 @@ import { createSockets, type OpenSocket } from '../../../platform/network/websoc
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { LANGUAGE_PREFERENCE } from '../../shared/texts/language.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
-import { LANGUAGE_PREFERENCE } from '../ui/i18n/language.ts';
 import type { LaunchInstaller } from '../updates/handoff.ts';
 import { argumentsFor } from '../updates/startup-recovery.ts';
 import { pageBridge } from '../windows/page-bridge.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Language } from '../ui/i18n/language.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import { nativeTranslator, preferredSystemLanguage, resolveLanguage } from './native-ui-language.ts';
 
 test('only the first system language counts, and a preference beats it', () => {

@@ -1,8 +1,8 @@
 // The texts that the main process shows itself: menus, dialogs, messages of updates and repair.
 import { createRequire } from 'node:module';
-import type { Catalogue } from '../ui/i18n/catalog.ts';
-import { type Language, languageOf, resolveLanguage, translate } from '../ui/i18n/language.ts';
-import type { Text, Values } from '../ui/i18n/sources.ts';
+import type { Catalogue } from '../../shared/texts/catalog.ts';
+import { type Language, languageOf, resolveLanguage, translate } from '../../shared/texts/language.ts';
+import type { Text, Values } from '../../shared/texts/sources.ts';
 
 export { type Language, resolveLanguage };
 
@@ -28,7 +28,8 @@ let loaded: Catalogue | undefined;
 function catalogue(): Catalogue {
   if (loaded) return loaded;
   try {
-    loaded = (require('../ui/i18n/catalog.ts') as typeof import('../ui/i18n/catalog.ts')).TivoraAppMessages;
+    loaded = (require('../../shared/texts/catalog.ts') as typeof import('../../shared/texts/catalog.ts'))
+      .TivoraAppMessages;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'MODULE_NOT_FOUND') throw error;
     loaded = {};

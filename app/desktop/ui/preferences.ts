@@ -1,8 +1,8 @@
 // How this profile likes its window. Kept by the main process; here is a copy that answers at once,
 // so that the first layout is already the right one.
 import type { AppState } from '../../shared/app-state.ts';
+import { LANGUAGE_PREFERENCE } from '../../shared/texts/language.ts';
 import { request } from './bridge.ts';
-import { LANGUAGE_PREFERENCE } from './i18n/language.ts';
 
 type Saved = { readonly ok: boolean };
 

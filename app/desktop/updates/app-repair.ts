@@ -5,10 +5,10 @@ import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { removePatiently, writeFileSafely } from '../../../platform/files/safe-write.ts';
 import type { UpdateState } from '../../shared/app-state.ts';
 import { isRecord, recordIn } from '../../shared/is-record.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { HANDOFF_PHASES, type ReceiptSummary, type RepairReport } from '../../shared/updates/repair-report.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import type { Text } from '../ui/i18n/sources.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED } from './failure-names.ts';
 import { workerFile } from './native-update-worker.ts';
 

@@ -1,5 +1,5 @@
 // What people think of pages, posts and each other, in stars.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Text } from '../texts/sources.ts';
 
 export type RatedKind = 'website' | 'content' | 'user' | 'profile-post';
 

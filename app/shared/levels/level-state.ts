@@ -1,6 +1,7 @@
 // What a member reads about levels: the own standing, the way up, and what they chose for themselves.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+
 import type { Audience } from '../people/profile.ts';
+import type { Text } from '../texts/sources.ts';
 import {
   benefitsOf,
   groupOf,

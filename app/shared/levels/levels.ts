@@ -1,5 +1,5 @@
 // The levels that members rise through, and what each of them brings.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Text } from '../texts/sources.ts';
 
 export const LEVEL_NAMES = [
   'Neugierfunke',

@@ -1,5 +1,5 @@
 // What earns points, each thing once for each account.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Text } from '../texts/sources.ts';
 
 export interface PointsRule {
   readonly kind: string;

@@ -1,14 +1,8 @@
 // The texts of a page: `t` for the modules, `TivoraAppI18n` for scripts outside this app.
 
-import { TivoraAppMessages } from '../../desktop/ui/i18n/catalog.ts';
-import {
-  LANGUAGE_PREFERENCE,
-  LANGUAGES,
-  type Language,
-  languageOf,
-  translate,
-} from '../../desktop/ui/i18n/language.ts';
-import type { Text, Values } from '../../desktop/ui/i18n/sources.ts';
+import { TivoraAppMessages } from '../texts/catalog.ts';
+import { LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from '../texts/language.ts';
+import type { Text, Values } from '../texts/sources.ts';
 import { UserError } from '../user-error.ts';
 
 export interface PreferenceStore {

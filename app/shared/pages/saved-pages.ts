@@ -1,8 +1,9 @@
 // The websites that somebody keeps, and in which folder each of them lies. Nothing here changes what it is given.
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+
 import { home } from '../addresses/home.ts';
 import { isRecord } from '../is-record.ts';
 import { remember } from '../remember.ts';
+import type { Text } from '../texts/sources.ts';
 import { UserError } from '../user-error.ts';
 import type { AccountFavorite } from './account-favourites.ts';
 

@@ -1,5 +1,5 @@
 // What the help assistant asks of the server, and what it is answered.
-import type { Language } from '../../desktop/ui/i18n/language.ts';
+import type { Language } from '../texts/language.ts';
 
 export const HELP_ACTIONS = ['status', 'ask', 'transcribe'] as const;
 export type HelpAction = (typeof HELP_ACTIONS)[number];

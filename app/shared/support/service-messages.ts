@@ -1,9 +1,10 @@
 // What the operators tell people: its records on their way, and what a page takes of them. Times are Unix seconds.
-import type { Language } from '../../desktop/ui/i18n/language.ts';
+
 import { MAKER_HOST } from '../build-settings.ts';
 import { isRecord } from '../is-record.ts';
 import type { Traits } from '../server-actions.ts';
 import { isServerId } from '../server-ids.ts';
+import type { Language } from '../texts/language.ts';
 import type { Surface } from './help.ts';
 
 /** The most urgent first. */

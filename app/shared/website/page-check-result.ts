@@ -1,4 +1,4 @@
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+import type { Text } from '../texts/sources.ts';
 
 export type PageCheckCode =
   | 'invalid_url'

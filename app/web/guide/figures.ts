@@ -1,7 +1,8 @@
 // What a step speaks of, as it looks in the app: the buttons that it names, and for some the place where they are.
-import type { Language } from '../../desktop/ui/i18n/language.ts';
+
 import { SIGNS } from '../../shared/page/kit/label.ts';
 import { type Part, partsOf } from '../../shared/support/guide/words.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import { escaped, sign } from './markup.ts';
 
 /** In the app they are only a sign, or have one beside their words. */

@@ -1,13 +1,14 @@
 // The user guide as a document: a page for each language, complete without any script, for it is also read from the disk.
 // One section shows at a time, the one that the address names.
-import { TivoraAppMessages } from '../../desktop/ui/i18n/catalog.ts';
-import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../../desktop/ui/i18n/language.ts';
-import type { Text } from '../../desktop/ui/i18n/sources.ts';
+
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { GUIDE, QUESTIONS, topicOf } from '../../shared/support/guide/guide.ts';
 import type { GuideSection } from '../../shared/support/guide/section.ts';
 import { partsOf } from '../../shared/support/guide/words.ts';
 import { guideFile } from '../../shared/support/guide-file.ts';
+import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../../shared/texts/language.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { figureFor } from './figures.ts';
 import { escaped, sign } from './markup.ts';
 

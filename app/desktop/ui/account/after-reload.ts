@@ -2,7 +2,7 @@
 
 import { toast } from '../../../shared/page/kit/toast.ts';
 import { tAny } from '../../../shared/page/texts.ts';
-import type { Text } from '../i18n/sources.ts';
+import type { Text } from '../../../shared/texts/sources.ts';
 
 const KEY = 'tivora-after-reload';
 

@@ -2,9 +2,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import { t, tAny } from '../../../shared/page/texts.ts';
+import type { Text } from '../../../shared/texts/sources.ts';
 import { blockMember } from '../faces/relations.ts';
 import { askLayers } from '../ground/ask-layers.ts';
-import type { Text } from '../i18n/sources.ts';
 import { appState } from '../state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { staysHere } from './arrangement.ts';

@@ -1,6 +1,6 @@
 // The parts of a board, as they are named to the user, and those that list what people published.
 import type { ContentType, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import type { Text } from '../i18n/sources.ts';
+import type { Text } from '../../../shared/texts/sources.ts';
 
 export const MODULE_NAMES = {
   posts: 'Beiträge & Themen',

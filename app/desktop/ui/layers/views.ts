@@ -1,8 +1,8 @@
 // What can stand below the head of a Second Layer. A view is a module of its own, and joins by its line in VIEWS.
 import type { TemplateResult } from 'lit-html';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
+import type { Text } from '../../../shared/texts/sources.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import type { Text } from '../i18n/sources.ts';
 import { openActivity } from './activity-view.ts';
 import type { Arrangement } from './arrangement.ts';
 import { openBoard } from './board-view.ts';

@@ -13,8 +13,8 @@ import {
   FEEDBACK_LENGTH,
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
+import type { PlainText } from '../../../shared/texts/sources.ts';
 import { request } from '../bridge.ts';
-import type { PlainText } from '../i18n/sources.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const LABELS: Readonly<Record<FeedbackCategory, PlainText>> = {

@@ -1,8 +1,8 @@
 // What the tour of the window shows: four areas with five features each, and where each of them is.
 
+import type { PlainText } from '../../../shared/texts/sources.ts';
 import type { AreaId } from '../../../shared/tours/first-steps.ts';
 import type { Pane } from '../../../shared/workspace/frame-layout.ts';
-import type { PlainText } from '../i18n/sources.ts';
 
 export interface Feature {
   readonly title: PlainText;

@@ -1,10 +1,11 @@
 // Signing in with a passkey, and adding one: the browser asks the device, which asks its owner. Browsers let only the
 // product's own web host do that.
-import { TivoraAppMessages } from '../../../desktop/ui/i18n/catalog.ts';
-import { languageOf, translate } from '../../../desktop/ui/i18n/language.ts';
-import type { Text } from '../../../desktop/ui/i18n/sources.ts';
+
 import type { PasskeyActions, PasskeyAnswer } from '../../account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../build-settings.ts';
+import { TivoraAppMessages } from '../../texts/catalog.ts';
+import { languageOf, translate } from '../../texts/language.ts';
+import type { Text } from '../../texts/sources.ts';
 import { UserError } from '../../user-error.ts';
 
 const ORIGIN = `https://${PRODUCT_HOST}`;

@@ -1,8 +1,9 @@
 // What was asked and answered since the help's window opened. Answers out of what others wrote are no part of the talk:
 // they go with the next question, and as soon as their sources do.
-import type { Language } from '../../../desktop/ui/i18n/language.ts';
+
 import { isSharePath } from '../../support/doc-address.ts';
 import { type HelpAnswer, type HelpTurn, HISTORY, LONGEST_REMEMBERED } from '../../support/help.ts';
+import type { Language } from '../../texts/language.ts';
 import { type AskSources, watchSources } from './watch-sources.ts';
 
 interface Said {

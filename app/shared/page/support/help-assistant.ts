@@ -2,9 +2,9 @@
 //   publish(createHelpAssistant(host))
 
 import { html, render } from 'lit-html';
-import { languageOf } from '../../../desktop/ui/i18n/language.ts';
 import { docAddress } from '../../support/doc-address.ts';
 import type { HelpAnswer, HelpRequest, HelpStatus } from '../../support/help.ts';
+import { languageOf } from '../../texts/language.ts';
 import { UserError } from '../../user-error.ts';
 import { keep, kept } from '../kit/kept.ts';
 import { formattedAnswer } from './formatted-answer.ts';

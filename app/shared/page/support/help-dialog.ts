@@ -2,10 +2,10 @@
 // was chosen for answers, which may not be the page's.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { LANGUAGE_NAMES, LANGUAGES, type Language } from '../../../desktop/ui/i18n/language.ts';
 import { isUserName } from '../../account/account-limits.ts';
 import type { HelpAnswer, HelpLink, HelpStatus } from '../../support/help.ts';
 import { LONGEST_QUESTION } from '../../support/help.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language } from '../../texts/language.ts';
 import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { boxOf } from '../kit/lengths.ts';

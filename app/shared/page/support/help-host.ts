@@ -1,6 +1,7 @@
 // What a page hands to the help: who asks, and how. The module never looks around itself.
-import type { Language } from '../../../desktop/ui/i18n/language.ts';
+
 import type { HelpRequest, Surface } from '../../support/help.ts';
+import type { Language } from '../../texts/language.ts';
 
 export type HelpReply = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
 // The help's own texts: it answers in the language that its reader chose for answers, whatever the page around it speaks.
-import { TivoraAppMessages } from '../../../desktop/ui/i18n/catalog.ts';
-import { type Language, translate } from '../../../desktop/ui/i18n/language.ts';
-import type { Text } from '../../../desktop/ui/i18n/sources.ts';
+import { TivoraAppMessages } from '../../texts/catalog.ts';
+import { type Language, translate } from '../../texts/language.ts';
+import type { Text } from '../../texts/sources.ts';
 
 export const HELP_TEXTS = {
   title: 'TVR-KI',

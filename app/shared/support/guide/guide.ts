@@ -1,5 +1,5 @@
 // The user guide, topic by topic.
-import type { Language } from '../../../desktop/ui/i18n/language.ts';
+import type { Language } from '../../texts/language.ts';
 import { ACCOUNT } from './account.ts';
 import { BROWSER } from './browser.ts';
 import { CHAT } from './chat.ts';

@@ -2,7 +2,7 @@
 //
 // `[…]` names a button, a field or a menu entry of the app by its German text; each language shows its own form, and one
 // that the app doesn't have fails the build. `*…*` are words of the browser extension, in the language of the sentence.
-import type { Language } from '../../../desktop/ui/i18n/language.ts';
+import type { Language } from '../../texts/language.ts';
 
 export interface GuideWords {
   readonly title: string;

@@ -1,6 +1,6 @@
 // The guide's sentences as their readers see them.
-import { TivoraAppMessages } from '../../../desktop/ui/i18n/catalog.ts';
-import { type Language, translate } from '../../../desktop/ui/i18n/language.ts';
+import { TivoraAppMessages } from '../../texts/catalog.ts';
+import { type Language, translate } from '../../texts/language.ts';
 
 /** A sign before the words, or an arrow after them, is drawn, not read. */
 const SIGNS = /^[^\p{L}\p{Nd}¿¡]\s|\s↗$/gu;

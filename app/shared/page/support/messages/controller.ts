@@ -1,5 +1,5 @@
 // Fetches what the operators tell, tells them what goes wrong here, and starts anew when somebody else is here.
-import { type Language, languageOf } from '../../../../desktop/ui/i18n/language.ts';
+
 import type { Surface } from '../../../support/help.ts';
 import {
   type ErrorCode,
@@ -8,6 +8,7 @@ import {
   type OperatorPollReply,
   safeLink,
 } from '../../../support/service-messages.ts';
+import { type Language, languageOf } from '../../../texts/language.ts';
 import { locale } from '../../texts.ts';
 import { createActions } from './actions.ts';
 import { type AskServer, askFromWebsite, askThrough, Unanswered } from './ask-server.ts';

@@ -1,7 +1,8 @@
 // What a page hands to the operators' messages, and what it tells of itself.
-import type { Language } from '../../../../desktop/ui/i18n/language.ts';
+
 import type { AppState } from '../../../app-state.ts';
 import type { Surface } from '../../../support/help.ts';
+import type { Language } from '../../../texts/language.ts';
 
 /** What the messages read of the app's state. */
 export type ClientState = Partial<

@@ -1,9 +1,9 @@
 // A message of the operators on the screen. Only its own button ends it.
 import { html, nothing, render } from 'lit-html';
-import { TivoraAppMessages } from '../../../../desktop/ui/i18n/catalog.ts';
-import { type Language, translate } from '../../../../desktop/ui/i18n/language.ts';
-import type { PlainText } from '../../../../desktop/ui/i18n/sources.ts';
 import type { MessageAction, OperatorMessage, Severity } from '../../../support/service-messages.ts';
+import { TivoraAppMessages } from '../../../texts/catalog.ts';
+import { type Language, translate } from '../../../texts/language.ts';
+import type { PlainText } from '../../../texts/sources.ts';
 import { enterOnceIn } from '../../kit/first-click.ts';
 import { statusLine } from '../../kit/status.ts';
 import { WRITTEN } from './typing.ts';

@@ -1,5 +1,5 @@
 // The messages that wait, and the one on the screen. The most urgent comes first, and only while somebody looks.
-import type { Language } from '../../../../desktop/ui/i18n/language.ts';
+
 import { isConfirmed } from '../../../support/confirmed-messages.ts';
 import {
   type ErrorCode,
@@ -9,6 +9,7 @@ import {
   type Receipt,
   SEVERITIES,
 } from '../../../support/service-messages.ts';
+import type { Language } from '../../../texts/language.ts';
 import type { Actions } from './actions.ts';
 import { type ClientState, isVisible, type MessageBridge } from './host.ts';
 import { type Notice, openNotice } from './notice.ts';

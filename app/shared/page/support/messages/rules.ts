@@ -1,5 +1,5 @@
 // The operators' last rules. While there is no server, a page makes its own message by them.
-import type { Language } from '../../../../desktop/ui/i18n/language.ts';
+
 import type { Surface } from '../../../support/help.ts';
 import {
   type ErrorCode,
@@ -9,6 +9,7 @@ import {
   RULES_HOLD,
   SHORTEST_COOLDOWN,
 } from '../../../support/service-messages.ts';
+import type { Language } from '../../../texts/language.ts';
 import { randomId } from './host.ts';
 
 const HOUR = 3_600_000;
