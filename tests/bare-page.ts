@@ -1,5 +1,5 @@
 // A module on a page that has nothing else: it may run on any page, and asks for none of ours.
-//   const { page, close } = await openBarePage(`export * from './app/shared/page/…'`)      its exports: `globalThis.module`
+//   const { page, close } = await openBarePage(`export * from './app/page/…'`)      its exports: `globalThis.module`
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { openBrowser } from './browser.ts';

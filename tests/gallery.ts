@@ -4,7 +4,7 @@ import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { openBrowser } from './browser.ts';
 
-const GALLERY = 'app/shared/page/gallery/gallery';
+const GALLERY = 'app/page/gallery/gallery';
 
 export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
   const { outputFiles } = await build({
@@ -17,7 +17,7 @@ export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
     loader: { '.woff2': 'dataurl' },
   });
   const [script, style] = outputFiles.map(({ text }) => text);
-  const drawings = ['icons', 'scenes'].map((name) => readFileSync(`app/shared/page/kit/${name}.svg`, 'utf8')).join('');
+  const drawings = ['icons', 'scenes'].map((name) => readFileSync(`app/page/kit/${name}.svg`, 'utf8')).join('');
   const browser = await openBrowser();
   const page = await browser.newPage();
   await page.setContent(`<!doctype html><html lang="de" data-theme="light"><title>Teile</title><style>${style}</style>

@@ -22,13 +22,12 @@ const HARMLESS = [
   'node:timers',
   'node:module',
 ];
-const TEXTS = 'app/shared/texts';
 
 /** The first rule whose folder holds the file decides. */
 const RULES: readonly Rule[] = [
-  { from: 'app/shared/page', may: ['app/shared', TEXTS, 'lit-html'] },
-  { from: 'app/shared', may: ['app/shared', TEXTS, 'valibot', 'app/release.json'] },
-  { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
+  { from: 'app/page', may: ['app/page', 'app/shared', 'lit-html'] },
+  { from: 'app/shared', may: ['app/shared', 'valibot', 'app/release.json'] },
+  { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/page', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
   {
     from: 'app/desktop',
     may: [
@@ -42,18 +41,14 @@ const RULES: readonly Rule[] = [
       'package.json',
     ],
   },
-  { from: 'app/web', may: ['app/web', 'app/shared', TEXTS, 'lit-html', 'uqr'] },
-  { from: 'app/extensions', may: ['app/extensions', 'app/shared', 'valibot', 'lit-html'] },
+  { from: 'app/web', may: ['app/web', 'app/page', 'app/shared', 'lit-html', 'uqr'] },
+  { from: 'app/extensions', may: ['app/extensions', 'app/page', 'app/shared', 'valibot', 'lit-html'] },
   { from: 'app/server', may: ['app/server', 'app/shared', 'platform', 'ws', 'node:'] },
   { from: 'platform', may: ['platform', 'app/shared', 'ws', 'koffi', '@napi-rs/keyring', 'node:'] },
-  { from: 'product-server', may: ['product-server', 'app/shared', TEXTS, 'platform', 'ws', 'valibot', 'node:'] },
+  { from: 'product-server', may: ['product-server', 'app/shared', 'platform', 'ws', 'valibot', 'node:'] },
 ];
-/** The main process may not import the pages, whatever its own rule allows; it only shares the texts. */
-const NEVER: readonly Rule[] = [
-  { from: 'app/desktop', may: ['app/desktop/ui', 'app/shared/page'] },
-  { from: 'app/shared', may: ['app/shared/page'] },
-  { from: 'platform', may: ['app/shared/page'] },
-];
+/** The main process never imports the pages in its windows. */
+const PAGES = 'app/desktop/ui';
 
 /** In the main process the areas stand on these. Of each other they know only types. */
 const GROUND = ['settings', 'windows'];
@@ -97,14 +92,13 @@ const importsIn = (file: string, text: string): Import[] =>
 function forbiddenImports(file: string, text: string): string[] {
   const rule = RULES.find(({ from }) => within(file, from));
   if (!rule || file.endsWith('.test.ts')) return [];
-  const page = ['app/desktop/ui', 'app/shared/page', 'app/web'].some((folder) => within(file, folder));
   return importsIn(file, text)
-    .filter(({ target, onlyTypes }) => {
-      if (crossesAreas(file, target, onlyTypes)) return true;
-      if (!rule.may.some((allowed) => within(target, allowed))) return true;
-      if (page || within(target, TEXTS)) return false;
-      return NEVER.some(({ from, may }) => within(file, from) && may.some((never) => within(target, never)));
-    })
+    .filter(
+      ({ target, onlyTypes }) =>
+        crossesAreas(file, target, onlyTypes) ||
+        !rule.may.some((allowed) => within(target, allowed)) ||
+        (within(target, PAGES) && !within(file, PAGES)),
+    )
     .map(({ target }) => target);
 }
 

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Metafile } from 'esbuild';
 
-const FONT = 'app/shared/page/kit/fonts/LICENSE-hanken-grotesk.txt';
+const FONT = 'app/page/kit/fonts/LICENSE-hanken-grotesk.txt';
 
 export function licencesOf({ inputs }: Pick<Metafile, 'inputs'>): string {
   const packages = Object.keys(inputs).flatMap((path) => /node_modules\/((?:@[^/]+\/)?[^/]+)\//.exec(path)?.[1] ?? []);

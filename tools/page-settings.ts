@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BuildOptions } from 'esbuild';
 
-const KIT = 'app/shared/page/kit';
+const KIT = 'app/page/kit';
 
 export const PAGE_SETTINGS = {
   inject: ['app/extensions/older-browsers.ts'],

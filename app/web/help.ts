@@ -1,9 +1,9 @@
 // The help on the web site's pages, and what the operators have to say there.
 
-import { askFromPage } from '../shared/page/support/ask-from-page.ts';
-import { createHelpAssistant } from '../shared/page/support/help-assistant.ts';
-import { startOperatorMessages } from '../shared/page/support/messages/install.ts';
-import { installLauncher } from '../shared/page/support/site-launcher.ts';
+import { askFromPage } from '../page/support/ask-from-page.ts';
+import { createHelpAssistant } from '../page/support/help-assistant.ts';
+import { startOperatorMessages } from '../page/support/messages/install.ts';
+import { installLauncher } from '../page/support/site-launcher.ts';
 import { languageOf } from '../shared/texts/language.ts';
 
 /** With its button at the left edge. */

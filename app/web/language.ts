@@ -1,6 +1,6 @@
 // The language of a page in somebody's own browser: the one they chose there, else the browser's.
 
-import { type PreferenceStore, TivoraAppI18n } from '../shared/page/texts.ts';
+import { type PreferenceStore, TivoraAppI18n } from '../page/texts.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../shared/texts/language.ts';
 
 const store: PreferenceStore = {

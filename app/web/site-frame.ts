@@ -1,10 +1,10 @@
 // What stands above and below every page of the web site.
 import { html, type TemplateResult } from 'lit-html';
+import { openContentScale } from '../page/display/content-scale.ts';
+import { openDesignTheme } from '../page/display/design-theme.ts';
+import { icon } from '../page/kit/icon.ts';
+import { locale, t } from '../page/texts.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
-import { openContentScale } from '../shared/page/display/content-scale.ts';
-import { openDesignTheme } from '../shared/page/display/design-theme.ts';
-import { icon } from '../shared/page/kit/icon.ts';
-import { locale, t } from '../shared/page/texts.ts';
 import { guideFile } from '../shared/support/guide-file.ts';
 import { LANGUAGE_NAMES } from '../shared/texts/language.ts';
 import { chooseLanguage } from './language.ts';

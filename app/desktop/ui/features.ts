@@ -1,6 +1,6 @@
 // Features that load when somebody first asks for them.
 
-import { t } from '../../shared/page/texts.ts';
+import { t } from '../../page/texts.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 interface Feature {

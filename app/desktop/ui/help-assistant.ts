@@ -1,8 +1,8 @@
 // The help in the app's windows: it loads when somebody first asks for it. The main process carries its questions.
-import { askFromPage } from '../../shared/page/support/ask-from-page.ts';
-import { createHelpAssistant } from '../../shared/page/support/help-assistant.ts';
-import type { HelpHost } from '../../shared/page/support/help-host.ts';
-import { locale } from '../../shared/page/texts.ts';
+import { askFromPage } from '../../page/support/ask-from-page.ts';
+import { createHelpAssistant } from '../../page/support/help-assistant.ts';
+import type { HelpHost } from '../../page/support/help-host.ts';
+import { locale } from '../../page/texts.ts';
 import { request } from './bridge.ts';
 import { openLink } from './media-links.ts';
 import { appState, onState } from './state.ts';

@@ -1,15 +1,15 @@
 // The main window and the detached ones: from the first snapshot to "ready".
 
-import { festive } from '../../shared/page/celebration/festive.ts';
-import { celebrate } from '../../shared/page/celebration/level-celebration.ts';
-import { openContentScale } from '../../shared/page/display/content-scale.ts';
-import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
-import { markNoWordsAtButtons } from '../../shared/page/kit/first-click.ts';
-import { keepFocus } from '../../shared/page/kit/keep-focus.ts';
-import { measureScrollbar } from '../../shared/page/kit/scrollbar.ts';
-import { sounds } from '../../shared/page/kit/sounds.ts';
-import { startOperatorMessages } from '../../shared/page/support/messages/install.ts';
-import { TivoraAppI18n } from '../../shared/page/texts.ts';
+import { festive } from '../../page/celebration/festive.ts';
+import { celebrate } from '../../page/celebration/level-celebration.ts';
+import { openContentScale } from '../../page/display/content-scale.ts';
+import { closeByBackdrop } from '../../page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';
+import { keepFocus } from '../../page/kit/keep-focus.ts';
+import { measureScrollbar } from '../../page/kit/scrollbar.ts';
+import { sounds } from '../../page/kit/sounds.ts';
+import { startOperatorMessages } from '../../page/support/messages/install.ts';
+import { TivoraAppI18n } from '../../page/texts.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
 import { listen, request } from './bridge.ts';

@@ -1,5 +1,5 @@
 // A Second Layer in a window of its own.
-import { startOperatorMessages } from '../../shared/page/support/messages/install.ts';
+import { startOperatorMessages } from '../../page/support/messages/install.ts';
 import { request } from './bridge.ts';
 import { startLayer } from './layers/start-layer.ts';
 import { appState, takeState } from './state.ts';

@@ -1,6 +1,7 @@
 // Links to films, music and pictures, as this app's pages show them.
+
+import { createMediaLinks } from '../../page/media-links.ts';
 import { parseTarget } from '../../shared/addresses/share-target.ts';
-import { createMediaLinks } from '../../shared/page/media-links.ts';
 import { requestOrTell } from './request-or-tell.ts';
 import { appState } from './state.ts';
 

@@ -1,16 +1,17 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
+
+import { openAppeal } from '../../page/account/appeal-dialog.ts';
+import { mountManagement } from '../../page/account/passkey-management.ts';
+import { available, login, supportedHost, text } from '../../page/account/passkeys.ts';
+import { TivoraCountries } from '../../page/kit/country-field.ts';
+import { openHoverMenu } from '../../page/kit/hover-menu.ts';
+import { hideAndClear, install } from '../../page/kit/password-field.ts';
+import { sounds } from '../../page/kit/sounds.ts';
+import { attachTile } from '../../page/kit/tile-sizes.ts';
+import { toast } from '../../page/kit/toast.ts';
+import { TivoraAppI18n } from '../../page/texts.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
-import { openAppeal } from '../../shared/page/account/appeal-dialog.ts';
-import { mountManagement } from '../../shared/page/account/passkey-management.ts';
-import { available, login, supportedHost, text } from '../../shared/page/account/passkeys.ts';
-import { TivoraCountries } from '../../shared/page/kit/country-field.ts';
-import { openHoverMenu } from '../../shared/page/kit/hover-menu.ts';
-import { hideAndClear, install } from '../../shared/page/kit/password-field.ts';
-import { sounds } from '../../shared/page/kit/sounds.ts';
-import { attachTile } from '../../shared/page/kit/tile-sizes.ts';
-import { toast } from '../../shared/page/kit/toast.ts';
-import { TivoraAppI18n } from '../../shared/page/texts.ts';
 import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
 import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';

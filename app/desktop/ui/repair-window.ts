@@ -1,7 +1,7 @@
 // The window that repairs profiles: what is the matter, what there is to choose, and one button.
 import { html, nothing, render } from 'lit-html';
-import { exactTime } from '../../shared/page/kit/time.ts';
-import { locale, t, tAny } from '../../shared/page/texts.ts';
+import { exactTime } from '../../page/kit/time.ts';
+import { locale, t, tAny } from '../../page/texts.ts';
 import type {
   CatalogueItem,
   RecoveryProgress,

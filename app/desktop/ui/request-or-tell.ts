@@ -1,5 +1,5 @@
-import { toast } from '../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../shared/page/texts.ts';
+import { toast } from '../../page/kit/toast.ts';
+import { t, tAny } from '../../page/texts.ts';
 import type { Reply, RequestName, Requests } from '../../shared/requests.ts';
 import { request } from './bridge.ts';
 

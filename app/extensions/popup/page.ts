@@ -1,6 +1,7 @@
 // What the parts of the popup share: its elements, its texts, and the line that answers the user.
+
+import { wordsOf } from '../../page/kit/label.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { wordsOf } from '../../shared/page/kit/label.ts';
 import type { BrowserApi } from '../browser-api.ts';
 import type { Build } from '../builds.ts';
 import type { I18n } from '../i18n.ts';

@@ -1,8 +1,8 @@
 // What goes on at the website that the user looks at, and the ways into its Second Layer and its chat.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { label } from '../../page/kit/label.ts';
+import { mark, placed } from '../../page/kit/place.ts';
 import type { Count } from '../../shared/browsers/site-activity.ts';
-import { label } from '../../shared/page/kit/label.ts';
-import { mark, placed } from '../../shared/page/kit/place.ts';
 import type { Changes } from '../browser-api.ts';
 import { isSharing } from '../builds.ts';
 import type { Activity, View, WorkerRequest } from '../worker-requests.ts';

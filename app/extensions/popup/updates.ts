@@ -1,9 +1,10 @@
 // Which version this is, whether there is a newer one, and the way to it: through the store that installed the extension,
 // or from the files that the app keeps.
+
+import { wordsOf } from '../../page/kit/label.ts';
 import { isNewer, pluginLabel } from '../../shared/browsers/plugin-versions.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { recordIn } from '../../shared/is-record.ts';
-import { wordsOf } from '../../shared/page/kit/label.ts';
 import { readLimited } from '../read-limited.ts';
 import { element, fieldsOf, type Popup, write } from './page.ts';
 

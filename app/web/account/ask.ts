@@ -1,9 +1,10 @@
 // The page's way to the account endpoint. The browser keeps the sign-in itself; no script of ours ever sees it.
+
+import type { AskPasskeys } from '../../page/account/passkeys.ts';
 import type { AccountActions, SignedIn } from '../../shared/account/account-actions.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { SIGN_IN_CHANGED } from '../../shared/account/sign-in-changed.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import type { AskPasskeys } from '../../shared/page/account/passkeys.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const TIMEOUT = 20_000;

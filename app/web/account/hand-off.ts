@@ -1,10 +1,10 @@
 // The app opened this page so that somebody signs it in. Anybody could have sent the link: the page says what will
 // happen, and who was signed in here before has to press a button.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { type Status, statusLine } from '../../page/kit/status.ts';
+import { t, tAny } from '../../page/texts.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
-import { type Status, statusLine } from '../../shared/page/kit/status.ts';
-import { t, tAny } from '../../shared/page/texts.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { ask } from './ask.ts';
 

@@ -1,7 +1,7 @@
 // Phones load a page anew while somebody looks into their mail. What waits there for a mailed code is kept with the page's
 // place in the browser's history: it comes back with the page, and a new visit begins without it. No password, no code.
 
-import type { Waiting } from '../../shared/page/account/sign-in-place.ts';
+import type { Waiting } from '../../page/account/sign-in-place.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 
 interface MailSteps {

@@ -5,8 +5,8 @@
 //     items: () => item({ heading: …, text: …, act: html`<button type="button" class="btn line" …>` }),
 //   });
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { AskManage } from '../../page/account/asking.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
-import type { AskManage } from '../../shared/page/account/asking.ts';
 import type { Ask } from './ask.ts';
 
 export interface AccountPage {

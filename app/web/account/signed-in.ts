@@ -1,6 +1,6 @@
 // The account page of who is signed in: one section below the other.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../shared/page/texts.ts';
+import { t } from '../../page/texts.ts';
 import type { HandOff } from './hand-off.ts';
 import type { AccountPage, OpenSection, Section } from './section.ts';
 

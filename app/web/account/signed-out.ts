@@ -1,11 +1,11 @@
 // The account page of who isn't signed in: the same form as in the app.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { AskSignIn } from '../../shared/page/account/asking.ts';
-import { available, login } from '../../shared/page/account/passkeys.ts';
-import { createSignInForm } from '../../shared/page/account/sign-in-form.ts';
-import { hasPassword, headingOf, type Mode, type Place } from '../../shared/page/account/sign-in-place.ts';
-import { statusLine } from '../../shared/page/kit/status.ts';
-import { t } from '../../shared/page/texts.ts';
+import type { AskSignIn } from '../../page/account/asking.ts';
+import { available, login } from '../../page/account/passkeys.ts';
+import { createSignInForm } from '../../page/account/sign-in-form.ts';
+import { hasPassword, headingOf, type Mode, type Place } from '../../page/account/sign-in-place.ts';
+import { statusLine } from '../../page/kit/status.ts';
+import { t } from '../../page/texts.ts';
 import { type Ask, askPasskeys } from './ask.ts';
 import type { HandOff } from './hand-off.ts';
 import { keepMailStep, mailStep } from './mail-step.ts';

@@ -1,6 +1,6 @@
 // What a step speaks of, as it looks in the app: the buttons that it names, and for some the place where they are.
 
-import { SIGNS } from '../../shared/page/kit/label.ts';
+import { SIGNS } from '../../page/kit/label.ts';
 import { type Part, partsOf } from '../../shared/support/guide/words.ts';
 import type { Language } from '../../shared/texts/language.ts';
 import { escaped, sign } from './markup.ts';

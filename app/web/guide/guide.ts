@@ -1,9 +1,9 @@
 // What the guide's pages have beyond their text, where scripts run: size and design as its reader likes them, and the help.
 
-import { openContentScale } from '../../shared/page/display/content-scale.ts';
-import { openDesignTheme } from '../../shared/page/display/design-theme.ts';
-import { closeByBackdrop } from '../../shared/page/kit/dismissal.ts';
-import { TivoraAppI18n } from '../../shared/page/texts.ts';
+import { openContentScale } from '../../page/display/content-scale.ts';
+import { openDesignTheme } from '../../page/display/design-theme.ts';
+import { closeByBackdrop } from '../../page/kit/dismissal.ts';
+import { TivoraAppI18n } from '../../page/texts.ts';
 import { startHelp } from '../help.ts';
 
 // Each language has its own page.

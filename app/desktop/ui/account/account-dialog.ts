@@ -1,8 +1,9 @@
 // The one dialogue about the account: guests sign in or register, and who is signed in finds what is theirs.
+
+import type { Mode } from '../../../page/account/sign-in-place.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
-import type { Mode } from '../../../shared/page/account/sign-in-place.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';
 import { openSignIn } from './sign-in-dialog.ts';

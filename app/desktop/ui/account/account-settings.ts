@@ -1,10 +1,10 @@
 // The settings begin with the account: there people look for it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
+import { failureText } from '../../../page/kit/failure.ts';
+import type { OpenForm } from '../../../page/kit/form.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import type { OpenForm } from '../../../shared/page/kit/form.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { openAccount } from './account-dialog.ts';
 import { supportButton } from './membership.ts';
 import { signOut } from './sign-out.ts';

@@ -1,7 +1,7 @@
 // Who signs in or out gets another profile, and the page loads anew: what was to be said waits here for the new page.
 
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { tAny } from '../../../shared/page/texts.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { tAny } from '../../../page/texts.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 
 const KEY = 'tivora-after-reload';

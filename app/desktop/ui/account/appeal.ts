@@ -1,6 +1,7 @@
 // Appeals go through the main process, which adds what makes a guest known; a page outside the app carries them itself.
+
+import type { AskAppeal } from '../../../page/account/appeal-dialog.ts';
 import type { AppealRequest, AppealState } from '../../../shared/account/appeal-actions.ts';
-import type { AskAppeal } from '../../../shared/page/account/appeal-dialog.ts';
 import type { Reply } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';

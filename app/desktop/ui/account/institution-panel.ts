@@ -1,10 +1,10 @@
 // In the account's dialogue: the institution that somebody speaks for, or where others read how to.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
+import { manageInstitutions } from '../../../page/membership/institutions.ts';
+import { locale, t } from '../../../page/texts.ts';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
-import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
 import { guideFile } from '../../../shared/support/guide-file.ts';
 import { askManage } from '../ground/asking.ts';
 import { requestOrTell } from '../request-or-tell.ts';

@@ -1,10 +1,11 @@
 // The membership's dialogues in the app: the main process asks the server, and opens the pages where one pays.
+
+import { badge } from '../../../page/membership/badge.ts';
+import { configure, openPage } from '../../../page/membership/host.ts';
+import { openMembership } from '../../../page/membership/open.ts';
+import { type SupportOptions, supportAction } from '../../../page/membership/support.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { safeCheckout } from '../../../shared/membership/payment-pages.ts';
-import { badge } from '../../../shared/page/membership/badge.ts';
-import { configure, openPage } from '../../../shared/page/membership/host.ts';
-import { openMembership } from '../../../shared/page/membership/open.ts';
-import { type SupportOptions, supportAction } from '../../../shared/page/membership/support.ts';
 import { request } from '../bridge.ts';
 import { inTurn } from '../ground/asking.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';

@@ -1,8 +1,8 @@
 // What scripts outside this app find of the account: its forms, and the plans.
-import { type AddressFields, bindAddresses } from '../../../shared/page/account/address-suggestions.ts';
-import { institutionFields } from '../../../shared/page/membership/institution-fields.ts';
-import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
-import { download, html, party, rows } from '../../../shared/page/membership/invoice-document.ts';
+import { type AddressFields, bindAddresses } from '../../../page/account/address-suggestions.ts';
+import { institutionFields } from '../../../page/membership/institution-fields.ts';
+import { manageInstitutions } from '../../../page/membership/institutions.ts';
+import { download, html, party, rows } from '../../../page/membership/invoice-document.ts';
 import { TivoraMembership } from './membership.ts';
 
 /** Takes an action with its fields, and fails where it is refused. */

@@ -1,14 +1,14 @@
 // The account dialogue of a guest: the shared sign-in form, and the password that may be kept on this computer.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { appealButton } from '../../../page/account/appeal-dialog.ts';
+import { createSignInForm } from '../../../page/account/sign-in-form.ts';
+import { headingOf, type Mode, type Place } from '../../../page/account/sign-in-place.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { keepTyped } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-requests.ts';
-import { appealButton } from '../../../shared/page/account/appeal-dialog.ts';
-import { createSignInForm } from '../../../shared/page/account/sign-in-form.ts';
-import { headingOf, type Mode, type Place } from '../../../shared/page/account/sign-in-place.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askSignIn, done } from '../ground/asking.ts';
 import { sayAfterReload } from './after-reload.ts';

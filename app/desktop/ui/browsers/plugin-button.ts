@@ -1,10 +1,10 @@
 // The button at the top of the window that tells which extensions are connected, and brings them up to date.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';

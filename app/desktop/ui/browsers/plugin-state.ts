@@ -1,8 +1,9 @@
 // How the extensions of the connected browsers stand beside those in the stores.
+
+import { clock } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState, ConnectedPlugin } from '../../../shared/app-state.ts';
 import { isNewer, pluginLabel } from '../../../shared/browsers/plugin-versions.ts';
-import { clock } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
 
 type State = Pick<AppState, 'plugins' | 'pluginConnected' | 'pluginVersionCatalog'>;
 

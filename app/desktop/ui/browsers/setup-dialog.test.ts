@@ -3,9 +3,9 @@ import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, picture } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
+import type { TivoraAppI18n } from '../../../page/texts.ts';
 import type { AppState, ConnectedPlugin } from '../../../shared/app-state.ts';
 import type { BrowserChoice } from '../../../shared/browsers/browser-setup.ts';
-import type { TivoraAppI18n } from '../../../shared/page/texts.ts';
 
 const inStore = { installed: true, storeUrl: 'https://store.example/', storeVersion: '0.38.13', storeWebApp: true };
 const choices: readonly BrowserChoice[] = [

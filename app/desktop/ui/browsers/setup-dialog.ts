@@ -1,12 +1,12 @@
 // "Browser einrichten": opens the store page of the extension in the browsers that somebody chose.
 import { html, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { label } from '../../../page/kit/label.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { BrowserChoice, BrowserSetup } from '../../../shared/browsers/browser-setup.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { openGuide } from '../support/open-guide.ts';
 import { testInstallation } from './test-installation.ts';

@@ -1,9 +1,9 @@
 // How an expressly chosen test package of the extension is loaded. Nobody else needs it, so it is folded away.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label } from '../../../page/kit/label.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 
 const openFolder = () =>

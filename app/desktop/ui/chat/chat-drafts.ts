@@ -1,5 +1,5 @@
 // One unsent text for each chat. The draft cache is the only memory: a room that comes back finds its words there.
-import type { Drafts } from '../../../shared/page/kit/unsent-text.ts';
+import type { Drafts } from '../../../page/kit/unsent-text.ts';
 import { type DraftCache, textOf } from '../ground/draft-cache.ts';
 
 /** The title is stored data, and the same in every language. */

@@ -1,12 +1,12 @@
 // The open website chats, as tabs of the top bar. The main process keeps them; this only draws.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { mark, placed } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
-import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { mark, placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { tabNames } from '../pages/list-model.ts';
 

@@ -1,18 +1,18 @@
 // The chat of a page: its name, its two rooms, what people write, and the composer.
 
 import { html, type TemplateResult } from 'lit-html';
+import { createComposer } from '../../../page/kit/composer.ts';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { createMessageList } from '../../../page/kit/message-list.ts';
+import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { empty } from '../../../page/kit/states.ts';
+import { t } from '../../../page/texts.ts';
 import { home } from '../../../shared/addresses/home.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { createComposer } from '../../../shared/page/kit/composer.ts';
-import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { createMessageList } from '../../../shared/page/kit/message-list.ts';
-import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { empty } from '../../../shared/page/kit/states.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { standing } from '../faces/own-words.ts';
 import { drafts } from '../ground/drafts.ts';

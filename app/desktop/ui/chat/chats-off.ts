@@ -1,6 +1,6 @@
 // While the chats are off, personal ones have no place in the window: who wants one is told so.
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { appState } from '../state.ts';
 
 export function tellChatsOff(): boolean {

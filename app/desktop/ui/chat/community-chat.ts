@@ -1,17 +1,17 @@
 // "Alle Chats": one public chat that joins everybody, whatever page they look at.
 
 import { html, type TemplateResult } from 'lit-html';
+import { createComposer } from '../../../page/kit/composer.ts';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { createMessageList } from '../../../page/kit/message-list.ts';
+import { crew } from '../../../page/kit/person.ts';
+import { empty } from '../../../page/kit/states.ts';
+import { t } from '../../../page/texts.ts';
 import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../../shared/chat/global-room.ts';
-import { createComposer } from '../../../shared/page/kit/composer.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createMessageList } from '../../../shared/page/kit/message-list.ts';
-import { crew } from '../../../shared/page/kit/person.ts';
-import { empty } from '../../../shared/page/kit/states.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { standing } from '../faces/own-words.ts';
 import { drafts } from '../ground/drafts.ts';
 import { linksInList } from '../media-links.ts';

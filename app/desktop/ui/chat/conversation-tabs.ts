@@ -1,12 +1,12 @@
 // The open personal and group conversations, led by the community chat. The list is the page's own,
 // kept with the profile.
 import { html, type TemplateResult } from 'lit-html';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { crew } from '../../../page/kit/person.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { crew } from '../../../shared/page/kit/person.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';
 import type { Preferences } from '../preferences.ts';

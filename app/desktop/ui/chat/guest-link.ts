@@ -1,11 +1,11 @@
 // The name of somebody without a public profile, and the card at it.
 import { html, type TemplateResult } from 'lit-html';
-import { failureText, tellFailure } from '../../../shared/page/kit/failure.ts';
-import { openConfirm } from '../../../shared/page/kit/form.ts';
-import { type NameCard, nameCard } from '../../../shared/page/kit/name-card.ts';
-import { person } from '../../../shared/page/kit/person.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
+import { openConfirm } from '../../../page/kit/form.ts';
+import { type NameCard, nameCard } from '../../../page/kit/name-card.ts';
+import { person } from '../../../page/kit/person.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { blockPeer, contact } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
 import { openProfile } from '../people/profile-dialog.ts';

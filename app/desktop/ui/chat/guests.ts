@@ -1,12 +1,12 @@
 // The people in the public chats: how they are drawn, and who is not read at all.
 import { html, type TemplateResult } from 'lit-html';
+import type { MessageListParts } from '../../../page/kit/message-list.ts';
+import { closeNameCard } from '../../../page/kit/name-card.ts';
+import { person } from '../../../page/kit/person.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ChatMessage, isPeer, NAME_LENGTH, peerOf } from '../../../shared/chat/chat-protocol.ts';
 import { cleanName } from '../../../shared/clean-text.ts';
-import type { MessageListParts } from '../../../shared/page/kit/message-list.ts';
-import { closeNameCard } from '../../../shared/page/kit/name-card.ts';
-import { person } from '../../../shared/page/kit/person.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { face } from '../faces/avatars.ts';
 import { blockPeer, createBlockList } from '../faces/block-list.ts';

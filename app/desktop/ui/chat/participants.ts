@@ -1,14 +1,14 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { person } from '../../../page/kit/person.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { person } from '../../../shared/page/kit/person.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';

@@ -1,7 +1,8 @@
 // What a page's two rooms say of themselves.
+
+import { count } from '../../../page/kit/count.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 
 export interface ShownChat {
   /** The room whose messages stand there, and the page's two rooms. */

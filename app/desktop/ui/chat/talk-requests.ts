@@ -1,6 +1,6 @@
 // What the chats ask of the main process while people talk.
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { Requests } from '../../../shared/requests.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';

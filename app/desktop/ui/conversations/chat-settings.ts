@@ -1,15 +1,15 @@
 // "Chat-Einstellungen": what is heard of messages, and whom one hears from. Each change holds at once.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label } from '../../../page/kit/label.ts';
+import { sounds } from '../../../page/kit/sounds.ts';
+import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatKind } from '../../../shared/chat/chat-sounds.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { sounds } from '../../../shared/page/kit/sounds.ts';
-import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { createAccountSettings } from '../layers/account-settings.ts';
 import { toneOptions } from '../settings/tones.ts';

@@ -1,9 +1,9 @@
+import { tAny } from '../../../page/texts.ts';
 import type {
   Conversation,
   ConversationHead,
   ConversationMember,
 } from '../../../shared/conversations/conversations.ts';
-import { tAny } from '../../../shared/page/texts.ts';
 
 type Named = Pick<ConversationHead, 'type' | 'name'> & Pick<Conversation, 'members'>;
 

@@ -1,8 +1,8 @@
 // Private and group conversations in a window: which one it shows stands in the workspace's record, and the page follows
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { tellChatsOff } from '../chat/chats-off.ts';

@@ -1,9 +1,9 @@
 // What others want from the member: messages, invitations, friendships, and comments on the own profile.
 import { html, type TemplateResult } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { timeTag } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';

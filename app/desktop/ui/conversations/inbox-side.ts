@@ -1,8 +1,8 @@
 // The window's personal side: all conversations, or what others want from the member, and the ways to everybody else.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { openFriends } from '../people/profile-friends.ts';
 import { requestOrTell } from '../request-or-tell.ts';

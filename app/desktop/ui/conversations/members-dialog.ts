@@ -1,11 +1,11 @@
 // Who is in a conversation, and what its leader can change about it.
 import { html } from 'lit-html';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { openConfirm, openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { ConversationOperation, MessagePage } from '../../../shared/conversations/conversation-actions.ts';
 import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { openConfirm, openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';

@@ -1,8 +1,8 @@
 // What came with a message: pictures and films side by side, sounds to hear, documents to save.
 import { html, type TemplateResult } from 'lit-html';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { medium } from '../writing/medium.ts';
 import { voicePlayer } from './voice-player.ts';
 

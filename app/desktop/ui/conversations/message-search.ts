@@ -1,11 +1,11 @@
 // Finds conversations by their name, and what was said in them.
 import { html } from 'lit-html';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { crew } from '../../../page/kit/person.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { crew } from '../../../shared/page/kit/person.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';

@@ -1,7 +1,8 @@
 // The conversation that is open: what was said in it, kept current. Whatever was asked for another one draws nothing.
+
+import { live } from '../../../page/live.ts';
 import type { MessagePage } from '../../../shared/conversations/conversation-actions.ts';
 import { MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
-import { live } from '../../../shared/page/live.ts';
 import type { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import {

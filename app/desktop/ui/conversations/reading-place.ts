@@ -1,5 +1,5 @@
 // Who reads on where another page joins what they read: their line stays where it is.
-import { boxOf } from '../../../shared/page/kit/lengths.ts';
+import { boxOf } from '../../../page/kit/lengths.ts';
 
 export interface ReadingPlace {
   /** Before the list is drawn anew. */

@@ -2,11 +2,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { live as current } from 'lit-html/directives/live.js';
+import { enterToSend } from '../../../page/kit/enter-to-send.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
-import { enterToSend } from '../../../shared/page/kit/enter-to-send.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../ground/drafts.ts';

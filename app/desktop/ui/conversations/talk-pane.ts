@@ -1,15 +1,15 @@
 // The open conversation in its pane: who is in it, what was said, and where one writes.
 import { html, type TemplateResult } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { createMessageList } from '../../../page/kit/message-list.ts';
+import { crew } from '../../../page/kit/person.ts';
+import { empty, failed, loading } from '../../../page/kit/states.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import type { ConversationMessage } from '../../../shared/conversations/conversations.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createMessageList } from '../../../shared/page/kit/message-list.ts';
-import { crew } from '../../../shared/page/kit/person.ts';
-import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { presenceIn } from '../faces/presence.ts';

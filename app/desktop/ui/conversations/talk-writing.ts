@@ -5,10 +5,11 @@
 //     ▲                │
 //     ├────refused─────┤
 //     └──answer lost───┘   Then the draft remembers the attempt, also after a restart: it may have arrived.
+
+import { newId } from '../../../page/new-id.ts';
 import type { ConversationActions } from '../../../shared/conversations/conversation-actions.ts';
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { newId } from '../../../shared/page/new-id.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { isRefused } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../ground/draft-cache.ts';

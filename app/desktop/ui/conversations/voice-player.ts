@@ -2,11 +2,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { minutes } from './voice.ts';
 
 /** Later than any sound ends. */

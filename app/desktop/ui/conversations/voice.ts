@@ -3,9 +3,9 @@
 //   idle ──▶ asking ──▶ recording ──▶ recorded ⇄ uploading ──▶ attached
 //     ▲─────────┘ refused
 import { html, type TemplateResult } from 'lit-html';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm'];

@@ -1,14 +1,14 @@
 // The lower part of the main window: the community in numbers, where most people are, and what is new.
 import { html, render, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { bareAddress } from '../../../page/kit/place.ts';
+import { clock, fullTime } from '../../../page/kit/time.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { locale, t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { bareAddress } from '../../../shared/page/kit/place.ts';
-import { clock, fullTime } from '../../../shared/page/kit/time.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { locale, t, tAny } from '../../../shared/page/texts.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { addressBar } from '../ground/current-bar.ts';

@@ -1,7 +1,7 @@
 // How much of the middle the first of two panes gets: a share that the user drags, kept with the profile.
 import { html, type TemplateResult } from 'lit-html';
-import { boxOf, pointerAt, windowSize } from '../../../shared/page/kit/lengths.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { boxOf, pointerAt, windowSize } from '../../../page/kit/lengths.ts';
+import { t } from '../../../page/texts.ts';
 import type { Preferences } from '../preferences.ts';
 
 const PREFERENCE = 'chat-split';

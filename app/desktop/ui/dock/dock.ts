@@ -1,11 +1,11 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { windowSize } from '../../../page/kit/lengths.ts';
+import { placed } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { windowSize } from '../../../shared/page/kit/lengths.ts';
-import { placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';

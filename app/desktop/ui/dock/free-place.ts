@@ -1,7 +1,7 @@
 // What stands where nothing does: the ways to the next conversation.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { kindName, OFFERED } from './pane-names.ts';

@@ -1,9 +1,9 @@
 // The place of the Second Layer: a frame with a page of its own. A newcomer finds the welcome here, unless the chat's
 // own place has it.
 import { html, type TemplateResult } from 'lit-html';
+import { locale, t } from '../../../page/texts.ts';
 import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { welcome } from './welcome.ts';
 

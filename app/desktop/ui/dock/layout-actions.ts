@@ -1,8 +1,8 @@
 // What stands on which side, chosen in the tool bar.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { showBoard } from '../layers/around-frame.ts';
 import type { Dock } from './dock.ts';

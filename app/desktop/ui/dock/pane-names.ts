@@ -1,4 +1,4 @@
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
 /** The panes that can be chosen, in this order everywhere. */

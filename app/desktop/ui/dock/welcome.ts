@@ -1,8 +1,8 @@
 // The middle of the window while no chat is open: everybody's first screen.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { placed } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import { openPairing } from '../pages/pairing-dialog.ts';
 

@@ -1,11 +1,11 @@
 // The dialogue that gives every saved text back.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { openConfirm } from '../../../page/kit/form.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { openConfirm } from '../../../shared/page/kit/form.ts';
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { type Flushed, textOf } from '../ground/draft-cache.ts';
 import { drafts } from '../ground/drafts.ts';

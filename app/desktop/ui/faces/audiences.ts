@@ -1,7 +1,7 @@
 // Who may read something: asked and said the same way everywhere.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 
 const SIGNS: Readonly<Record<Audience, string>> = { public: 'globe', friends: 'group', private: 'lock' };

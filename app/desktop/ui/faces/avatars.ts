@@ -3,9 +3,9 @@
 //   html`${face({ user }, name)} ${memberName({ user }, name)}`      `name` until the server has told the member's own
 import { html, noChange, render, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { initials } from '../../../page/kit/person.ts';
+import { colorOf, isShown, personMarks } from '../../../page/membership/person-marks.ts';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
-import { initials } from '../../../shared/page/kit/person.ts';
-import { colorOf, isShown, personMarks } from '../../../shared/page/membership/person-marks.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { onState } from '../state.ts';
 import { profilesFor } from './ask-people.ts';

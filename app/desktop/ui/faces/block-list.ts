@@ -1,7 +1,8 @@
 // The people that the user doesn't want to read. The chat server keeps them; here is a copy.
+
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';

@@ -2,9 +2,9 @@
 //   const show = cardContent(card, person({ … }, 'l'), name);
 //   show({ status: t('Profil wird geladen …') });   show({ status, entries })   changes what it names
 import { html } from 'lit-html';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import type { NameCard } from '../../../shared/page/kit/name-card.ts';
-import { type MenuEntries, type MenuEntry, menuRows } from '../../../shared/page/kit/options-menu.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import type { NameCard } from '../../../page/kit/name-card.ts';
+import { type MenuEntries, type MenuEntry, menuRows } from '../../../page/kit/options-menu.ts';
 
 interface Content {
   readonly name: string;

@@ -1,4 +1,4 @@
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { FavouriteKind } from '../../../shared/pages/account-favourites.ts';
 
 export const favouriteKindWords = (kind: FavouriteKind): string =>

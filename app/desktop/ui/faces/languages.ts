@@ -1,5 +1,5 @@
 // The languages that somebody may say they speak. What is kept is always the German name.
-import { locale, t } from '../../../shared/page/texts.ts';
+import { locale, t } from '../../../page/texts.ts';
 
 const LANGUAGES: Readonly<Record<string, string>> = {
   Deutsch: 'de',

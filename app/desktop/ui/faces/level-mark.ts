@@ -1,6 +1,7 @@
 // The level of a person, at their face: a quiet ring, and words for who rests on it.
+
+import { t, tAny } from '../../../page/texts.ts';
 import type { LevelMark } from '../../../shared/levels/levels.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 
 export const levelWords = ({ level, name }: Pick<LevelMark, 'level' | 'name'>): string =>
   t('Stufe {level} · {name}', { level, name: tAny(name) });

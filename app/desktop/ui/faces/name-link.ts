@@ -1,13 +1,13 @@
 // A member's name. A click opens the card at it, and so does a pointer that rests there: one that only passes by asks
 // the server nothing.
 import { html, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
+import { nameCard } from '../../../page/kit/name-card.ts';
+import type { MenuEntry } from '../../../page/kit/options-menu.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { nameCard } from '../../../shared/page/kit/name-card.ts';
-import type { MenuEntry } from '../../../shared/page/kit/options-menu.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';

@@ -1,7 +1,8 @@
 // Whether somebody is online, and where, in words. The server tells only what they let others see.
+
+import { t } from '../../../page/texts.ts';
 import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
 import type { PublicPresence } from '../../../shared/layers/layer-contents.ts';
-import { t } from '../../../shared/page/texts.ts';
 
 type Presence = PublicPresence | null | undefined;
 

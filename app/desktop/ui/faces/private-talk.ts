@@ -1,4 +1,4 @@
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { waiting } from '../waiting.ts';

@@ -1,7 +1,7 @@
 // Asks about people. A profile that was read a moment ago answers again, however often one rests on a name; whatever may
 // change one forgets them all first.
 
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 
 type Reply = Readonly<Record<string, unknown>>;

@@ -1,4 +1,4 @@
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { Pane } from '../../../shared/workspace/frame-layout.ts';
 
 export const paneName = (pane: Pane): string =>

@@ -1,8 +1,8 @@
 // The window's outer panes on the page: their handles, their hide buttons, and the drawers of a narrow window.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { pointerAt, windowSize } from '../../../shared/page/kit/lengths.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { pointerAt, windowSize } from '../../../page/kit/lengths.ts';
+import { t } from '../../../page/texts.ts';
 import {
   createFrameLayout,
   type FrameLayout,

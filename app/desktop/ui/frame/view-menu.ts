@@ -1,9 +1,9 @@
 // "Ansicht": which outer panes are shown.
 import { html, type TemplateResult } from 'lit-html';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label, wordsOf } from '../../../shared/page/kit/label.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label, wordsOf } from '../../../page/kit/label.ts';
+import { t } from '../../../page/texts.ts';
 import { PANES, type Pane } from '../../../shared/workspace/frame-layout.ts';
 import type { Frame } from './frame.ts';
 import { paneName } from './frame-names.ts';

@@ -1,6 +1,7 @@
 // Asks the product server about Second Layers, by way of the main process.
+
+import { t } from '../../../page/texts.ts';
 import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 

@@ -1,4 +1,4 @@
-import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
+import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { appState, onState, readerOf } from '../state.ts';
 
 /** For what one reader has begun, such as a report: it closes also when they go on anonymously, or at another server. */

@@ -1,4 +1,4 @@
-import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
+import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { appState, onState } from '../state.ts';
 
 /**

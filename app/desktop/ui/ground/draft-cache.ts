@@ -1,7 +1,8 @@
 // Every composer's unsent text, at hand without waiting. What changes goes to the main process soon after,
 // one write after another.
+
+import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
 
 /** Waits until typing pauses, but never longer than a crash may cost. */

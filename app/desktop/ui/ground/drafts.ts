@@ -1,6 +1,6 @@
 // This page's drafts, and the moments at which they must be safe.
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
+import { t } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
 

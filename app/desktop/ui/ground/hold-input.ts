@@ -1,4 +1,4 @@
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 
 /** Where the cursor was, in this page or in one of its frames. */
 let left: HTMLElement | null = null;

@@ -1,9 +1,9 @@
 // What the app has to say about itself: what went wrong, at the edge of every window, and the connection, above a chat.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { label } from '../../../page/kit/label.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { openSettings } from '../settings/settings-dialog.ts';
 

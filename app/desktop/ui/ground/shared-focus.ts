@@ -1,5 +1,5 @@
 // Brings into view what a link points to, or what somebody has just written: a post, a comment, a picture, a message.
-import { jumpTo } from '../../../shared/page/kit/jump-to.ts';
+import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 
 const PULSE = { duration: 2400, iterations: 2 };

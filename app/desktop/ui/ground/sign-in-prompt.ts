@@ -1,7 +1,7 @@
 // What guests can't do asks here first, and leads them to the sign-in.
 import { html } from 'lit-html';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { t } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';
 

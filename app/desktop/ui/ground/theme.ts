@@ -1,10 +1,10 @@
 // Light or dark, as the profile remembers it.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';
 

@@ -1,7 +1,7 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { blockMember } from '../faces/relations.ts';
 import { askLayers } from '../ground/ask-layers.ts';

@@ -1,8 +1,8 @@
 // Answers to what the reader wrote, and where they were named.
 import { html } from 'lit-html';
+import { timeTag } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { sayWhy } from '../writing/marks.ts';

@@ -1,5 +1,5 @@
 // What the window around a Second Layer's frame wishes of it. Words that are being written there keep their place.
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { isEditingIn } from '../editing.ts';
 
 interface LayerFrame extends Window {

@@ -1,9 +1,10 @@
 // The board as this reader arranged it, from the opening of a Second Layer until the next one.
+
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../shared/layers/board-layouts.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';

@@ -2,12 +2,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { count } from '../../../page/kit/count.ts';
+import { holdLine } from '../../../page/kit/hold-line.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved, resized, shownIn } from '../../../shared/layers/board-layouts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { holdLine } from '../../../shared/page/kit/hold-line.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { type Change, pressed } from './arrangement.ts';

@@ -1,8 +1,8 @@
 // What the reader has kept, in all Second Layers.
 import { html } from 'lit-html';
+import { createPagedList } from '../../../page/kit/paged-list.ts';
+import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';

@@ -1,12 +1,12 @@
 // The website chat of the page, on the board of its Second Layer: the same rooms as beside it.
 import { html, nothing } from 'lit-html';
+import { choices } from '../../../page/kit/choices.ts';
+import { createComposer } from '../../../page/kit/composer.ts';
+import { count } from '../../../page/kit/count.ts';
+import { createMessageList } from '../../../page/kit/message-list.ts';
+import { mark } from '../../../page/kit/place.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { choices } from '../../../shared/page/kit/choices.ts';
-import { createComposer } from '../../../shared/page/kit/composer.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { createMessageList } from '../../../shared/page/kit/message-list.ts';
-import { mark } from '../../../shared/page/kit/place.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';

@@ -2,11 +2,11 @@
 // answers stays in view.
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { committed } from '../ground/drafts.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';

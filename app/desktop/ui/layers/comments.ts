@@ -1,8 +1,8 @@
 // One comment of a discussion. Nothing is indented: an answer says whom it answers, and leads there.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { timeTag } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';

@@ -1,11 +1,11 @@
 // What somebody published, as the board shows it: a card with words, or a picture of the gallery.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { card } from '../../../page/kit/card.ts';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { addressesIn } from '../../../shared/addresses/addresses-in-text.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { card } from '../../../shared/page/kit/card.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';

@@ -1,9 +1,9 @@
 // One part of the board: what people published of one kind, page by page, in the order that the reader chose.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { createPagedList } from '../../../page/kit/paged-list.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { openRating } from '../ratings/rating-dialog.ts';

@@ -1,6 +1,7 @@
 // Loads one item with its comments, as many as stand on the page, and says when that takes too long.
+
+import { t } from '../../../page/texts.ts';
 import type { Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 

@@ -1,12 +1,12 @@
 // What belongs to a post beside its words: new files, which stay private until it is published, and pictures and films
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';

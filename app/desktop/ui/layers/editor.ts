@@ -1,16 +1,16 @@
 // Writes a post, or changes one: nothing typed is lost, and whatever the line does, it appears once.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { mark, placed } from '../../../page/kit/place.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { starField } from '../../../page/kit/stars.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { BODY_LENGTH, quoteIn } from '../../../shared/layers/submission.ts';
 import type { Published, Submission } from '../../../shared/layers/writing-actions.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { mark, placed } from '../../../shared/page/kit/place.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { starField } from '../../../shared/page/kit/stars.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { isRefused, UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../request-or-tell.ts';

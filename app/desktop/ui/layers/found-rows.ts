@@ -1,8 +1,8 @@
 // What was found or kept in Second Layers, as rows: where it stands, and how it begins.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { timeTag } from '../../../page/kit/time.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 
 const SIGNS = { post: 'posts', review: 'star', image: 'image', video: 'play' } as const;

@@ -1,14 +1,14 @@
 // The head of a Second Layer: the page that it belongs to, and who reads.
 
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { star } from '../pages/favourite-star.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { requestOrTell } from '../request-or-tell.ts';

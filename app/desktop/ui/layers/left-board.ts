@@ -1,6 +1,7 @@
 // How the reader left the board: it stands there again when they come back from a post.
+
+import type { Page } from '../../../page/kit/paged-list.ts';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import type { Page } from '../../../shared/page/kit/paged-list.ts';
 
 export type Sort = 'new' | 'activity';
 

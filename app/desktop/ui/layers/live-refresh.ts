@@ -1,6 +1,6 @@
 // Keeps an open Second Layer current, and never disturbs: a small question every few seconds, and what is shown is
 // loaded anew only after a change, while nobody types, decides, or watches something.
-import { live } from '../../../shared/page/live.ts';
+import { live } from '../../../page/live.ts';
 
 const EVERY = 2500;
 

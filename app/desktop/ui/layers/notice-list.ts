@@ -1,11 +1,7 @@
 // The notices of one side of the app: Second Layers, or people and their conversations. The server has one list of them.
+
+import { createPagedList, type Page, type PagedList, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
-import {
-  createPagedList,
-  type Page,
-  type PagedList,
-  type PagedListOptions,
-} from '../../../shared/page/kit/paged-list.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 
 /** The others belong to people and their conversations. */

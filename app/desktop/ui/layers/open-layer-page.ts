@@ -1,7 +1,8 @@
 // The ways to a page's Second Layer from the main window.
+
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 

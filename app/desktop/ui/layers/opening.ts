@@ -5,9 +5,9 @@
 //                      ▼  │ again: connected once more, a click on its tab, "Erneut versuchen"
 //                     failed
 
+import { failureText } from '../../../page/kit/failure.ts';
+import { live } from '../../../page/live.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { live } from '../../../shared/page/live.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 

@@ -1,11 +1,11 @@
 // Which page's Second Layer: several tabs share one chat, and each may have a page of its own.
 import { html } from 'lit-html';
+import { cancel, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { bareAddress } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
-import { cancel, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { bareAddress } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { LayerPage } from '../../../shared/workspace/workspace.ts';
 
 export type Place = Pick<LayerPage, 'url' | 'title'>;

@@ -1,9 +1,9 @@
 // What somebody published, in full.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { timeTag, when } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { ContentMarks, Discussion, LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { timeTag, when } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';

@@ -3,12 +3,13 @@
 //   absent ──typed──▶ written ──sent──▶ frozen ──confirmed──▶ absent
 //                        ▲                │
 //                        └────refused─────┘     Whatever else happens, the very same request goes out again.
+
+import { newId } from '../../../page/new-id.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
 import type { Submission } from '../../../shared/layers/writing-actions.ts';
-import { newId } from '../../../shared/page/new-id.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 
 const FILE_NAME = 180;

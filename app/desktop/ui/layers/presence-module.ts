@@ -1,9 +1,9 @@
 // Who is at this page now: on the website itself, and in its Second Layer.
 import { html, type TemplateResult } from 'lit-html';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { live } from '../../../page/live.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { live } from '../../../shared/page/live.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { face } from '../faces/avatars.ts';
 import { nameLink } from '../faces/name-link.ts';
 import { askLayers } from '../ground/ask-layers.ts';

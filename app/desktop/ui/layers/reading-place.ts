@@ -2,7 +2,7 @@
 // opens or closes.
 //   const place = createReadingPlace({ slim: 640, rows: 'li', signal });
 //   html`<div @scrollend=${place.note}>…`      place.follow(element)   after drawing
-import { jumpTo } from '../../../shared/page/kit/jump-to.ts';
+import { jumpTo } from '../../../page/kit/jump-to.ts';
 
 /** A row that is nearly gone isn't read any more; the head of a part may lie above it. */
 const HIDDEN = 60;

@@ -1,6 +1,6 @@
 // A post is out: its author sees it, and can hand on its link.
 import { html } from 'lit-html';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { sayWhy } from '../writing/marks.ts';

@@ -1,9 +1,9 @@
 // Looks for words in all Second Layers, from wherever the user is.
 import { html, nothing } from 'lit-html';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
+import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 

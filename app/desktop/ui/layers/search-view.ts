@@ -1,9 +1,9 @@
 // Looks for words in this Second Layer, or in all of them.
 import { html, nothing } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
+import { t } from '../../../page/texts.ts';
 import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';

@@ -1,10 +1,10 @@
 // "Meine Ansicht": which parts the board has, in which order, and what belongs to the account.
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
 import type { LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { appState } from '../state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { createAccountSettings } from './account-settings.ts';

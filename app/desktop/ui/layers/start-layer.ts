@@ -1,13 +1,14 @@
 // The page of a Second Layer, in the main window's frame and in a window of its own.
+
+import { closeByBackdrop } from '../../../page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../../page/kit/first-click.ts';
+import { keepFocus } from '../../../page/kit/keep-focus.ts';
+import { leadByArrows } from '../../../page/kit/one-stop.ts';
+import { measureScrollbar } from '../../../page/kit/scrollbar.ts';
+import { showTooltips } from '../../../page/kit/tooltips.ts';
+import { locale, TivoraAppI18n } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { closeByBackdrop } from '../../../shared/page/kit/dismissal.ts';
-import { markNoWordsAtButtons } from '../../../shared/page/kit/first-click.ts';
-import { keepFocus } from '../../../shared/page/kit/keep-focus.ts';
-import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
-import { measureScrollbar } from '../../../shared/page/kit/scrollbar.ts';
-import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
-import { locale, TivoraAppI18n } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../bridge.ts';
 import { capture, drafts, keepDraftsSafe, leave, saveEverywhere } from '../ground/drafts.ts';

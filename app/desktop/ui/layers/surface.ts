@@ -1,13 +1,13 @@
 // The Second Layer of a page as one sees it, in the main window's frame and in a window of its own: its head, the ways
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
+import { dropSecondClick, firstClickOnly } from '../../../page/kit/first-click.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { empty, failed, loading } from '../../../page/kit/states.ts';
+import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { dropSecondClick, firstClickOnly } from '../../../shared/page/kit/first-click.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { empty, failed, loading } from '../../../shared/page/kit/states.ts';
-import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';

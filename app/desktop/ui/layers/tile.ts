@@ -1,8 +1,8 @@
 // A part of the board on its grid: as large as the reader made it, else as high as what it holds.
 import { noChange } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { attachTile, ROW } from '../../../page/kit/tile-sizes.ts';
 import type { TileSize } from '../../../shared/layers/layer-contents.ts';
-import { attachTile, ROW } from '../../../shared/page/kit/tile-sizes.ts';
 
 type Save = (size: TileSize | undefined) => Promise<unknown>;
 

@@ -1,9 +1,9 @@
 // At the end of a Second Layer's ways: one part of the board alone, or all as they were arranged.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Change } from './arrangement.ts';
 import { MODULE_NAMES } from './modules.ts';
 

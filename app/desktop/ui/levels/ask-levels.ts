@@ -1,6 +1,7 @@
 // Asks the product server about levels, for the member who is signed in at this moment.
+
+import { t } from '../../../page/texts.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';

@@ -1,16 +1,16 @@
 // "Deine Auszeichnungen": what the own level brings, and what the member makes of it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { XpState } from '../../../shared/levels/level-state.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { askLevels } from './ask-levels.ts';

@@ -1,7 +1,7 @@
 // Where favourites are listed, who has collections chooses among them.
 import { html, render } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { askLevels } from './ask-levels.ts';
 import { memberKey } from './collections.ts';

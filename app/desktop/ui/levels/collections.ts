@@ -1,9 +1,9 @@
 // Favourites, arranged in collections of one's own; and the choice among them where favourites are listed.
 import { html, type TemplateResult } from 'lit-html';
+import { openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/level-state.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';

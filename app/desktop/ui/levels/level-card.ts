@@ -1,10 +1,10 @@
 // How far somebody has come, on their profile; and what they put on show there.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { requestOrTell } from '../request-or-tell.ts';

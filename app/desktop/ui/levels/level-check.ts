@@ -1,7 +1,7 @@
 // Looks for new levels now and then, and celebrates the highest when nobody is disturbed by it. What isn't confirmed
 // comes again.
-import { celebrate } from '../../../shared/page/celebration/level-celebration.ts';
-import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
+import { celebrate } from '../../../page/celebration/level-celebration.ts';
+import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { isEditing } from '../editing.ts';
 import { face } from '../faces/avatars.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';

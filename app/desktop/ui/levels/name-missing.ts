@@ -1,7 +1,7 @@
 // Collections and showcase places are saved by their names. Who clears a name takes that place back; a new one that is
 // filled, and has no name yet, would be lost without a word.
-import type { Answer } from '../../../shared/page/kit/sending.ts';
-import { t } from '../../../shared/page/texts.ts';
+import type { Answer } from '../../../page/kit/sending.ts';
+import { t } from '../../../page/texts.ts';
 
 interface Place {
   readonly label: string;

@@ -1,15 +1,15 @@
 // The way up: how far one has come, what each level brings, and what counts.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { LevelDetails, LevelGuide, LevelProgress } from '../../../shared/levels/level-state.ts';
 import type { PointsRule } from '../../../shared/levels/points.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { appState } from '../state.ts';

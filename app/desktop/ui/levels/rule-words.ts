@@ -1,5 +1,5 @@
+import { t, tAny } from '../../../page/texts.ts';
 import type { PointsRule } from '../../../shared/levels/points.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 
 const RATING = /^rating_(website|user|post|profile_post|comment)_(stars|text)$/;
 

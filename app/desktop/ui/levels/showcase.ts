@@ -1,15 +1,15 @@
 // What a member recommends on their profile, in their own words.
 import { html, type TemplateResult } from 'lit-html';
+import { openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import {
   LABEL_LENGTH,
   SHOWCASE_NOTE_LENGTH,
   SHOWCASE_URL_LENGTH,
   type ShowcasePlace,
 } from '../../../shared/levels/level-state.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';

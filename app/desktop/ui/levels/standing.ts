@@ -1,8 +1,8 @@
 // How far somebody has come: their points, and the way to the next level.
 import { html, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { t } from '../../../page/texts.ts';
 import { HIGHEST_LEVEL, type LevelStanding, meterOf } from '../../../shared/levels/levels.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { t } from '../../../shared/page/texts.ts';
 
 export const points = (value: number): string => `${count(value)} XP`;
 

@@ -1,9 +1,9 @@
 // Work for the project that earned points, for those who do it.
 import { html } from 'lit-html';
-import { count } from '../../../shared/page/kit/count.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { count } from '../../../page/kit/count.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { timeTag } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { waiting } from '../waiting.ts';
 import { askLevels } from './ask-levels.ts';

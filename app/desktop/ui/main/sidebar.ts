@@ -1,12 +1,12 @@
 // The left side: the product, the list of pages, the browsers, and the user.
 import { html, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label, wordsOf } from '../../../page/kit/label.ts';
+import { person } from '../../../page/kit/person.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label, wordsOf } from '../../../shared/page/kit/label.ts';
-import { person } from '../../../shared/page/kit/person.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';

@@ -1,12 +1,12 @@
 // The three rows of open things at the top: Second Layers, website chats, conversations.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { icon } from '../../../page/kit/icon.ts';
+import { mark, placed } from '../../../page/kit/place.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, OpenLayer } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { mark, placed } from '../../../shared/page/kit/place.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { chatTabs } from '../chat/chat-tabs.ts';

@@ -1,11 +1,11 @@
 // The top of the window: everything that is open, and the pause.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label, wordsOf } from '../../../page/kit/label.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label, wordsOf } from '../../../shared/page/kit/label.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { visibilityButton } from '../account/visibility.ts';
 import { request } from '../bridge.ts';

@@ -1,10 +1,10 @@
 // The whole window, drawn from the latest snapshot.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { label } from '../../../page/kit/label.ts';
+import { leadByArrows } from '../../../page/kit/one-stop.ts';
+import { showTooltips } from '../../../page/kit/tooltips.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { leadByArrows } from '../../../shared/page/kit/one-stop.ts';
-import { showTooltips } from '../../../shared/page/kit/tooltips.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { listen } from '../bridge.ts';
 import { takeInstallerChoice } from '../browsers/setup-dialog.ts';
 import { createConversationTabs } from '../chat/conversation-tabs.ts';

@@ -1,6 +1,6 @@
 // "Als Moderator kommentieren", for whoever may.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import { speaksAsModerator } from './rights.ts';
 
 const NAME = 'as-moderator';

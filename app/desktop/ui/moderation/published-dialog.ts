@@ -1,6 +1,12 @@
 // All that everybody can see, page by page, for whoever may take it away; and how the server is doing. Of one thing, only
 // the stars that people gave it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { live } from '../../../page/live.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import {
   MODERATION_PAGE,
@@ -8,12 +14,6 @@ import {
   type ModerationItem,
   type ModerationKind,
 } from '../../../shared/moderation/moderation-actions.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { type Status, statusLine } from '../../../shared/page/kit/status.ts';
-import { live } from '../../../shared/page/live.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { request } from '../bridge.ts';
 import { nameLink } from '../faces/name-link.ts';

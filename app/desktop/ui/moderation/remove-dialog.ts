@@ -1,8 +1,8 @@
 // Asks before something is taken away for everybody.
 import { html } from 'lit-html';
+import { openConfirm } from '../../../page/kit/form.ts';
+import { t } from '../../../page/texts.ts';
 import type { ModerationItem, ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
-import { openConfirm } from '../../../shared/page/kit/form.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { invalidate } from '../faces/avatars.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeWithRights } from './rights.ts';

@@ -1,9 +1,10 @@
 // Whether the reader may take away what others have published. The server is asked again and again: until it has said
 // so, and from the first failure on, nobody may.
+
+import type { OpenDialog } from '../../../page/kit/dialog.ts';
+import { live } from '../../../page/live.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
-import type { OpenDialog } from '../../../shared/page/kit/dialog.ts';
-import { live } from '../../../shared/page/live.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { appState, onState, readerOf } from '../state.ts';
 

@@ -1,6 +1,7 @@
 // How the server is doing, and which versions of the app run: as lines of a name and a value.
+
+import { locale, t, tAny } from '../../../page/texts.ts';
 import type { ModerationActions } from '../../../shared/moderation/moderation-actions.ts';
-import { locale, t, tAny } from '../../../shared/page/texts.ts';
 
 export interface Figures {
   readonly heading: string;

@@ -5,10 +5,10 @@
 import { html, nothing } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { openPublished } from './published-dialog.ts';
 import { openRemoval, type Tidied } from './remove-dialog.ts';
 import { mayTidy, moderationRights, onRights } from './rights.ts';

@@ -2,11 +2,11 @@
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { firstClickOnly } from '../../../shared/page/kit/first-click.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { FAVORITES_FOLDER, MANUAL_FOLDER } from '../../../shared/pages/saved-pages.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../state.ts';

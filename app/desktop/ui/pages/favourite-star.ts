@@ -1,9 +1,9 @@
 // The star beside a chat or a Second Layer. It learns its state when it is made, and from then on from its own presses.
 import { html, render } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { type FavouriteKind, favouriteAddress, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../state.ts';

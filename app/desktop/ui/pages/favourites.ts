@@ -1,10 +1,11 @@
 // The favourites of the account that reads openly: the sidebar shows them, and a browser's tab becomes one.
+
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { live } from '../../../page/live.ts';
+import { t } from '../../../page/texts.ts';
 import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { live } from '../../../shared/page/live.ts';
-import { t } from '../../../shared/page/texts.ts';
 import {
   type AccountFavorite,
   favouriteAddress,

@@ -1,8 +1,8 @@
 // The head of one of the list's groups: it folds the group, and moves it among the others.
 import { html, type TemplateResult } from 'lit-html';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { type ListedGroup, moved } from './list-model.ts';
 
 export interface GroupActions {

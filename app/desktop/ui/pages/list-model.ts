@@ -1,10 +1,11 @@
 // What the sidebar lists: each browser's tabs, and the folders of saved pages.
+
+import { tAny } from '../../../page/texts.ts';
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import { clip } from '../../../shared/addresses/site-display.ts';
 import { format, type PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { tAny } from '../../../shared/page/texts.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { remember } from '../../../shared/remember.ts';
 import type { SavedPages } from './saved-pages.ts';

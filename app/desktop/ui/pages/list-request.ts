@@ -1,5 +1,5 @@
+import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { RequestName, Requests } from '../../../shared/requests.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { requestOrTell } from '../request-or-tell.ts';

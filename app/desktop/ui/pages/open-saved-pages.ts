@@ -1,6 +1,7 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
+
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { appState, onState } from '../state.ts';

@@ -1,7 +1,7 @@
 // What people do with the pages that they keep. What lies elsewhere changes first, one request after another; the list
 // is saved last.
 
-import { tAny } from '../../../shared/page/texts.ts';
+import { tAny } from '../../../page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { FAVORITES_FOLDER, MANUAL_FOLDER, type SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import type { Requests } from '../../../shared/requests.ts';

@@ -1,8 +1,8 @@
 // What the menu of a saved page offers.
 
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { type MenuEntries, openMenu } from '../../../shared/page/kit/options-menu.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { type MenuEntries, openMenu } from '../../../page/kit/options-menu.ts';
+import { t } from '../../../page/texts.ts';
 import { FAVORITES_FOLDER, type SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { PageChanges } from './page-changes.ts';

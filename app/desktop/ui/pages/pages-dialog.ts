@@ -1,14 +1,14 @@
 // "Meine Webseiten & Favoriten": all folders and what lies in them.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { keepTyped } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { whenTouched } from '../../../page/kit/when-touched.ts';
+import { t } from '../../../page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';

@@ -1,10 +1,10 @@
 // "Bring deine Tabs mit": how the browser extension is installed and coupled with this app.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { label } from '../../../page/kit/label.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { openBrowserSetup } from '../browsers/setup-dialog.ts';
 import { testInstallation } from '../browsers/test-installation.ts';

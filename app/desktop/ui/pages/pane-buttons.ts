@@ -1,10 +1,10 @@
 // Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { remember } from '../../../shared/remember.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';

@@ -1,7 +1,8 @@
 // The web app's preview can't see the tabs of the browser it runs in: it says so, in place of "not connected".
+
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { t } from '../../../shared/page/texts.ts';
 
 export interface PreviewBrowserStatus {
   readonly count: string;

@@ -1,9 +1,9 @@
 // The second line of a row: where a page is, and what goes on there.
 import { html, type TemplateResult } from 'lit-html';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { t } from '../../../page/texts.ts';
 import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { count, unreadWords } from '../../../shared/page/kit/count.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { isPrivate, pathBelow, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';

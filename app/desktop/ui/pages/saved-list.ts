@@ -4,9 +4,10 @@
 //   begun ── copy of this device read ──▶ shown ── the account's list loaded ──▶ confirmed: one change at a time
 //                                          ▲                                        │
 //                                          └───── changed on another device ────────┘
+
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { recordIn } from '../../../shared/is-record.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { createSavedPagesModel, type SavedPagesDocument } from '../../../shared/pages/saved-pages.ts';

@@ -1,8 +1,9 @@
 // The websites that somebody keeps, as the main window shows them: an account's list follows it to every device, a
 // guest's stays on this one.
+
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { type AccountFavorite, isFavouriteKind } from '../../../shared/pages/account-favourites.ts';
 import {
   FAVORITES_FOLDER,

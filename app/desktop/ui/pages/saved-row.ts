@@ -1,11 +1,11 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { whenTouched } from '../../../page/kit/when-touched.ts';
+import { t } from '../../../page/texts.ts';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { displayOf, pathBelow } from './list-model.ts';
 import { ask } from './list-request.ts';

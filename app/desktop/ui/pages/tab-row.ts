@@ -1,13 +1,13 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
+import { letter, placed } from '../../../page/kit/place.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { whenTouched } from '../../../page/kit/when-touched.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { type MenuEntry, openMenu } from '../../../shared/page/kit/options-menu.ts';
-import { letter, placed } from '../../../shared/page/kit/place.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { whenTouched } from '../../../shared/page/kit/when-touched.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { displayOf, isPrivate, type ListedGroup, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import { hindrance, needsOf, type Rows, rowLine, unreadBadge } from './row-line.ts';

@@ -1,11 +1,11 @@
 // "Meine Favoriten", for windows without the list of saved pages.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { bareAddress, mark, placed } from '../../../shared/page/kit/place.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import { type AccountFavorite, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';

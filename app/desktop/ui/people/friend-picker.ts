@@ -1,6 +1,6 @@
 // Suggests the member's own friends below a field for a user name.
 import { html, render } from 'lit-html';
-import { floatAt } from '../../../shared/page/kit/floating.ts';
+import { floatAt } from '../../../page/kit/floating.ts';
 import { askPeople } from '../faces/ask-people.ts';
 
 const MOST_ASKED = 1000;

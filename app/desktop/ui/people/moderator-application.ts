@@ -1,14 +1,14 @@
 // Members apply to moderate: one text, sent once.
 import { html, nothing } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { keepTyped } from '../../../page/kit/form.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { locale, t } from '../../../page/texts.ts';
 import type { ModeratorApplication } from '../../../shared/account/account-actions.ts';
 import { isMotivation } from '../../../shared/account/account-limits.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../ground/asking.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';

@@ -1,13 +1,13 @@
 // Which friends are online, and where: a button in the tool bar that counts them, and their list.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { live } from '../../../page/live.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { live } from '../../../shared/page/live.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { OnlineFriend, PeopleActions } from '../../../shared/people/people-actions.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';

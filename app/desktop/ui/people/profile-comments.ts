@@ -1,13 +1,13 @@
 // What others say about a post on somebody's profile.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { openForm } from '../../../page/kit/form.ts';
+import { createPagedList } from '../../../page/kit/paged-list.ts';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { timeTag } from '../../../page/kit/time.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';

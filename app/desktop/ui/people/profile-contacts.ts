@@ -1,7 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import {
   type Audience,
   CONTACT_LABEL_LENGTH,

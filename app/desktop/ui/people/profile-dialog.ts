@@ -1,13 +1,13 @@
 // Somebody's profile: who they are at the left, what they tell at the right.
 //   openProfile({ user })   openProfile({ username })   openProfile({ self: true })
 import { html, nothing } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';

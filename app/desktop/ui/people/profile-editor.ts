@@ -1,10 +1,10 @@
 // One's own profile, being edited. At the end of each line stands who may read it.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { countryPick } from '../../../shared/page/kit/country-field.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { countryPick } from '../../../page/kit/country-field.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import {
   type Audience,
   type ConsentOf,

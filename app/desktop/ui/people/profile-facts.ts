@@ -1,7 +1,7 @@
 // What people tell of themselves beside their posts.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { locale, t } from '../../../page/texts.ts';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
 import { type OpenProfile, PROFILE_FIELDS, type ProfileContact } from '../../../shared/people/profile.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 

@@ -1,11 +1,11 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { createPagedList } from '../../../page/kit/paged-list.ts';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { createPagedList } from '../../../shared/page/kit/paged-list.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';

@@ -1,14 +1,14 @@
 // The left side of a profile: who it is, and what one can do about them.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { openConfirm, type Question } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import type { Sending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { badge } from '../../../shared/page/membership/badge.ts';
-import { openMembership } from '../../../shared/page/membership/open.ts';
-import { colorOf } from '../../../shared/page/membership/person-marks.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { openConfirm, type Question } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import type { Sending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { badge } from '../../../page/membership/badge.ts';
+import { openMembership } from '../../../page/membership/open.ts';
+import { colorOf } from '../../../page/membership/person-marks.ts';
+import { locale, t } from '../../../page/texts.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openAccountSecurity } from '../account/account-security.ts';

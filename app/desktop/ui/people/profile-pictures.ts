@@ -1,8 +1,8 @@
 // The two pictures of a profile, while it is edited. A new one counts once the profile is saved.
 import { html, type TemplateResult } from 'lit-html';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { countAsTyped, type OpenForm } from '../../../shared/page/kit/form.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { countAsTyped, type OpenForm } from '../../../page/kit/form.ts';
+import { t } from '../../../page/texts.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';

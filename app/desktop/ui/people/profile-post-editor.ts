@@ -1,11 +1,11 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
+import { countAsTyped, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { countAsTyped, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';

@@ -1,11 +1,11 @@
 // What somebody wrote on their profile, or shared there.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { card } from '../../../page/kit/card.ts';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { card } from '../../../shared/page/kit/card.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { Milestone, ProfilePost, SharedItem } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceMark } from '../faces/audiences.ts';

@@ -1,9 +1,9 @@
 // Shares in one's own timeline what stands elsewhere.
 import { html } from 'lit-html';
+import { openForm } from '../../../page/kit/form.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';

@@ -1,10 +1,10 @@
 // The right side of a profile: what somebody wrote, showed and told, and who their friends are.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { choices } from '../../../shared/page/kit/choices.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList, type Page, type PagedListOptions } from '../../../shared/page/kit/paged-list.ts';
-import { timeTag } from '../../../shared/page/kit/time.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { choices } from '../../../page/kit/choices.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { createPagedList, type Page, type PagedListOptions } from '../../../page/kit/paged-list.ts';
+import { timeTag } from '../../../page/kit/time.ts';
+import { t } from '../../../page/texts.ts';
 import type { Person } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile, ProfileContribution, ProfilePost } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';

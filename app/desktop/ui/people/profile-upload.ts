@@ -1,7 +1,8 @@
 // Pictures and films for one's own profile. They stay private until they are saved there.
+
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 

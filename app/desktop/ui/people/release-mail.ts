@@ -1,12 +1,12 @@
 // Mails about new versions: only for who wants them.
 import { html, nothing } from 'lit-html';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { cancel } from '../../../shared/page/kit/form.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { failed, loading } from '../../../shared/page/kit/states.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { cancel } from '../../../page/kit/form.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { t } from '../../../page/texts.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 

@@ -1,15 +1,15 @@
 // What people think of something, criterion by criterion, and one's own stars. For a page, a few words may come with
 // them.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { openForm } from '../../../page/kit/form.ts';
+import { starField, stars } from '../../../page/kit/stars.ts';
+import { loading } from '../../../page/kit/states.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { starField, stars } from '../../../shared/page/kit/stars.ts';
-import { loading } from '../../../shared/page/kit/states.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';

@@ -4,11 +4,11 @@
 import { html, nothing, render } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
+import { count } from '../../../page/kit/count.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { stars } from '../../../page/kit/stars.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { stars } from '../../../shared/page/kit/stars.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { tidyRatings } from '../moderation/tidy-button.ts';
 import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
 import { openRating } from './rating-dialog.ts';

@@ -1,8 +1,8 @@
 // Another language means another document. First everything written is made safe, then the choice is stored,
 // then the page loads anew; what fails leaves the page as it was.
 
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
-import { TivoraAppI18n, t } from '../../../shared/page/texts.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
+import { TivoraAppI18n, t } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
 import type { Flushed } from '../ground/draft-cache.ts';
 import { appState } from '../state.ts';

@@ -1,16 +1,16 @@
 // "Ein Platz für dich": the app's settings. Each opening starts from what is stored.
 import { html, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
+import { type OpenForm, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { label } from '../../../page/kit/label.ts';
+import { passwordField } from '../../../page/kit/password-field.ts';
+import { sounds } from '../../../page/kit/sounds.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { locale, t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../../shared/build-settings.ts';
 import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { label } from '../../../shared/page/kit/label.ts';
-import { passwordField } from '../../../shared/page/kit/password-field.ts';
-import { sounds } from '../../../shared/page/kit/sounds.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { locale, t, tAny } from '../../../shared/page/texts.ts';
 import { LANGUAGE_NAMES } from '../../../shared/texts/language.ts';
 import { accountSettings } from '../account/account-settings.ts';
 import { request } from '../bridge.ts';

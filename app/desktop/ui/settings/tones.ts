@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
-import { sounds } from '../../../shared/page/kit/sounds.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { sounds } from '../../../page/kit/sounds.ts';
+import { t } from '../../../page/texts.ts';
 
 const toneName = (tone: string): string =>
   ({ klar: t('Klar'), sanft: t('Sanft'), perle: t('Perle'), impuls: t('Impuls'), welle: t('Welle') })[tone] ?? tone;

@@ -3,12 +3,12 @@
 // It is a piece of the template that shows the thing, and nothing at all where it would be empty. Who reads is compared
 // when it is drawn, when it opens, and when a deletion is confirmed: what one account was offered is none of the next.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { closeMenuAt, type MenuEntries, type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { closeMenuAt, type MenuEntries, type MenuEntry, openMenu } from '../../../shared/page/kit/options-menu.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import { shareOriginal } from '../people/profile-share.ts';

@@ -1,8 +1,9 @@
 // What a "⋯" menu is about, and what the reader may do with it.
+
+import { t } from '../../../page/texts.ts';
 import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { readerOf } from '../state.ts';
 

@@ -1,12 +1,12 @@
 // Asked before somebody takes back what is theirs. Once it is under way it goes on, whether or not the question still
 // stands there.
 import { html } from 'lit-html';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { appState } from '../state.ts';
 import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';

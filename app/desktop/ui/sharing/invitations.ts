@@ -1,15 +1,15 @@
 // Giving links away and inviting friends, from inside the app.
-import type { AppAround } from '../../../shared/page/sharing/handing-over.ts';
-import { copyText } from '../../../shared/page/sharing/handing-over.ts';
+import type { AppAround } from '../../../page/sharing/handing-over.ts';
+import { copyText } from '../../../page/sharing/handing-over.ts';
 import {
   defaultMessage,
   type InvitationParts,
   JOIN_PAGE,
   JOIN_TITLE,
   openInvitations,
-} from '../../../shared/page/sharing/invitations.ts';
-import { openShare, type ShareChoices } from '../../../shared/page/sharing/share-dialog.ts';
-import { createShareOptions } from '../../../shared/page/sharing/share-options.ts';
+} from '../../../page/sharing/invitations.ts';
+import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
+import { createShareOptions } from '../../../page/sharing/share-options.ts';
 import { request } from '../bridge.ts';
 import { appState } from '../state.ts';
 

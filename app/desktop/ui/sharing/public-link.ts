@@ -1,8 +1,8 @@
 // The link to something that everybody may see: given away, or copied.
 import { html } from 'lit-html';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { shareOriginal } from '../people/profile-share.ts';

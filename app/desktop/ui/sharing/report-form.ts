@@ -1,14 +1,14 @@
 // Tells the team about something that doesn't belong here. However often it is sent from one form, it arrives once.
 import { html, type TemplateResult } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { keepTyped } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { sendingIn } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/moderation-actions.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { sendingIn } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';

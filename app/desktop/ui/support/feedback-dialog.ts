@@ -1,12 +1,12 @@
 // What people tell the makers. They see all that goes along, and agree to it, before anything leaves.
 import { html, nothing } from 'lit-html';
+import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { type OpenForm, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import {
   categories,
   FEEDBACK_EMAIL_LENGTH,

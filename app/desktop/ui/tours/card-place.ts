@@ -1,5 +1,5 @@
 // Where the card of a tour stands: beside what it explains, else below or above it, and always in the window.
-import type { Box, Size } from '../../../shared/page/kit/lengths.ts';
+import type { Box, Size } from '../../../page/kit/lengths.ts';
 
 export type Side = 'right' | 'left' | 'bottom' | 'top' | 'center';
 

@@ -1,6 +1,6 @@
 // Marks what a tour explains, joins its card to it by a line, and keeps both there through every move of the window.
 import { html, render } from 'lit-html';
-import { type Box, boxOf, type Size, windowSize } from '../../../shared/page/kit/lengths.ts';
+import { type Box, boxOf, type Size, windowSize } from '../../../page/kit/lengths.ts';
 import { cardHeight, cardWidth, fitsBeside, LEAST_HEIGHT, lineBetween, placeCard, roomUpright } from './card-place.ts';
 
 const EDGE = 6;

@@ -1,9 +1,9 @@
 // The frame of a tour: one at a time, for one person. It closes only once it is stored where they stopped.
 import { html, render } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { giveTextCursorBack } from '../../../shared/page/kit/text-cursor.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { giveTextCursorBack } from '../../../page/kit/text-cursor.ts';
+import { t } from '../../../page/texts.ts';
 import type { FirstSteps } from '../../../shared/tours/first-steps.ts';
 import { appState, onState } from '../state.ts';
 import { ownSteps } from './steps.ts';

@@ -1,7 +1,7 @@
 // All tours, and how far one has come in them.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { ALL_FEATURES, confirmedFeatures, countOf, FEATURES } from '../../../shared/tours/first-steps.ts';
 import { GUEST, TOUR_AREAS } from './areas.ts';
 import { ownSteps } from './steps.ts';

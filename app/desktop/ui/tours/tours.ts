@@ -1,6 +1,6 @@
 // The tours as the window and scripts outside the app open them. Nothing opens by itself.
 
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import { FEATURES } from '../../../shared/tours/first-steps.ts';
 import { appState, onState } from '../state.ts';
 import { TOUR_AREAS } from './areas.ts';

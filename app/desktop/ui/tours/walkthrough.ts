@@ -1,8 +1,8 @@
 // The tour of the window: a small card beside each feature, which stays usable meanwhile. What is confirmed is kept.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import {
   type AreaId,
   asConfirmed,

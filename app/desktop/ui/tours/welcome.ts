@@ -1,7 +1,7 @@
 // The first four pages about Tivora. After the last one, guests find the registration.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { learned, WELCOME_STEPS, welcomePages } from '../../../shared/tours/first-steps.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { onState } from '../state.ts';

@@ -1,12 +1,12 @@
 // "App prüfen und reparieren": looks at once what is the matter, and offers what can be done about it.
 import { html, type TemplateResult } from 'lit-html';
+import { count } from '../../../page/kit/count.ts';
+import { bringForward, type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { exactTime } from '../../../page/kit/time.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { exactTime } from '../../../shared/page/kit/time.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
 import { request } from '../bridge.ts';
 import { appState, onState } from '../state.ts';

@@ -1,9 +1,9 @@
 // The last part of the settings: the way to the repair, and the installer as a reserve.
 import { html, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
+import type { OpenForm } from '../../../page/kit/form.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import type { OpenForm } from '../../../shared/page/kit/form.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { openRepair, repairsItself } from './repair-dialog.ts';
 

@@ -1,8 +1,8 @@
 // Announces the restart for an update, and tells when one failed. It lies over a line that nobody reads meanwhile.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { appState, onState } from '../state.ts';
 import { install } from './update-requests.ts';

@@ -1,7 +1,7 @@
 // The button at the top of the window that tells how the app's version stands.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isAvailable, updateLabel, updateTitle } from './update-view.ts';
 import { openUpdates } from './updates-dialog.ts';

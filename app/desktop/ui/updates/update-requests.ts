@@ -1,4 +1,4 @@
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
 import { request } from '../bridge.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 

@@ -1,8 +1,8 @@
 // What the settings say of updates: how one hears of them, and how the app stands.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { check, install } from './update-requests.ts';

@@ -1,6 +1,7 @@
 // How the state of updates reads, wherever it shows.
+
+import { locale, t } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
-import { locale, t } from '../../../shared/page/texts.ts';
 
 const MIB = 1_048_576;
 /** So many seconds without new bytes, and it is told. */

@@ -1,8 +1,8 @@
 // "Tivora aktualisieren": the state of updates, and what can be done about it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { bringForward, type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
-import { bringForward, type OpenDialog, openDialog } from '../../../shared/page/kit/dialog.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { appState, onState } from '../state.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isBusy, isTransferring, progressDetail } from './update-view.ts';

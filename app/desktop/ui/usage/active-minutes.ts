@@ -1,5 +1,5 @@
 // Counts the minutes in which somebody really uses the app, and in which of its areas.
-import { reachableFrames } from '../../../shared/page/kit/reachable-frames.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { LONGEST_MINUTE, type UsageArea } from '../../../shared/usage/usage.ts';
 import { request } from '../bridge.ts';
 import { appState, onState } from '../state.ts';

@@ -1,8 +1,8 @@
 // "Freiwillige Nutzungsstatistik": whether there is one, and what it may know.
 import { html } from 'lit-html';
-import { type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { type OpenForm, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { USAGE_DIMENSIONS, USAGE_GROUPS, type UsageDimension } from '../../../shared/usage/usage.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { onState } from '../state.ts';

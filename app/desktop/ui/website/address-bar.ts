@@ -1,7 +1,8 @@
 // The address bar: opens a website with its conversations, and shows where one is.
+
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { failureText, tellFailure } from '../../../shared/page/kit/failure.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';

@@ -1,9 +1,9 @@
 // How the address bar looks.
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 import { LONGEST_ADDRESS } from '../../../shared/addresses/address-text.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { AddressBar } from './address-bar.ts';
 import type { SiteMode } from './site-view.ts';
 

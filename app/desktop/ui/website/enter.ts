@@ -1,7 +1,7 @@
 // Enter in the address bar: first the website itself, then its Second Layer and its chat slide in over it.
 
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';

@@ -1,5 +1,5 @@
 // What is said of a page that was opened, besides its address.
-import { t } from '../../../shared/page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { SiteMode } from './site-view.ts';
 
 /** Only its Second Layer came. */

@@ -1,5 +1,5 @@
 // A page's Second Layer and chat slide in from their sides: both together, or not at all.
-import { boxOf } from '../../../shared/page/kit/lengths.ts';
+import { boxOf } from '../../../page/kit/lengths.ts';
 
 const PATIENCE = 900;
 const calm = matchMedia('(prefers-reduced-motion: reduce)');

@@ -1,6 +1,7 @@
 // What somebody typed as the address of a website, made whole. Nothing on this machine or in its network is one.
+
+import { t } from '../../../page/texts.ts';
 import { isDottedIPv4 } from '../../../shared/addresses/hosts.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;

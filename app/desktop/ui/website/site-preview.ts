@@ -1,6 +1,6 @@
 // Waits for one page load of the website view, but not for long.
 
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 
 const PATIENCE = 2500;

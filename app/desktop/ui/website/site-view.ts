@@ -1,7 +1,7 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { pageZoom } from '../../../shared/page/kit/lengths.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
+import { failureText } from '../../../page/kit/failure.ts';
+import { pageZoom } from '../../../page/kit/lengths.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import { request } from '../bridge.ts';

@@ -1,8 +1,8 @@
 // The web app can't show any website by itself: a page of its host presents one in a frame, and says when it stands.
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { t } from '../../../page/texts.ts';
 
 const PATIENCE = 1700;
 const FRAME = 'iframe[data-tivora-website-preview]';

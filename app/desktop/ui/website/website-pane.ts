@@ -1,8 +1,8 @@
 // The website's place in the middle: its stage while it is open, and what stands there before.
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { placed } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { placed } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import type { SiteView } from './site-view.ts';
 
 /** The main process draws the website over it. */

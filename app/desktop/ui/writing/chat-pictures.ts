@@ -4,9 +4,9 @@
 //                          │
 //                          └── another chat is shown, or no room is left: the link waits in the drafts
 import { html, nothing, render } from 'lit-html';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { t } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import { drafts } from '../ground/drafts.ts';

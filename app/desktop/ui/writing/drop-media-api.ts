@@ -1,5 +1,5 @@
 // What scripts outside this app find as `TivoraDropMedia`.
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
 import { publicComposer } from './chat-pictures.ts';
 import { dropTarget, uploadFile } from './drop-media.ts';
 

@@ -1,11 +1,12 @@
 // Files that are dropped on the page, and pictures of the app that are dragged from one place to another.
 //   dropTarget(element, async (file) => …, { signal })
 //   await uploadFile(file, { layer, title })       again after a failure: the server stores it once
+
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
-import { tellFailure } from '../../../shared/page/kit/failure.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';

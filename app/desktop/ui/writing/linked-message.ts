@@ -1,7 +1,8 @@
 // A link leads to something that was said in a public chat: it comes into view as soon as its chat has it.
+
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { requestOrTell } from '../request-or-tell.ts';

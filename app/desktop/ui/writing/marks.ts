@@ -1,7 +1,8 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
+
+import { failureText } from '../../../page/kit/failure.ts';
+import { t } from '../../../page/texts.ts';
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 import type { Around } from '../layers/views.ts';
 

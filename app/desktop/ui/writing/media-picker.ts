@@ -1,11 +1,11 @@
 // Chooses among the pictures and films that a Second Layer has already.
 import { html, type TemplateResult } from 'lit-html';
+import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
+import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
-import { cancel, type OpenForm, openForm } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { createPagedList, type PagedList } from '../../../shared/page/kit/paged-list.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 

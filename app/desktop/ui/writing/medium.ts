@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { count } from '../../../page/kit/count.ts';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 

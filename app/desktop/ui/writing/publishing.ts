@@ -1,7 +1,8 @@
 // Sends a post until it is certain that it was published, once, and whole.
+
+import { failureText } from '../../../page/kit/failure.ts';
+import { t } from '../../../page/texts.ts';
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
-import { failureText } from '../../../shared/page/kit/failure.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askLayers } from '../ground/ask-layers.ts';

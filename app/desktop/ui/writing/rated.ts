@@ -1,7 +1,8 @@
 // What people think of something: in words, and in every place of the page that shows it.
+
+import { count } from '../../../page/kit/count.ts';
+import { t } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
-import { count } from '../../../shared/page/kit/count.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { askLayers } from '../ground/ask-layers.ts';
 
 export interface Rated {

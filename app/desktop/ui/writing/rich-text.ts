@@ -1,13 +1,13 @@
 // What people wrote, with its links, its mentions, and up to three media below. It never becomes markup.
 import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
+import { linkedText } from '../../../page/kit/linked-text.ts';
+import { bareAddress } from '../../../page/kit/place.ts';
+import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { splitMentions } from '../../../shared/layers/mentions.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { wordsOf } from '../../../shared/page/kit/label.ts';
-import { linkedText } from '../../../shared/page/kit/linked-text.ts';
-import { bareAddress } from '../../../shared/page/kit/place.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { request } from '../bridge.ts';
 import { mentionLink } from '../faces/name-link.ts';
 import { mediaLinks, openLink } from '../media-links.ts';

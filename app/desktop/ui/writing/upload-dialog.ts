@@ -1,10 +1,10 @@
 // Publishes a picture or a film in a Second Layer's gallery, or brings a file into a conversation.
 import { html, nothing } from 'lit-html';
+import { cancel, openForm } from '../../../page/kit/form.ts';
+import { newId } from '../../../page/new-id.ts';
+import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
-import { cancel, openForm } from '../../../shared/page/kit/form.ts';
-import { newId } from '../../../shared/page/new-id.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { listen, request } from '../bridge.ts';
 import { uploadFile } from './drop-media.ts';
 

@@ -1,14 +1,14 @@
 // An authenticator app as a second proof: it learns its secret from a picture, and shows that it has it.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { encode } from 'uqr';
+import { currentPassword, tried } from '../../../page/account/security-forms.ts';
+import { codeField } from '../../../page/kit/code-field.ts';
+import { cancel, openForm } from '../../../page/kit/form.ts';
+import { createSending } from '../../../page/kit/sending.ts';
+import { statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { CODE_PATTERN } from '../../../shared/account/account-limits.ts';
-import { currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
-import { codeField } from '../../../shared/page/kit/code-field.ts';
-import { cancel, openForm } from '../../../shared/page/kit/form.ts';
-import { createSending } from '../../../shared/page/kit/sending.ts';
-import { statusLine } from '../../../shared/page/kit/status.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
 import { type AccountPage, item } from '../section.ts';
 
 const ID = 'account-authenticator';

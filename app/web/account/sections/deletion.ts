@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
-import { deletionForm } from '../../../shared/page/account/security-forms.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { deletionForm } from '../../../page/account/security-forms.ts';
+import { openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openDeletion: OpenSection = (page) => {

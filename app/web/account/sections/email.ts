@@ -1,12 +1,12 @@
 // A new e-mail address takes two codes: whoever holds only one of the two mailboxes changes nothing.
 import { html, type TemplateResult } from 'lit-html';
+import { currentPassword, tried } from '../../../page/account/security-forms.ts';
+import { textField } from '../../../page/account/text-field.ts';
+import { codeField } from '../../../page/kit/code-field.ts';
+import { cancel, openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { EMAIL_LENGTH } from '../../../shared/account/account-limits.ts';
-import { currentPassword, tried } from '../../../shared/page/account/security-forms.ts';
-import { textField } from '../../../shared/page/account/text-field.ts';
-import { codeField } from '../../../shared/page/kit/code-field.ts';
-import { cancel, openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { keepMailStep, mailStep } from '../mail-step.ts';
 import { type AccountPage, item } from '../section.ts';
 

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
+import { cssValues } from '../../../page/kit/css-values.ts';
+import { openDialog } from '../../../page/kit/dialog.ts';
+import { keepTyped } from '../../../page/kit/form.ts';
+import { icon } from '../../../page/kit/icon.ts';
+import { manageInstitutions } from '../../../page/membership/institutions.ts';
+import { colorOf } from '../../../page/membership/person-marks.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import { INSTITUTION_COLORS, type Institution } from '../../../shared/membership/institutions.ts';
-import { cssValues } from '../../../shared/page/kit/css-values.ts';
-import { openDialog } from '../../../shared/page/kit/dialog.ts';
-import { keepTyped } from '../../../shared/page/kit/form.ts';
-import { icon } from '../../../shared/page/kit/icon.ts';
-import { manageInstitutions } from '../../../shared/page/membership/institutions.ts';
-import { colorOf } from '../../../shared/page/membership/person-marks.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openInstitution: OpenSection = (page) => {

@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
+import { configure } from '../../../page/membership/host.ts';
+import { openMembership } from '../../../page/membership/open.ts';
+import { day, money } from '../../../page/membership/plan-words.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { MembershipStatus } from '../../../shared/membership/memberships.ts';
-import { configure } from '../../../shared/page/membership/host.ts';
-import { openMembership } from '../../../shared/page/membership/open.ts';
-import { day, money } from '../../../shared/page/membership/plan-words.ts';
-import { t, tAny } from '../../../shared/page/texts.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openMembershipPart: OpenSection = (page) => {

@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
+import { suggestAddresses } from '../../../page/account/address-suggestions.ts';
+import { addressFields, birthField, nameFields, personalDataIn } from '../../../page/account/personal-fields.ts';
+import { countries } from '../../../page/kit/country-field.ts';
+import { cancel, type FormContent, openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { locale, t, tAny } from '../../../page/texts.ts';
 import type { PersonalData } from '../../../shared/account/account-record.ts';
-import { suggestAddresses } from '../../../shared/page/account/address-suggestions.ts';
-import { addressFields, birthField, nameFields, personalDataIn } from '../../../shared/page/account/personal-fields.ts';
-import { countries } from '../../../shared/page/kit/country-field.ts';
-import { cancel, type FormContent, openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { locale, t, tAny } from '../../../shared/page/texts.ts';
 import { item, type OpenSection } from '../section.ts';
 import { askForCodes, emailItem } from './email.ts';
 

@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
-import { mountManagement } from '../../../shared/page/account/passkey-management.ts';
-import { passwordForm } from '../../../shared/page/account/security-forms.ts';
-import { openForm } from '../../../shared/page/kit/form.ts';
-import { toast } from '../../../shared/page/kit/toast.ts';
-import { t } from '../../../shared/page/texts.ts';
+import { mountManagement } from '../../../page/account/passkey-management.ts';
+import { passwordForm } from '../../../page/account/security-forms.ts';
+import { openForm } from '../../../page/kit/form.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
 import { askPasskeys } from '../ask.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
 import { openAuthenticator } from './authenticator.ts';

@@ -1,0 +1,66 @@
+// What a mailed code does by itself: it goes once it is whole, and lets another one be asked for after a while.
+import { isCode } from '../../shared/account/account-limits.ts';
+
+/** After the last digit: nobody is surprised by a form that goes before they look up. */
+const MOMENT = 180;
+const SECOND = 1000;
+
+export interface WholeCode {
+  /** Something was typed. */
+  typed(): void;
+  /** Another code is on its way: the last refusal doesn't count for it. */
+  renew(): void;
+  stop(): void;
+}
+
+/** One that was refused goes again only by hand. */
+export function sendWhenWhole(field: () => HTMLInputElement | null, mayGo: () => boolean): WholeCode {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let sent = '';
+  const whole = () => {
+    const code = field()?.value;
+    return mayGo() && isCode(code) && code !== sent ? code : '';
+  };
+  return {
+    typed() {
+      clearTimeout(timer);
+      const code = whole();
+      if (!code) return;
+      timer = setTimeout(() => {
+        if (whole() !== code) return;
+        sent = code;
+        field()?.form?.requestSubmit();
+      }, MOMENT);
+    },
+    renew: () => (sent = ''),
+    stop: () => clearTimeout(timer),
+  };
+}
+
+export interface Countdown {
+  /** In seconds. */
+  readonly left: number;
+  start(seconds: number): void;
+  stop(): void;
+}
+
+export function createCountdown(redraw: () => void): Countdown {
+  let end = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const left = () => Math.max(0, Math.ceil((end - Date.now()) / SECOND));
+  function tick(): void {
+    redraw();
+    if (left()) timer = setTimeout(tick, SECOND);
+  }
+  return {
+    get left() {
+      return left();
+    },
+    start(seconds) {
+      clearTimeout(timer);
+      end = Date.now() + seconds * SECOND;
+      tick();
+    },
+    stop: () => clearTimeout(timer),
+  };
+}

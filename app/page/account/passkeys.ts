@@ -1,0 +1,146 @@
+// Signing in with a passkey, and adding one: the browser asks the device, which asks its owner. Browsers let only the
+// product's own web host do that.
+
+import type { PasskeyActions, PasskeyAnswer } from '../../shared/account/passkey-actions.ts';
+import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { languageOf, translate } from '../../shared/texts/language.ts';
+import type { Text } from '../../shared/texts/sources.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+const ORIGIN = `https://${PRODUCT_HOST}`;
+
+/** A refusal fails. */
+export type AskPasskeys = <Name extends keyof PasskeyActions>(
+  request: { readonly action: Name } & PasskeyActions[Name]['in'],
+) => Promise<PasskeyActions[Name]['out']>;
+
+const TEXTS = {
+  signIn: 'Mit Passkey anmelden',
+  browserSignIn: 'Mit Passkey im Browser anmelden',
+  title: 'Passkeys',
+  add: 'Passkey hinzufügen',
+  remove: 'Entfernen',
+  manage: 'Passkeys im Browser verwalten',
+  intro: 'Melde dich auf deinen Geräten mit einem Passkey an. Dein Browser oder Passwortmanager speichert ihn.',
+  password: 'Aktuelles Passwort zur Bestätigung',
+  none: 'Für dieses Konto sind noch keine Passkeys eingerichtet.',
+  created: 'Erstellt',
+  used: 'Zuletzt verwendet',
+  pending: 'Bitte den Vorgang auf deinem Gerät bestätigen.',
+  added: 'Dein Passkey ist eingerichtet.',
+  removed: 'Der Passkey wurde vom Konto entfernt.',
+  noPassword: 'Gib dein aktuelles Passwort ein, um die Änderung zu bestätigen.',
+  loginError: 'Anmeldung mit Passkey nicht abgeschlossen. Versuche es erneut oder nutze einen E-Mail-Code.',
+  changeError: 'Die Passkey-Änderung konnte nicht bestätigt werden. Prüfe dein Passwort und versuche es erneut.',
+  listError: 'Passkeys konnten nicht geladen werden. Öffne den Bereich erneut, um es noch einmal zu versuchen.',
+  preview: 'Geschützte Vorschau. Deinen persönlichen Passkey richtest du nach der Veröffentlichung ein.',
+} satisfies Readonly<Record<string, Text>>;
+
+export type PasskeyTexts = Readonly<Record<keyof typeof TEXTS, string>>;
+
+/** The page's own attribute decides: it may be a page without our preferences. */
+export function text(): PasskeyTexts {
+  const language = languageOf(document.documentElement.lang) ?? 'de';
+  const shown = Object.entries(TEXTS).map(([name, german]) => [
+    name,
+    translate(german, language, () => TivoraAppMessages),
+  ]);
+  return Object.fromEntries(shown) as PasskeyTexts;
+}
+
+export const supportedHost = (): boolean => location.origin === ORIGIN;
+
+export const available = (): boolean =>
+  supportedHost() &&
+  isSecureContext &&
+  typeof PublicKeyCredential === 'function' &&
+  typeof navigator.credentials?.create === 'function' &&
+  typeof navigator.credentials.get === 'function';
+
+export const isPreviewPage = (): boolean => /^\/(?:review\.php\/c|app\/preview)\//.test(location.pathname);
+
+const aborted = () => new DOMException('Credential request cancelled', 'AbortError');
+
+/** Fails with an abort that stays one, or with a text for the user. */
+export async function login(
+  ask: AskPasskeys,
+  signal?: AbortSignal,
+): Promise<PasskeyActions['passkey-login-verify']['out']> {
+  if (isPreviewPage()) throw new UserError(TEXTS.preview);
+  try {
+    const { publicKey, challengeToken } = await ask({ action: 'passkey-login-options' });
+    const credential = await answerOf('get', publicKey, signal);
+    return await ask({ action: 'passkey-login-verify', challengeToken, credential });
+  } catch (error) {
+    if (signal?.aborted) throw aborted();
+    throw new UserError(TEXTS.loginError, { cause: error });
+  }
+}
+
+export async function register(ask: AskPasskeys, currentPassword: string): Promise<void> {
+  const { publicKey, challengeToken } = await ask({ action: 'passkey-register-options', currentPassword });
+  const credential = await answerOf('create', publicKey);
+  await ask({ action: 'passkey-register-verify', challengeToken, credential });
+}
+
+async function answerOf(act: 'get' | 'create', question: object, signal?: AbortSignal) {
+  const publicKey = optionsIn(act, question as WireOptions);
+  if (signal?.aborted) throw aborted();
+  const options = { publicKey, ...(signal ? { signal } : {}) } as CredentialRequestOptions & CredentialCreationOptions;
+  const credential = await navigator.credentials[act](options);
+  if (signal?.aborted) throw aborted();
+  if (!credential) throw new Error('PASSKEY_NOT_RETURNED');
+  return toWire(credential as PublicKeyCredential);
+}
+
+interface WireOptions {
+  readonly challenge: string;
+  readonly user?: { readonly id: string };
+  readonly excludeCredentials?: readonly { readonly id: string }[];
+  readonly allowCredentials?: readonly { readonly id: string }[];
+}
+
+/** Newer browsers read and write the standard's JSON form themselves. */
+function optionsIn(act: 'get' | 'create', wire: WireOptions): object {
+  const own = PublicKeyCredential;
+  if (typeof own.parseRequestOptionsFromJSON === 'function') {
+    return act === 'get'
+      ? own.parseRequestOptionsFromJSON(wire as never)
+      : own.parseCreationOptionsFromJSON(wire as never);
+  }
+  const withBytes = ({ id, ...rest }: { readonly id: string }) => ({ ...rest, id: bytesOf(id) });
+  return {
+    ...wire,
+    challenge: bytesOf(wire.challenge),
+    ...(wire.user ? { user: withBytes(wire.user) } : {}),
+    ...(wire.excludeCredentials ? { excludeCredentials: wire.excludeCredentials.map(withBytes) } : {}),
+    ...(wire.allowCredentials ? { allowCredentials: wire.allowCredentials.map(withBytes) } : {}),
+  };
+}
+
+function toWire(credential: PublicKeyCredential): PasskeyAnswer['credential'] {
+  if (typeof credential.toJSON === 'function') return credential.toJSON() as PasskeyAnswer['credential'];
+  const response = credential.response as AuthenticatorAttestationResponse & AuthenticatorAssertionResponse;
+  const parts = (['clientDataJSON', 'attestationObject', 'authenticatorData', 'signature', 'userHandle'] as const)
+    .filter((name) => response[name])
+    .map((name) => [name, textOf(response[name] as ArrayBuffer)]);
+  const { id, type, rawId } = credential;
+  const wire = {
+    id,
+    type,
+    rawId: textOf(rawId),
+    response: { ...Object.fromEntries(parts), transports: response.getTransports?.() },
+    clientExtensionResults: credential.getClientExtensionResults(),
+  };
+  return wire;
+}
+
+const bytesOf = (text: string): Uint8Array =>
+  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (letter) => letter.charCodeAt(0));
+
+const textOf = (bytes: ArrayBuffer): string =>
+  btoa(String.fromCharCode(...new Uint8Array(bytes)))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replace(/=+$/, '');

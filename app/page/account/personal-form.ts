@@ -1,0 +1,73 @@
+// "Persönliche Angaben": they are asked for when somebody opens them, and forgotten when they close them.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { PersonalData } from '../../shared/account/account-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { failureText } from '../kit/failure.ts';
+import { icon } from '../kit/icon.ts';
+import { createSending } from '../kit/sending.ts';
+import { failed, loading } from '../kit/states.ts';
+import { statusLine } from '../kit/status.ts';
+import { t, tAny } from '../texts.ts';
+import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
+import type { AskManage } from './asking.ts';
+import { addressFields, birthField, nameFields, personalDataIn } from './personal-fields.ts';
+
+export interface PersonalFormHost {
+  readonly ask: AskManage;
+  readonly addresses: AskAddresses;
+  redraw(): void;
+}
+
+const ID = 'account-profile';
+
+export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost): () => TemplateResult {
+  /** Each opening has its own; what comes for an earlier one is dropped. */
+  let opening: { data?: PersonalData; problem?: string } | undefined;
+
+  async function load(): Promise<void> {
+    const mine: NonNullable<typeof opening> = {};
+    opening = mine;
+    redraw();
+    try {
+      const { profile } = await ask('profile-read', {});
+      if (!profile) throw UserError.of('Die persönlichen Angaben konnten nicht geladen werden.');
+      mine.data = profile;
+    } catch (error) {
+      mine.problem = failureText(error);
+    }
+    if (opening === mine) redraw();
+  }
+
+  const sending = createSending({
+    element: () => document.getElementById(ID) as HTMLElement,
+    redraw,
+    gone: () => !document.getElementById(ID),
+    meanwhile: t('Bitte warten …'),
+    async send(form) {
+      await ask('profile', { profile: personalDataIn(form) });
+      sending.say(t('Deine Angaben wurden gespeichert.'));
+      return { ok: true };
+    },
+  });
+
+  function toggled({ target }: Event): void {
+    if ((target as HTMLDetailsElement).open) return void load();
+    opening = undefined;
+    sending.say('');
+  }
+
+  const content = ({ data, problem }: NonNullable<typeof opening>) => {
+    if (problem !== undefined) return failed(tAny(problem), load);
+    if (!data) return loading();
+    return html`<form id=${ID} class="personal-data" novalidate @submit=${sending.submit}
+      ${suggestAddresses(addresses)}>
+      ${birthField('account-profile-', data.birthDate)} ${nameFields('account-profile-', data, 'w2', true)}
+      ${addressFields('account-profile-', data)}
+      <div class="acts"><button class="btn main big" aria-disabled=${sending.busy || nothing}>${t('Angaben speichern')}</button>
+        ${statusLine(sending.status)}</div>
+    </form>`;
+  };
+
+  return () => html`<details class="fold-line own-data" @toggle=${toggled}>
+    <summary>${icon('shut', 's')}${t('Persönliche Angaben')}</summary>${opening ? content(opening) : nothing}</details>`;
+}

@@ -1,0 +1,307 @@
+// The way into an account: by a mailed code or by password, with an authenticator app where there is one; by
+// registering; and with a new password for who forgot theirs.
+//
+//   entry ──code sent──▶ code ──────────┬──▶ signed in
+//     └────password──────────┬──────────┤
+//                            └──▶ authenticator
+//
+// The page that hosts it hands over its way to ask, and draws the parts where they belong:
+//   const form = createSignInForm({ ask, element, redraw, signedIn })
+//   html`<form novalidate @submit=${form.submit}>${form.fields()} <footer>${form.buttons()}</footer></form>`
+
+import type { AuthenticatorChallenge, CodeSent } from '../../shared/account/account-actions.ts';
+import { CHALLENGE_EXPIRES, isToken } from '../../shared/account/account-limits.ts';
+import type { SignInDone } from '../../shared/account/account-requests.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { hideAndClear } from '../kit/password-field.ts';
+import { type Answer, createSending } from '../kit/sending.ts';
+import { institutionFields } from '../membership/institution-fields.ts';
+import { t, tAny } from '../texts.ts';
+import type { AskAddresses } from './address-suggestions.ts';
+import type { AskSignIn } from './asking.ts';
+import { createCountdown, sendWhenWhole } from './code-pace.ts';
+import { personalDataIn } from './personal-fields.ts';
+import {
+  fieldOf,
+  isNewPassword,
+  isRegistering,
+  type Mode,
+  type Place,
+  startOf,
+  type Waiting,
+} from './sign-in-place.ts';
+import { signInButtons, signInElsewhere, signInFields } from './sign-in-view.ts';
+
+export interface SignInHost {
+  readonly ask: AskSignIn;
+  /** What the form stands in. */
+  element(): HTMLElement;
+  redraw(): void;
+  signedIn(answer: SignInDone): void;
+  /** Ways in that only this host has, above the others. */
+  quickest?(): unknown;
+  /** Asks the person's device; true once they are signed in, false when they gave it up. */
+  passkey?(signal: AbortSignal): Promise<boolean>;
+  /** Goes on in the person's own browser. */
+  browser?(mode: Mode): Promise<void>;
+  /** There, and not in this form, an account begins. */
+  readonly browserRegistration?: boolean;
+  /** Keeps the step that waits for a mail, where the page may be loaded anew meanwhile; nothing once it is over. */
+  keep?(step: Waiting | undefined): void;
+}
+
+/** `kept` is where somebody was before the page was loaded anew. */
+export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: Waiting) {
+  const start = (to: Mode) =>
+    startOf(to, to === 'register' && host.browserRegistration === true && host.browser !== undefined);
+  let place = kept?.place ?? start(mode);
+  let device: AbortController | undefined;
+  /** Grows with every new beginning; what was asked before belongs to nobody. */
+  let beginning = 0;
+  let requestId = kept?.requestId ?? '';
+  let challenge = '';
+  let smsAvailable = false;
+  let closed = false;
+  const institution = institutionFields();
+  const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
+  const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
+  const codeSeats = () => host.element().querySelector<HTMLInputElement>('#account-code');
+  const untilNext = createCountdown(host.redraw);
+  const wholeCode = sendWhenWhole(
+    codeSeats,
+    () => place.step === 'code' && place.mode !== 'reset' && !place.choosesPassword && !sending.busy,
+  );
+  const stopClocks = () => {
+    untilNext.stop();
+    wholeCode.stop();
+  };
+
+  function go(change: Partial<Place>): void {
+    place = { ...place, ...change };
+    host.redraw();
+  }
+  function clearSecrets(): void {
+    hideAndClear(host.element());
+    const seats = codeSeats();
+    if (seats) seats.value = '';
+  }
+  /** The server needn't wait for its answer any longer. */
+  function giveUp(unanswered: string): void {
+    if (unanswered) void host.ask('authenticator-cancel', { challenge: unanswered }).catch(() => {});
+  }
+
+  function reset(to: Mode): void {
+    beginning += 1;
+    device?.abort();
+    giveUp(challenge);
+    stopClocks();
+    requestId = challenge = '';
+    host.keep?.(undefined);
+    clearSecrets();
+    place = start(to);
+    sending.say('');
+  }
+
+  /** What comes after a new beginning goes no further. */
+  async function inTime<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
+    const asked = beginning;
+    const answer = await coming;
+    if (asked === beginning) return answer;
+    if ('authenticatorChallenge' in answer) giveUp(String(answer.authenticatorChallenge));
+    throw new Error('Too late');
+  }
+  const ask: AskSignIn = (action, fields) => inTime(host.ask(action, fields));
+
+  /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
+  async function only(work: Promise<void>): Promise<Answer> {
+    const asked = beginning;
+    try {
+      await work;
+    } catch (error) {
+      const { message } = error as Error;
+      if (asked === beginning) return { ok: false, error: message, field: fieldOf(message, place) };
+    }
+    return { ok: true };
+  }
+
+  async function next(data: FormData): Promise<Answer> {
+    if (place.elsewhere) return undefined;
+    if (isNewPassword(place) && data.get('password') !== data.get('passwordConfirmation')) {
+      return { ok: false, error: t('Die Passwörter stimmen nicht überein.'), field: 'passwordConfirmation' };
+    }
+    return only(step(data));
+  }
+
+  async function step(data: FormData): Promise<void> {
+    const text = (name: string) => String(data.get(name) ?? '');
+    const [email, code, password] = [text('email'), text('code'), text('password')];
+    const passwords = { password, passwordConfirmation: text('passwordConfirmation') };
+    if (place.step === 'authenticator') {
+      return enter(await ask('authenticator-login', { challenge, code }));
+    }
+    if (place.step === 'code' && place.mode === 'reset') {
+      const { message } = await ask('password-reset-confirm', { requestId, code, ...passwords });
+      reset('login');
+      go({ method: 'password' });
+      sending.say(tAny(message));
+      input('password')?.focus();
+      return;
+    }
+    if (place.step === 'code') {
+      return enter(await ask('code-login', { requestId, code, ...(place.choosesPassword ? passwords : {}) }));
+    }
+    if (place.mode === 'register') {
+      return sent(
+        await ask('register-code', {
+          profileVersion: 2,
+          email,
+          username: text('username'),
+          ...passwords,
+          profile: personalDataIn(data),
+          ...institution.value(),
+          honeypot: text('website_confirmation'),
+        }),
+        email,
+      );
+    }
+    if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
+    return sendCode(email);
+  }
+
+  async function sendCode(email: string): Promise<void> {
+    const { mode, method } = place;
+    if (mode === 'reset') return sent(await ask('password-reset-request', { email }), email);
+    if (mode === 'register') return sent(await ask('code-resend', { email, requestId }), email);
+    return sent(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }), email);
+  }
+
+  function sent(reply: CodeSent, email: string): void {
+    ({ requestId } = reply);
+    wholeCode.renew();
+    clearSecrets();
+    go({ step: 'code', choosesPassword: false });
+    host.keep?.({ place, email, requestId });
+    sending.say(
+      place.mode === 'login' && place.method === 'sms'
+        ? t('Wenn für dieses Konto eine bestätigte Mobilnummer hinterlegt ist, erhältst du einen Code per SMS.')
+        : tAny(reply.message),
+    );
+    codeSeats()?.focus();
+    untilNext.start(Number(reply.retryAfter) || 0);
+  }
+
+  type Entered = Awaited<ReturnType<typeof host.ask<'code-login'>>>;
+  function enter(answer: Entered): void {
+    if ('needsAuthenticator' in answer) askAuthenticator(answer);
+    else if ('needsPassword' in answer) {
+      go({ choosesPassword: true });
+      sending.say(tAny(answer.message));
+      input('password')?.focus();
+    } else {
+      // Answered: nobody has to give it up.
+      challenge = '';
+      clearSecrets();
+      host.signedIn(answer);
+    }
+  }
+
+  function askAuthenticator(answer: AuthenticatorChallenge): void {
+    const { authenticatorChallenge, expiresIn } = answer;
+    if (!isToken(authenticatorChallenge) || expiresIn !== CHALLENGE_EXPIRES || 'user' in answer || 'token' in answer) {
+      throw new UserError('Die Authenticator-Anfrage konnte nicht geprüft werden.');
+    }
+    stopClocks();
+    challenge = authenticatorChallenge;
+    host.keep?.(undefined);
+    clearSecrets();
+    go({ step: 'authenticator', choosesPassword: false });
+    sending.say(t('Öffne deine Authenticator-App und gib den aktuellen Code ein.'));
+    codeSeats()?.focus();
+  }
+
+  async function askDevice(): Promise<void> {
+    device = new AbortController();
+    const { signal } = device;
+    if (!(await host.passkey?.(signal)) || signal.aborted) return;
+    clearSecrets();
+    host.signedIn({ credentialSaved: false });
+  }
+
+  async function goElsewhere(): Promise<void> {
+    await host.browser?.(place.mode);
+    sending.say(
+      place.mode === 'register'
+        ? t('Die Registrierung ist im Browser geöffnet.')
+        : t('Die Anmeldung ist im Browser geöffnet.'),
+    );
+  }
+
+  const unlessBusy =
+    <Given extends unknown[]>(run: (...given: Given) => void) =>
+    (...given: Given) => {
+      if (!sending.busy) run(...given);
+    };
+  const actions = {
+    typed: wholeCode.typed,
+    choose: unlessBusy(reset),
+    forgot: unlessBusy(() => {
+      reset('reset');
+      input('email')?.focus();
+    }),
+    back: unlessBusy(() => {
+      reset(place.mode === 'reset' ? 'login' : place.mode);
+      input('email')?.focus();
+    }),
+    chooseMethod: unlessBusy((method: Place['method']) => {
+      hideAndClear(host.element());
+      go({ method });
+      sending.say('');
+    }),
+    resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
+    passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
+    browser: host.browser && (() => sending.run(() => only(goElsewhere()))),
+  };
+  const now = () => ({
+    place,
+    email: kept?.email ?? '',
+    smsAvailable,
+    busy: sending.busy,
+    secondsLeft: untilNext.left,
+    quickest: host.quickest,
+    institution: institution.node,
+    addresses: host.ask as AskAddresses,
+  });
+
+  async function askForSms(): Promise<void> {
+    ({ smsAvailable } = await host.ask('code-delivery-status', {}));
+    if (smsAvailable && !closed) host.redraw();
+  }
+  void askForSms().catch(() => {});
+  // Once it is drawn.
+  if (kept) queueMicrotask(() => codeSeats()?.focus());
+
+  return {
+    get place() {
+      return place;
+    },
+    get status() {
+      return sending.status;
+    },
+    submit: sending.submit,
+    /** For a way in that the host has itself: its answer may ask for the authenticator. */
+    enter: (work: () => Promise<Entered>) => sending.run(() => only(inTime(work()).then(enter))),
+    /** For a way of the host's own that leads out of the form. */
+    leave: (work: () => Promise<void>) => sending.run(() => only(work())),
+    fields() {
+      institution.show(isRegistering(place));
+      return signInFields(now(), actions);
+    },
+    buttons: () => signInButtons(now(), actions),
+    /** The ways that lead to the browser; the host may have more of them. */
+    elsewhere: (more?: unknown) => signInElsewhere(now(), actions, more),
+    close() {
+      closed = true;
+      reset('login');
+    },
+  };
+}

@@ -1,0 +1,72 @@
+// Whose membership it is, and how the page reaches the server. The same dialogues run in the app and on the web: each
+// page says once how it does these things, and again when somebody else is signed in.
+import type { AccountRecord } from '../../shared/account/account-record.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { MembershipActions } from '../../shared/membership/memberships.ts';
+import { UserError } from '../../shared/user-error.ts';
+
+export interface MembershipHost {
+  readonly user: Pick<AccountRecord, 'id'> | null | undefined;
+  /** The page's own origin when absent. */
+  readonly serverUrl?: string;
+  request(value: { readonly action: string; readonly [field: string]: unknown }): Promise<unknown>;
+  /** For pages of the payment provider. Without it they open beside this one. */
+  openExternal?(address: string): Promise<unknown>;
+  /** For other pages of ours. */
+  openPage?(address: string): Promise<{ readonly ok: boolean } | undefined>;
+  /** For who isn't signed in. */
+  signIn?(): unknown;
+}
+
+/** Of one dialogue and what it opens: it ends with the account that it began with. */
+export type AskPlan = <Name extends keyof MembershipActions>(
+  action: Name,
+  fields: MembershipActions[Name]['in'],
+) => Promise<MembershipActions[Name]['out']>;
+
+let host: MembershipHost | undefined;
+let identity = '';
+let generation = new AbortController();
+
+const identityOf = ({ user, serverUrl = location.origin }: MembershipHost) => (user ? `${user.id}|${serverUrl}` : '');
+
+export function configure(given: MembershipHost): void {
+  host = given;
+  if (identityOf(given) === identity) return;
+  identity = identityOf(given);
+  generation.abort();
+  generation = new AbortController();
+}
+
+export const hostOfNow = (): MembershipHost | undefined => host;
+/** Ends when somebody else is signed in. */
+export const accountSignal = (): AbortSignal => generation.signal;
+
+export function createAsk(): AskPlan {
+  const mine = accountSignal();
+  const stay = () => {
+    if (mine.aborted || !host?.user) throw UserError.of('Dein Konto wurde inzwischen gewechselt.');
+  };
+  return async (action, fields) => {
+    stay();
+    const reply = await host?.request({ ...fields, action });
+    stay();
+    if (isRecord(reply) && reply.ok !== false) return reply as never;
+    const reason = isRecord(reply) && typeof reply.error === 'string' ? reply.error : '';
+    throw UserError.of(reason || 'Die Anfrage konnte nicht bestätigt werden.');
+  };
+}
+
+const refusal = (reply: unknown) => (isRecord(reply) && typeof reply.error === 'string' ? reply.error : '');
+
+export async function openAtProvider(address: string): Promise<void> {
+  if (!host?.openExternal) return void window.open(address, '_blank', 'noopener,noreferrer');
+  const reply = await host.openExternal(address);
+  if (isRecord(reply) && reply.ok === false) throw UserError.of(refusal(reply) || 'Bitte erneut versuchen.');
+}
+
+export async function openPage(address: string): Promise<{ readonly ok: boolean } | undefined> {
+  if (host?.openPage) return host.openPage(address);
+  window.open(address, '_blank', 'noopener,noreferrer');
+  return { ok: true };
+}

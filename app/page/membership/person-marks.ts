@@ -1,0 +1,34 @@
+// What stands beside a name: the institution that somebody speaks for, and that they are a verified member.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { INSTITUTION_COLORS } from '../../shared/membership/institutions.ts';
+import type { Organization } from '../../shared/membership/marks.ts';
+import { cssValues } from '../kit/css-values.ts';
+import { icon } from '../kit/icon.ts';
+import { badge } from './badge.ts';
+
+export interface ShownMarks {
+  readonly organization?: Organization | null | undefined;
+  readonly verifiedMembership?: { readonly verified: boolean } | null | undefined;
+}
+
+/** Its own colour, or that of the theme where we know it: the dark one has lighter ones. */
+export function colorOf(color: string): string {
+  const known = Object.entries(INSTITUTION_COLORS).find(([, value]) => value === color.toLowerCase());
+  return known ? `var(--org-${known[0]})` : color;
+}
+
+/** What no server of ours would say is no mark. */
+export const isShown = (mark: Organization | null | undefined): mark is Organization =>
+  typeof mark?.name === 'string' && /^#[0-9a-f]{6}$/i.test(mark.color);
+
+export function personMarks({ organization, verifiedMembership }: ShownMarks): TemplateResult {
+  return html`${isShown(organization) ? institution(organization) : nothing}${
+    verifiedMembership?.verified === true ? badge(verifiedMembership) : nothing
+  }`;
+}
+
+function institution({ name, color, verified, label, verificationLabel }: Organization): TemplateResult {
+  const told = `${label || 'Institutionsvertretung'} · ${verificationLabel || 'Selbstauskunft'}`;
+  return html`<span class="org" title=${told} ${cssValues({ org: colorOf(color) })}>${icon('org', 'xs')}<span
+    class="cut" dir="auto">${name} · ${verified ? 'geprüft' : 'Selbstauskunft'}</span></span>`;
+}

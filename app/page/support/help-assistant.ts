@@ -1,0 +1,91 @@
+// "TVR-KI": answers questions about Tivora. A page hands over how it asks, and publishes what it gets:
+//   publish(createHelpAssistant(host))
+
+import { html, render } from 'lit-html';
+import { docAddress } from '../../shared/support/doc-address.ts';
+import type { HelpAnswer, HelpRequest, HelpStatus } from '../../shared/support/help.ts';
+import { languageOf } from '../../shared/texts/language.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { keep, kept } from '../kit/kept.ts';
+import { formattedAnswer } from './formatted-answer.ts';
+import { type HelpDialog, openHelpDialog } from './help-dialog.ts';
+import type { HelpHost, HelpReply } from './help-host.ts';
+import { helpText } from './help-texts.ts';
+import { wavBase64 } from './wav.ts';
+
+const CHOICE = 'tivora-help-answer-language-v1';
+const ACTIONS = ['status', 'ask', 'transcribe'];
+
+export function createHelpAssistant(host: HelpHost) {
+  const choosesLanguage = host.surface !== 'website';
+  let status: HelpStatus | undefined;
+  let asking: Promise<HelpStatus> | undefined;
+  let open: HelpDialog | undefined;
+
+  const preferred = () => (choosesLanguage && languageOf(kept(CHOICE))) || host.language();
+
+  /** As it goes out: in a language that there is. */
+  async function request(value: Partial<HelpRequest>, signal?: AbortSignal): Promise<HelpReply> {
+    const language = (choosesLanguage && languageOf(value.language)) || preferred();
+    if (!ACTIONS.includes(value.action ?? '')) throw UserError.of(helpText('error', language));
+    return host.send({ ...value, language } as HelpRequest, signal);
+  }
+  /** The same, for who has no use for a refusal. */
+  async function done<Reply>(value: HelpRequest): Promise<Reply> {
+    const reply = await request(value);
+    if (reply.ok !== true) throw UserError.of(String(reply.error ?? '') || helpText('error', preferred()));
+    return reply as Reply;
+  }
+
+  async function getStatus(): Promise<HelpStatus> {
+    if (status) return status;
+    asking ??= done<HelpStatus>({ action: 'status', language: preferred() }).finally(() => {
+      asking = undefined;
+    });
+    status = await asking;
+    return status;
+  }
+
+  const safeDoc = (path: unknown) =>
+    docAddress(path, { origin: host.origin, base: status?.documentationBase ?? previewBase() });
+
+  const TivoraHelpAssistant = {
+    async open(question: unknown = ''): Promise<void> {
+      if (open && !open.signal.aborted) return open.focus();
+      const parts: Parameters<typeof openHelpDialog>[0] = {
+        host,
+        status: getStatus,
+        address: safeDoc,
+        async ask(question, about) {
+          await getStatus();
+          return done<HelpAnswer>({ action: 'ask', question, ...about });
+        },
+        checkSources: (sourceChecks, language, signal) =>
+          request({ action: 'ask', question: { sourceChecks }, history: [], language }, signal),
+        async transcribe(audioWavBase64, language) {
+          return (await done<{ readonly text: string }>({ action: 'transcribe', audioWavBase64, language })).text;
+        },
+        language: preferred(),
+        chose: (language) => keep(CHOICE, language),
+      };
+      open = openHelpDialog(parts, typeof question === 'string' ? question : '');
+      await open.ready;
+    },
+    status: getStatus,
+    safeDoc,
+    request,
+  };
+  const TivoraHelpEnhance = {
+    formatted(text: string): HTMLElement {
+      const element = document.createElement('div');
+      element.className = 'help-answer-body';
+      render(html`${formattedAnswer(text)}`, element);
+      return element;
+    },
+    wavBase64,
+  };
+  return { TivoraHelpAssistant, TivoraHelpEnhance };
+}
+
+const previewBase = (): string | undefined =>
+  document.querySelector<HTMLMetaElement>('meta[name=tivora-preview-base]')?.content;

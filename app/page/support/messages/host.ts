@@ -1,0 +1,41 @@
+// What a page hands to the operators' messages, and what it tells of itself.
+
+import type { AppState } from '../../../shared/app-state.ts';
+import type { Surface } from '../../../shared/support/help.ts';
+import type { Language } from '../../../shared/texts/language.ts';
+
+/** What the messages read of the app's state. */
+export type ClientState = Partial<
+  Pick<AppState, 'account' | 'anonymous' | 'version' | 'capabilities' | 'update' | 'confirmedMessages'>
+>;
+
+/** The way to the main process. Pages on the web have none. */
+export interface MessageBridge {
+  call(name: string, value?: unknown): Promise<unknown>;
+  onState?(listener: (state: ClientState) => void): () => void;
+  /** Only the main window hears of it: somebody has pressed the system's notice. */
+  onOperatorFocus?(listener: () => void): () => void;
+}
+
+/** All of them have a default that fits the page. */
+export interface ControllerOptions {
+  readonly bridge?: MessageBridge | undefined;
+  /** The page knows it already. */
+  readonly state?: ClientState | undefined;
+  readonly surface?: Surface;
+  readonly language?: Language;
+  /** Loads the help as well, where that is necessary. */
+  readonly openHelp?: () => unknown;
+  /** This window can't do anything else that a message may offer. */
+  readonly onlyLinks?: boolean;
+  readonly fetch?: typeof fetch;
+  readonly now?: () => number;
+  /** False: every question goes out at its exact time. */
+  readonly jitter?: boolean;
+}
+
+export const randomId = (): string =>
+  [...crypto.getRandomValues(new Uint8Array(16))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+
+/** Somebody looks at this page, and at no other. */
+export const isVisible = (): boolean => !document.hidden && document.hasFocus();
