@@ -1,6 +1,6 @@
 // An installation of the test's own: a starter, a program that an installer can replace, and the update worker.
 import { execFileSync, spawn } from 'node:child_process';
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
@@ -75,8 +75,9 @@ export async function createInstallation(mapping: HostMapping): Promise<Installa
       else {
         const next = place(`program-${number}`);
         cpSync(place('program'), next, { recursive: true });
-        const text = readFileSync(join(next, 'main.js'), 'utf8');
-        writeFileSync(join(next, 'main.js'), text.replaceAll(String(releaseInfo.build), String(build)));
+        for (const file of globSync(join(next, '*.js'))) {
+          writeFileSync(file, readFileSync(file, 'utf8').replaceAll(String(releaseInfo.build), String(build)));
+        }
         const install = place(`install-${number}`);
         const replace = `rm -r '${place('program')}' && mv '${next}' '${place('program')}'`;
         script(install, replace, `'${starter}' --updated > /dev/null 2>&1 &`);

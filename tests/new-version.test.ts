@@ -52,6 +52,7 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   page = await open();
   await until(async () => (await page.inputValue('#message')) === 'Der Mond geht um');
   assert.equal(app.installed(1), '/S --updated --force-run\n');
+  await status('current');
 
   server.publish(app.release(2, 'fails'));
   await page.click('#updates');

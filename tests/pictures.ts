@@ -29,6 +29,9 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 async function barriers(frame: Frame, part: string): Promise<string[]> {
   await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
+    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever stays.
+    const passing = document.getAnimations().filter((each) => each.effect?.getComputedTiming().endTime !== Infinity);
+    await Promise.allSettled(passing.map(({ finished }) => finished));
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
     // With a frame in it, the check would overlook that a dialogue covers the page.

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { shareBrowser } from '../tests/browser.ts';
 import { check } from './check.ts';
 import { projectFiles } from './files.ts';
-import { ensureBrowser, ensureFirefox } from './system-packages.ts';
+import { ensureBrowser, ensureFirefox, ensureScreen } from './system-packages.ts';
 
 const wanted = process.argv.slice(2);
 /** Elsewhere they run in wine. */
@@ -21,6 +21,7 @@ const others = files.filter((file) => !file.startsWith('tests/'));
 
 ensureBrowser();
 ensureFirefox();
+ensureScreen();
 const results: boolean[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];

@@ -7,11 +7,14 @@ export interface TestScreen {
   close(): void;
 }
 
+/** `npm test` installs what is missing. */
+export const SCREEN_PROGRAMS = ['Xvfb', 'openbox', 'xdotool', 'xprop'];
+
 const has = (program: string) => spawnSync('which', [program]).status === 0;
 
 /** Nothing where the programs for it are missing. Sets `DISPLAY`. */
 export async function openTestScreen(): Promise<TestScreen | undefined> {
-  if (!['Xvfb', 'openbox', 'xdotool'].every(has)) return undefined;
+  if (!SCREEN_PROGRAMS.every(has)) return undefined;
   const children: ChildProcess[] = [];
   // It would start anew, and throw everybody out, whenever its only client leaves.
   const flags = ['-noreset', '-nolisten', 'tcp'];

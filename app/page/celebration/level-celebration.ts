@@ -62,8 +62,8 @@ export function celebrate(
     dialog.element.returnValue = how;
     dialog.close();
   };
-  /** Somebody still looks at it. */
-  const isShown = () => !dialog.signal.aborted && dialog.element.isConnected && isCurrent();
+  /** Somebody still looks at it. The signal comes a moment after it was closed. */
+  const isShown = () => !dialog.signal.aborted && dialog.element.open && dialog.element.isConnected && isCurrent();
 
   async function confirm(): Promise<void> {
     if (state === 'confirmed') return leave('confirmed');

@@ -51,5 +51,6 @@ test('a click beside a dialogue closes it and does nothing else; keys and script
   }
   await shown('show');
   await beside();
-  assert.equal(await page.inputValue('input'), '');
+  // The browser tells of the end of a dialogue a moment later.
+  await page.waitForFunction(() => document.querySelector('input')?.value === '');
 });
