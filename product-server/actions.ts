@@ -1,8 +1,8 @@
 // Answers requests by a table of actions: whoever may not ask, or asks with wrong fields, is refused
 // before any of the subject's own code runs.
 import { type GenericSchema, safeParse } from 'valibot';
+import type { Audience, Exchange, Trait, Traits } from '../app/shared/action-traits.ts';
 import { recordIn } from '../app/shared/is-record.ts';
-import type { Audience, Exchange, Trait, Traits } from '../app/shared/server-actions.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request } from './endpoint.ts';
 import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';

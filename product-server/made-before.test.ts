@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../app/shared/server-actions.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { type Answer, openAlone } from '../tests/endpoint.ts';
 import { layContent } from '../tests/layers.ts';
@@ -10,10 +10,10 @@ type Items = readonly Readonly<Record<string, unknown>>[];
 const id = (digit: string) => digit.repeat(32);
 
 test('pressed again after a lost answer, and however late, it is there once, with the newest words', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   const mira = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(mira.id);
-  const ask = (action: keyof LayerActions, fields: object) =>
+  const ask = (action: keyof ServerActions, fields: object) =>
     server.ask(action, { anonymous: false, ...fields }, token);
   const content = layContent(server, mira, 'https://shop.example/schuhe');
   const post = String((await ask('profile-post-save', { body: 'Da', audience: 'public', files: [] })).id);
@@ -58,7 +58,7 @@ test('pressed again after a lost answer, and however late, it is there once, wit
     const [one, other] = [id(String(number)), id('abcde'.charAt(number))];
     const before = await read();
     const send = async (text: string, requestId: string): Promise<Answer> => {
-      const [action, fields] = write(text) as [keyof LayerActions, object];
+      const [action, fields] = write(text) as [keyof ServerActions, object];
       return await ask(action, { ...fields, requestId });
     };
     const first = await send('alt', one);

@@ -3,14 +3,18 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { shareTarget } from '../app/shared/addresses/share-target.ts';
 import type { MessagePage } from '../app/shared/conversations/conversation-actions.ts';
-import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../app/shared/server-actions.ts';
 import { type LaidAccount, layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 
-const ask = async <Name extends keyof LayerActions>(app: MemoryApp, action: Name, fields: LayerActions[Name]['in']) => {
+const ask = async <Name extends keyof ServerActions>(
+  app: MemoryApp,
+  action: Name,
+  fields: ServerActions[Name]['in'],
+) => {
   const reply = await app.call('layer-request', { action, ...fields });
   assert.ok(reply.ok, JSON.stringify(reply));
-  return reply as unknown as LayerActions[Name]['out'];
+  return reply as unknown as ServerActions[Name]['out'];
 };
 
 test('a message opens a free place by itself, and never another person’s conversation', async (t) => {

@@ -2,7 +2,7 @@
 
 import { createPageChanges, type PageChanges } from '../app/desktop/ui/pages/page-changes.ts';
 import { createSavedPages, type SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
-import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../app/shared/server-actions.ts';
 import { UserError } from '../app/shared/user-error.ts';
 import type { MemoryApp } from './memory-app.ts';
 
@@ -13,15 +13,15 @@ export interface Cut {
 
 export const askFrom =
   (app: MemoryApp, cut: Cut = { line: 'whole' }) =>
-  async <Name extends keyof LayerActions>(
+  async <Name extends keyof ServerActions>(
     action: Name,
-    fields: LayerActions[Name]['in'],
-  ): Promise<LayerActions[Name]['out']> => {
+    fields: ServerActions[Name]['in'],
+  ): Promise<ServerActions[Name]['out']> => {
     const lost = new Error('The line is cut');
     if (cut.line === 'dead') throw lost;
     const reply = await app.call('layer-request', { action, ...fields });
     if (cut.line === 'deaf') throw lost;
-    if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
+    if (reply.ok) return reply as unknown as ServerActions[Name]['out'];
     throw UserError.of(reply.error ?? '', reply.status === undefined ? {} : { status: reply.status });
   };
 

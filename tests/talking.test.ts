@@ -4,7 +4,7 @@ import { chmodSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type { LayerActions } from '../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../app/shared/server-actions.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { layAccount } from './accounts.ts';
 import { call, type RunningApp, startApp, state } from './app.ts';
@@ -12,10 +12,10 @@ import { type MemoryApp, openApp, openServer, temporary, through } from './memor
 import { picture } from './pictures.ts';
 import { until } from './waiting.ts';
 
-type Ask = <Name extends keyof LayerActions>(
+type Ask = <Name extends keyof ServerActions>(
   action: Name,
-  fields: LayerActions[Name]['in'],
-) => Promise<LayerActions[Name]['out']>;
+  fields: ServerActions[Name]['in'],
+) => Promise<ServerActions[Name]['out']>;
 
 const asking =
   (request: (value: object) => Promise<unknown>): Ask =>

@@ -1,7 +1,7 @@
-// What can be asked of the product server: a table for each subject, read by the app and by the server.
-// A subject joins like this:
+// All that can be asked of the product server, at `layers.php`: a table for each subject, read by the app and by the
+// server. A subject joins like this:
 //
-//   app/shared/people/people-actions.ts      its part of `LayerActions` and `LAYER_ACTIONS`
+//   app/shared/people/people-actions.ts      its part of `ServerActions` and `SERVER_ACTIONS`
 //     export interface PeopleActions { follow: { in: { id: string }; out: { followers: number } } }
 //     export const PEOPLE_ACTIONS = { follow: { for: 'member' } } satisfies Traits<PeopleActions>;
 //
@@ -11,26 +11,30 @@
 //     });
 //
 // Its tables grow in steps (`growTables`), and what is an account's goes with it (`accounts.whenRemoved`).
+import type { Traits } from './action-traits.ts';
+import { CONVERSATION_ACTIONS, type ConversationActions } from './conversations/conversation-actions.ts';
+import { LAYER_ACTIONS, type LayerActions } from './layers/layer-actions.ts';
+import { LEVEL_ACTIONS, type LevelActions } from './levels/level-actions.ts';
+import { MODERATION_ACTIONS, type ModerationActions } from './moderation/moderation-actions.ts';
+import { PAGES_ACTIONS, type PagesActions } from './pages/pages-actions.ts';
+import { PEOPLE_ACTIONS, type PeopleActions } from './people/people-actions.ts';
+import { SERVICE_MESSAGE_ACTIONS, type ServiceMessageActions } from './support/service-messages.ts';
 
-/** Who may ask: anybody, only who is signed in, or of them only who has a role, from moderators on. */
-export type Audience = 'anybody' | 'member' | 'moderator';
+export interface ServerActions
+  extends LayerActions,
+    ConversationActions,
+    PagesActions,
+    PeopleActions,
+    LevelActions,
+    ModerationActions,
+    ServiceMessageActions {}
 
-/** The action's own fields, and what the reply has beside `ok`. */
-export interface Exchange {
-  readonly in: object;
-  readonly out: object;
-}
-
-export interface Trait {
-  readonly for: Audience;
-  /** Others see who did it: refused while a member reads anonymously. */
-  readonly openly?: true;
-  /** Asked twice it does no harm: the app asks again while the server is busy. */
-  readonly again?: true;
-  /** The app asks for it itself: its windows can't. Or a page of ours in somebody's own browser, and nobody else. */
-  readonly by?: 'app' | 'page';
-  /** As many characters may its request have, where the usual length doesn't do. */
-  readonly length?: number;
-}
-
-export type Traits<Actions> = { readonly [Name in keyof Actions]: Trait };
+export const SERVER_ACTIONS = {
+  ...LAYER_ACTIONS,
+  ...CONVERSATION_ACTIONS,
+  ...PAGES_ACTIONS,
+  ...PEOPLE_ACTIONS,
+  ...LEVEL_ACTIONS,
+  ...MODERATION_ACTIONS,
+  ...SERVICE_MESSAGE_ACTIONS,
+} satisfies Traits<ServerActions>;

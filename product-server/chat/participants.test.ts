@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
 import { createParticipants } from './participants.ts';
 
 test('a chat lists whom the reader may see, and counts the others', async (t) => {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   t.after(server.connections.close);
   const join = (person: string | undefined, name: string) => {
     const connection = server.connections.open(person);

@@ -2,17 +2,17 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { MessagePage } from '../../app/shared/conversations/conversation-actions.ts';
 import type { Conversation } from '../../app/shared/conversations/conversations.ts';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
 
 async function openTalks() {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   async function person(username: string) {
     const { id } = await layAccount(server, username);
     const { token } = server.accounts.signIn(id);
-    const ask = (action: keyof LayerActions, fields: object = {}) => server.ask(action, fields, token);
+    const ask = (action: keyof ServerActions, fields: object = {}) => server.ask(action, fields, token);
     return {
       id,
       username,

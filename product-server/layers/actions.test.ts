@@ -1,17 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Trait } from '../../app/shared/action-traits.ts';
 import { parseTarget } from '../../app/shared/addresses/share-target.ts';
 import { chatsFor } from '../../app/shared/addresses/urls.ts';
-import { LAYER_ACTIONS, type LayerActions, type RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
 import type { RatingSummary } from '../../app/shared/layers/ratings.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
-import type { Trait } from '../../app/shared/server-actions.ts';
+import { SERVER_ACTIONS, type ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layPresence } from '../../tests/layers.ts';
 import { openLayers } from './actions.ts';
 
-type Action = keyof LayerActions;
+type Action = keyof ServerActions;
 const openEndpoint = () => openAlone<Action>(openLayers);
 
 const url = 'https://shop.example/schuhe?farbe=rot';
@@ -27,7 +28,7 @@ test('each action answers those that it is for, and nobody else', async () => {
   server.accounts.signOut(ended);
   const asked: [action: Action, who: string, status: number][] = [];
   const expected: typeof asked = [];
-  for (const [name, trait] of Object.entries(LAYER_ACTIONS) as [Action, Trait][]) {
+  for (const [name, trait] of Object.entries(SERVER_ACTIONS) as [Action, Trait][]) {
     // The fields come after the rights: without any, who may ask is told so, or served.
     for (const [who, as, anonymous, refused] of [
       ['guest', undefined, false, trait.for !== 'anybody' && 401],

@@ -1,9 +1,9 @@
 // The Second Layer endpoint.
 import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import { cleanText } from '../../app/shared/clean-text.ts';
-import { LAYER_ACTIONS, type LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import { SERVER_ACTIONS, type ServerActions } from '../../app/shared/server-actions.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
@@ -37,7 +37,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   const rights = createRights(ground, ground.people.consent);
   const messages = messageAnswers(ground);
 
-  const answers: Answers<LayerActions, typeof LAYER_ACTIONS> = {
+  const answers: Answers<ServerActions, typeof SERVER_ACTIONS> = {
     ...boardAnswers(ground, board),
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
@@ -120,7 +120,7 @@ export const openLayers: OpenEndpoint = (ground) => {
       run: ({ pageIds }, { member }) => dashboard(pageIds, member?.id),
     },
   };
-  const act = answerActions(LAYER_ACTIONS, answers, ground);
+  const act = answerActions(SERVER_ACTIONS, answers, ground);
   const upload = createUploads(ground, rights);
   const tidy = () => void files.tidy().catch(console.error);
   const tidying = setInterval(tidy, HOUR).unref();

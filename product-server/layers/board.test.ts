@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { Discussion, LayerContent, LayerLayout } from '../../app/shared/layers/layer-contents.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { markOf } from '../../app/shared/levels/levels.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { type Answer, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia, layPresence } from '../../tests/layers.ts';
@@ -12,14 +12,14 @@ import { openLayers } from './actions.ts';
 const url = 'https://shop.example/schuhe';
 const layer = layerFor(url)?.id ?? '';
 
-type Ask = (action: keyof LayerActions, fields: object) => Promise<Answer>;
+type Ask = (action: keyof ServerActions, fields: object) => Promise<Answer>;
 
 async function openBoard() {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const as = ({ id }: { id: string }) => {
     const { token } = server.accounts.signIn(id);
-    return async (action: keyof LayerActions, fields: object = {}) =>
+    return async (action: keyof ServerActions, fields: object = {}) =>
       await server.ask(action, { anonymous: false, ...fields }, token);
   };
   const read = async (id: string, fields: object = {}, ask: Ask = server.ask) =>

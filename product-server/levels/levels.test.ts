@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions, RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
 import type { AvatarRecord } from '../../app/shared/layers/layer-contents.ts';
 import { LEARNING_PROGRAMS } from '../../app/shared/levels/level-actions.ts';
 import type { XpState } from '../../app/shared/levels/level-state.ts';
 import { benefitsOf, LEVEL_NAMES, levelFor, pointsFor, standingAt } from '../../app/shared/levels/levels.ts';
 import type { OpenProfile, ProfilePost } from '../../app/shared/people/profile.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
@@ -13,7 +14,7 @@ import { openMessages } from '../chat/messages.ts';
 import { openLayers } from '../layers/actions.ts';
 import { openLevelStore } from './store.ts';
 
-type Action = keyof LayerActions;
+type Action = keyof ServerActions;
 const url = 'https://shop.example/';
 const PICTURE = new Uint8Array(Buffer.from('GIF89a'));
 

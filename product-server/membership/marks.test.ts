@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
@@ -10,7 +10,7 @@ import { openLayers } from '../layers/actions.ts';
 const url = 'https://shop.example/';
 
 test('marks stand at whoever has them, wherever they are named, and at nobody else', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const { institutions, subscriptions } = server.membership;
   institutions.create(mira.id, { name: 'Verlag "Elbe"', kind: 'publisher', employees: 3, color: 'rose' });

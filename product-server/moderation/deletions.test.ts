@@ -3,8 +3,8 @@ import { test } from 'node:test';
 import type { ChatAction } from '../../app/shared/chat/chat-exchange.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { MessagePage } from '../../app/shared/conversations/conversation-actions.ts';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { ModerationKind } from '../../app/shared/moderation/moderation-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { askAt, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
@@ -22,13 +22,13 @@ interface Laid {
 }
 
 async function openPlace() {
-  const server = openAlone<keyof LayerActions>(openLayers, ['Mod=moderator', 'Adm=admin', 'Own=owner']);
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mod=moderator', 'Adm=admin', 'Own=owner']);
   const tokens: Record<string, string> = {};
   for (const name of ['Member', 'Author', 'Mod', 'Adm', 'Own']) {
     tokens[name] = server.accounts.signIn((await layAccount(server, name)).id).token;
   }
   const author = server.memberOf(tokens.Author ?? '') ?? assert.fail();
-  const make = async (name: string, action: keyof LayerActions, fields: object) =>
+  const make = async (name: string, action: keyof ServerActions, fields: object) =>
     String((await server.ask(action, { anonymous: false, asModerator: false, ...fields }, tokens[name])).id);
   return { server, tokens, author, make };
 }
@@ -40,7 +40,7 @@ test('everybody takes away what is their business, and a copy of what was public
   const messages = openMessages(server);
   let count = 0;
 
-  const by = (action: keyof LayerActions, id: string, more: object = {}): Laid => ({
+  const by = (action: keyof ServerActions, id: string, more: object = {}): Laid => ({
     id,
     take: async (token) => (await server.ask(action, { anonymous: false, id, ...more }, token)).status,
   });

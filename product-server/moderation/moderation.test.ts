@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
@@ -11,12 +11,12 @@ import { createRoles } from './roles.ts';
 const url = 'https://shop.example/';
 
 test('a report is there once, however often and whichever way it is sent', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const { token } = server.accounts.signIn(mira.id);
   let requests = 0;
   const next = () => String(++requests).padStart(32, '0');
-  const report = async (action: keyof LayerActions, fields: object) => {
+  const report = async (action: keyof ServerActions, fields: object) => {
     const all = { anonymous: false, category: 'spam', details: 'Das ist nur Werbung.', requestId: next(), ...fields };
     const { status, duplicate } = await server.ask(action, all, token);
     return duplicate ? 'duplicate' : status;
@@ -56,7 +56,7 @@ test('roles are given by name, and by their right names only', () => {
 });
 
 test('only who has the role speaks as a moderator', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers, ['Mira=moderator']);
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=moderator']);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const content = layContent(server, mira, url);
   for (const { id, username } of [mira, jonas]) {
@@ -74,10 +74,10 @@ test('only who has the role speaks as a moderator', async () => {
 });
 
 test('the overview counts each run of an app once, for a minute', async (t) => {
-  const server = openAlone<keyof LayerActions>(openLayers, ['Mira=moderator']);
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=moderator']);
   t.after(server.connections.close);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
-  const ask = ({ id }: { id: string }, action: keyof LayerActions) =>
+  const ask = ({ id }: { id: string }, action: keyof ServerActions) =>
     server.ask(action, {}, server.accounts.signIn(id).token);
   for (const app of ['a', 'a', 'b']) server.connections.open(undefined, app, '1.2.3');
   server.connections.open(undefined);

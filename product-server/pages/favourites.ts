@@ -3,8 +3,8 @@
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import {
   type AccountFavorite,
+  comparedAddress,
   type FavouriteKind,
-  favouriteAddress,
 } from '../../app/shared/pages/account-favourites.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 
@@ -32,7 +32,7 @@ export function openFavourites({ database }: Pick<Ground, 'database'>): Favourit
         layer: layerFor(url)?.id ?? '',
       })),
     set(account, { kind, url, title }, on) {
-      const address = favouriteAddress(kind, url);
+      const address = comparedAddress(kind, url);
       if (!address) throw new Refused('Nur Webseiten können Favoriten sein.');
       if (!on) remove.run(account, kind, address);
       else if (add.run(account, kind, address, title).changes === 0 && !known.get(account, kind, address)) {

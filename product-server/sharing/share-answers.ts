@@ -3,7 +3,7 @@ import { object, picklist, string } from 'valibot';
 import { SHARE_KINDS, type ShareKind } from '../../app/shared/addresses/share-target.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
-import type { LAYER_ACTIONS, LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { SERVER_ACTIONS, ServerActions } from '../../app/shared/server-actions.ts';
 import type { LayerTarget } from '../../app/shared/workspace/workspace.ts';
 import type { Answers } from '../actions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
@@ -19,7 +19,7 @@ const gone = () => new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 4
 
 export function shareAnswers(
   ground: Ground,
-): Answers<Pick<LayerActions, ShareAction>, Pick<typeof LAYER_ACTIONS, ShareAction>> {
+): Answers<Pick<ServerActions, ShareAction>, Pick<typeof SERVER_ACTIONS, ShareAction>> {
   const { database } = ground;
   const { pages, contents, files } = ground.layers;
   const find = createSharedItems(ground);

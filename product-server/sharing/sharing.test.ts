@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
-import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
@@ -11,10 +11,10 @@ import { openLayers } from '../layers/actions.ts';
 const url = 'https://shop.example/';
 
 test('a link leads guests to everything public, and to nothing else', async () => {
-  const server = openAlone<keyof LayerActions>(openLayers);
+  const server = openAlone<keyof ServerActions>(openLayers);
   const mira = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(mira.id);
-  const make = async (action: keyof LayerActions, fields: object) =>
+  const make = async (action: keyof ServerActions, fields: object) =>
     String((await server.ask(action, { anonymous: false, asModerator: false, ...fields }, token)).id);
   const layer = layLayer(server, url);
   const item = layContent(server, mira, url);

@@ -16,15 +16,15 @@ import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import {
   ERROR_CODES,
-  type MESSAGE_ACTIONS,
-  type MessageActions,
   MOST_EVENTS,
   MOST_MESSAGES,
   type OperatorClientInfo,
   type OperatorMessage,
   RECEIPTS,
   RULES_HOLD,
+  type SERVICE_MESSAGE_ACTIONS,
   SEVERITIES,
+  type ServiceMessageActions,
 } from '../../app/shared/support/service-messages.ts';
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import { hashOf } from '../account/accounts.ts';
@@ -73,7 +73,7 @@ const urgentFirst = (one: Waiting, other: Waiting) =>
   SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity) || other.published - one.published;
 
 export function messageAnswers(ground: Ground): {
-  readonly answers: Answers<MessageActions, typeof MESSAGE_ACTIONS>;
+  readonly answers: Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS>;
   close(): void;
 } {
   const { clock, folder } = ground;

@@ -6,7 +6,7 @@ import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
-import { askerOf, unreachable } from './ask-layers.ts';
+import { askerOf, unreachable } from './ask-server.ts';
 import { attachmentName, endingOf } from './attachment-name.ts';
 import { readFile } from './stored-files.ts';
 

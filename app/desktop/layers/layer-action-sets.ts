@@ -1,8 +1,9 @@
 // What the app knows of each action before it sends it.
-import { LAYER_ACTIONS, type LayerActions } from '../../shared/layers/layer-actions.ts';
-import type { Trait } from '../../shared/server-actions.ts';
 
-const ACTIONS: Readonly<Record<string, Trait>> = LAYER_ACTIONS;
+import type { Trait } from '../../shared/action-traits.ts';
+import { SERVER_ACTIONS, type ServerActions } from '../../shared/server-actions.ts';
+
+const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
 const traitOf = (action: string) => (Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined);
 
 /** Windows may ask for it: the others are the main process's own. */
@@ -15,7 +16,7 @@ export const longest = (action: string): number => traitOf(action)?.length ?? LO
 export const isRepeatable = (action: string): boolean => traitOf(action)?.again === true;
 
 const among =
-  (...names: readonly (keyof LayerActions)[]) =>
+  (...names: readonly (keyof ServerActions)[]) =>
   (action: string): boolean =>
     names.some((name) => name === action);
 

@@ -5,14 +5,14 @@ import { settled } from '../../../tests/waiting.ts';
 import { chatsFor } from '../../shared/addresses/urls.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { ChatMessage } from '../../shared/chat/chat-protocol.ts';
-import { LAYER_ACTIONS } from '../../shared/layers/layer-actions.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import { SERVER_ACTIONS } from '../../shared/server-actions.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import { MessageStore } from '../chat/message-store.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { createCalls } from '../windows/gate.ts';
-import type { LayerAction, LayerReply } from './ask-layers.ts';
+import type { ServerAction, ServerReply } from './ask-server.ts';
 import { createLayers } from './layer-controller.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';
@@ -32,7 +32,7 @@ function open({ token = 'mira' } = {}) {
     account: { id: 'a'.repeat(32) },
     chatIdentity: 'account',
   } as AppSettings;
-  const asked: LayerAction[] = [];
+  const asked: ServerAction[] = [];
   const done: string[] = [];
   const notices: unknown[] = [];
   const reading = new Set<string>();
@@ -46,7 +46,7 @@ function open({ token = 'mira' } = {}) {
   };
   const window = { focused: true, visible: true, bounds: { state: 'normal' } } as ShellWindow;
   /** What the server says; an action without an answer is only done. */
-  const answers: Record<string, (action: LayerAction) => LayerReply | Promise<LayerReply>> = {
+  const answers: Record<string, (action: ServerAction) => ServerReply | Promise<ServerReply>> = {
     open: ({ url, layer }) => ({ layer: { id: layer ?? layerOf(String(url)), url: url ?? MOON, title: 'Mond' } }),
     prefs: () => ({ prefs: { websiteVisible: true } }),
   };
@@ -89,13 +89,13 @@ function open({ token = 'mira' } = {}) {
   );
   const call = createCalls(controller.requests as never);
   const names = () => asked.splice(0).map(({ action }) => action);
-  const request = (action: object, from = 'main') => call('layer-request', action, from) as Promise<LayerReply>;
+  const request = (action: object, from = 'main') => call('layer-request', action, from) as Promise<ServerReply>;
   return { config, asked, answers, done, notices, reading, sent, store, controller, call, names, request };
 }
 
 test('the newest wish decides what a window shows, and a late answer still reaches who asked', async () => {
   const { answers, controller, request, call } = open();
-  const slow = Promise.withResolvers<LayerReply>();
+  const slow = Promise.withResolvers<ServerReply>();
   const { open: answer = () => ({}) } = answers;
   answers.open = (action) => (action.url === MOON ? slow.promise : answer(action));
   const first = request({ action: 'open', url: MOON });
@@ -182,7 +182,7 @@ test('only public addresses leave, whatever is asked', async () => {
   const { asked, request } = open();
   const secret = 'https://mondlicht.example/finsternis?utm_source=mail&token=geheim';
   for (const url of ['http://fritz.box/geheim', 'https://mail.google.com/mail/u/0/geheim', secret]) {
-    for (const action of Object.keys(LAYER_ACTIONS)) {
+    for (const action of Object.keys(SERVER_ACTIONS)) {
       for (const unseen of [undefined, true]) await request({ action, url, unseen }, 'embedded');
     }
   }
@@ -223,7 +223,7 @@ test('each sign-in tells first how it reads, once for all who wait', async () =>
   assert.deepEqual(await call('anonymous', true, 'main'), { ok: true });
   assert.equal(config.anonymous, true);
   works = false;
-  assert.equal(((await call('anonymous', false, 'main')) as LayerReply).ok, false);
+  assert.equal(((await call('anonymous', false, 'main')) as ServerReply).ok, false);
   assert.equal(config.anonymous, true, 'what the server doesn’t know isn’t so');
 });
 
@@ -241,7 +241,7 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   await request({ action: 'open', url: MOON });
   await settled();
   asked.length = 0;
-  const slow = Promise.withResolvers<LayerReply>();
+  const slow = Promise.withResolvers<ServerReply>();
   answers.presence = () => slow.promise;
   for (let times = 0; times < 20; times++) controller.refresh();
   await settled();

@@ -12,7 +12,7 @@ import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import { type ActivityParts, createActivity } from './activity.ts';
-import { type LayerReply, signInOf } from './ask-layers.ts';
+import { type ServerReply, signInOf } from './ask-server.ts';
 import { bringsNews, changesPeople, isForWindows, longest, needsChats } from './layer-action-sets.ts';
 import { createLayerLinks, type LayerLinks } from './layer-links.ts';
 import { createLayerMessages } from './layer-messages.ts';
@@ -77,7 +77,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
 
   const poll = () => void activity.poll();
 
-  async function open(view: View, key: WindowKey, wanted: Readonly<Record<string, unknown>>): Promise<LayerReply> {
+  async function open(view: View, key: WindowKey, wanted: Readonly<Record<string, unknown>>): Promise<ServerReply> {
     const own = ++view.generation;
     const { url } = wanted;
     const reply = await request({ ...openly(wanted), action: 'open' });
@@ -96,7 +96,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     return reply;
   }
 
-  async function ask(value: unknown, key: WindowKey): Promise<LayerReply> {
+  async function ask(value: unknown, key: WindowKey): Promise<ServerReply> {
     const view = views.get(key);
     const action = isRecord(value) ? String(value.action) : '';
     if (!isRecord(value) || JSON.stringify(value).length > longest(action)) throw new UserError('Ungültige Anfrage.');

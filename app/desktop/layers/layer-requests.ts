@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount, isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { type Asker, type AskLayers, askerOf, type LayerAction, type LayerReply, signInOf } from './ask-layers.ts';
+import { type Asker, type AskServer, askerOf, type ServerAction, type ServerReply, signInOf } from './ask-server.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
 const BUSY = 503;
@@ -16,7 +16,7 @@ const CHANCE = 150;
 
 export interface LayerRequestParts {
   readonly config: AppSettings;
-  readonly ask: AskLayers;
+  readonly ask: AskServer;
   /** For requests that may carry the token: a sign-in that has ended is noticed. */
   withSession<Result>(session: ReturnType<typeof captureAccount>, request: () => Promise<Result>): Promise<Result>;
   random?(): number;
@@ -24,11 +24,11 @@ export interface LayerRequestParts {
 
 export interface LayerRequests {
   readonly device: string;
-  request(action: LayerAction): Promise<LayerReply>;
+  request(action: ServerAction): Promise<ServerReply>;
   /** Whether others may see on which web pages this account is. Nothing until the server has told. */
   websiteVisible(): boolean | undefined;
   /** Straight to the server: the last word of an app that ends. */
-  last(action: LayerAction): Promise<unknown>;
+  last(action: ServerAction): Promise<unknown>;
   /** Nothing that is still under way has an effect any more. */
   close(): void;
 }
@@ -45,7 +45,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
   const refuseStale = (from: Asker) => {
     if (isStale(from)) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
   };
-  const ask = (from: Asker, action: LayerAction) =>
+  const ask = (from: Asker, action: ServerAction) =>
     parts.withSession(captureAccount(config), () => parts.ask(from, action));
 
   /** Once for each sign-in, before anything else: the server must not show somebody who reads anonymously. */
@@ -64,7 +64,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
     }
   }
 
-  async function patiently(from: Asker, action: LayerAction): Promise<LayerReply> {
+  async function patiently(from: Asker, action: ServerAction): Promise<ServerReply> {
     for (const pause of [...PAUSES, undefined]) {
       try {
         return await ask(from, action);

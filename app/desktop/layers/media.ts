@@ -3,7 +3,7 @@ import { readWhole, type Transfer } from '../../../platform/network/client.ts';
 import type { AppReply, AppRequest, Forwarding } from '../../../platform/shell/shell.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { askerOf, authorization } from './ask-layers.ts';
+import { askerOf, authorization } from './ask-server.ts';
 import { fileAddress, readFile } from './stored-files.ts';
 
 const TYPES = new Set([

@@ -2,7 +2,7 @@
 // never reaches a page.
 import type { HttpStream, Transfer } from '../../../platform/network/client.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
-import { type Asker, authorization, layerEndpoint } from './ask-layers.ts';
+import { type Asker, authorization, layerEndpoint } from './ask-server.ts';
 
 export const FILE_TIMEOUT = 120_000;
 

@@ -5,7 +5,7 @@ import { type FileParts, fileParts } from '../../../platform/files/file-parts.ts
 import { readWhole, type Transfer } from '../../../platform/network/client.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { type Asker, authorization, type LayerReply, layerEndpoint, readReply } from './ask-layers.ts';
+import { type Asker, authorization, layerEndpoint, readReply, type ServerReply } from './ask-server.ts';
 import { FILE_TIMEOUT } from './stored-files.ts';
 
 const CHUNK = 65_536;
@@ -51,7 +51,7 @@ export async function uploadFile(
   file: FileToSend,
   fields: Readonly<Record<string, string>>,
   onProgress: (percent: number) => void = () => {},
-): Promise<LayerReply> {
+): Promise<ServerReply> {
   const url = layerEndpoint(asker);
   if (file.size < 1 || file.size > UPLOAD_BYTES) throw wrongSize();
   const boundary = `Tivora${randomBytes(16).toString('hex')}`;

@@ -13,7 +13,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
-import { askerOf, layerEndpoint } from './ask-layers.ts';
+import { askerOf, layerEndpoint } from './ask-server.ts';
 import type { LayerRequestParts } from './layer-requests.ts';
 import { isProfileKind, type ProfileKind, profileMedium } from './profile-image.ts';
 import { type FileToSend, fileAt, fileOfBytes, uploadFile } from './upload-file.ts';

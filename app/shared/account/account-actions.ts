@@ -1,8 +1,8 @@
 // What can be asked of the account endpoint, `auth.php`.
 
+import type { Traits } from '../action-traits.ts';
 import { INSTITUTION_ACTIONS, type InstitutionActions, type InstitutionEntry } from '../membership/institutions.ts';
 import { MEMBERSHIP_ACTIONS, type MembershipActions } from '../membership/memberships.ts';
-import type { Traits } from '../server-actions.ts';
 import type { Text } from '../texts/sources.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
 import type { AccountRecord, AccountType, PersonalData } from './account-record.ts';

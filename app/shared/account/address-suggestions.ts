@@ -1,5 +1,5 @@
 // Addresses that an outside service proposes while somebody types theirs. Nothing is asked of it without consent.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { PersonalField } from './account-record.ts';
 
 interface Asked {

@@ -1,6 +1,6 @@
 // Who was shut out can say something to it, and read the answers. An account proves itself with its password each time,
 // a guest with the key of their app.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 
 export const APPEAL = { shortest: 10, longest: 2000 } as const;
 

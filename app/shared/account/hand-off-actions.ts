@@ -8,7 +8,7 @@
 //
 //   page ──challenge──▶ extension ──▶ app ──web-handoff-create──▶ server       the ticket comes back the same way
 //   page ──web-handoff──▶ server                                    with ticket and verifier: it is signed in
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { SignedIn } from './account-actions.ts';
 import type { HAND_OFF_EXPIRES } from './account-limits.ts';
 

@@ -1,6 +1,6 @@
 // Passkeys (W3C Web Authentication): a device signs what the server made up, once its owner has unlocked it. Bytes
 // travel as base64url.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { SignedIn } from './account-actions.ts';
 
 export interface Passkey {

@@ -1,6 +1,6 @@
 // How the chat protocol travels over HTTP: every request is a POST, and whatever the server
 // has to say meanwhile comes back as the `events` of the next reply.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { ParticipantList, ServerMessage } from './chat-protocol.ts';
 
 export type ChatAction = 'hello' | 'poll' | 'dispatch' | 'leave';

@@ -1,5 +1,5 @@
 // What can be asked about private and group conversations.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type {
   Conversation,
   ConversationHead,

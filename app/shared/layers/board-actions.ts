@@ -1,5 +1,5 @@
 // What can be asked of a Second Layer's board and its discussions.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type {
   AvatarRecord,
   AvatarTarget,

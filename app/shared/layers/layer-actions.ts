@@ -1,13 +1,8 @@
-// What can be asked of the Second Layer endpoint, `layers.php`. Times are Unix seconds.
+// What is asked of Second Layers, and of what goes on at their pages. Times are Unix seconds.
+
+import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import { CONVERSATION_ACTIONS, type ConversationActions } from '../conversations/conversation-actions.ts';
-import { LEVEL_ACTIONS, type LevelActions } from '../levels/level-actions.ts';
 import type { PersonMarks } from '../membership/marks.ts';
-import { MODERATION_ACTIONS, type ModerationActions } from '../moderation/moderation-actions.ts';
-import { PAGES_ACTIONS, type PagesActions } from '../pages/pages-actions.ts';
-import { PEOPLE_ACTIONS, type PeopleActions } from '../people/people-actions.ts';
-import type { Traits } from '../server-actions.ts';
-import { MESSAGE_ACTIONS, type MessageActions } from '../support/service-messages.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';
@@ -109,16 +104,7 @@ export interface DashboardStats {
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
-export interface LayerActions
-  extends BoardActions,
-    WritingActions,
-    MeetingActions,
-    ConversationActions,
-    PagesActions,
-    PeopleActions,
-    LevelActions,
-    ModerationActions,
-    MessageActions {
+export interface LayerActions extends BoardActions, WritingActions, MeetingActions {
   /** A page by its address, or a layer that somebody has opened before. */
   open: {
     in: {
@@ -150,12 +136,6 @@ export const LAYER_ACTIONS = {
   ...BOARD_ACTIONS,
   ...WRITING_ACTIONS,
   ...MEETING_ACTIONS,
-  ...CONVERSATION_ACTIONS,
-  ...PAGES_ACTIONS,
-  ...PEOPLE_ACTIONS,
-  ...LEVEL_ACTIONS,
-  ...MODERATION_ACTIONS,
-  ...MESSAGE_ACTIONS,
   open: { for: 'anybody' },
   'layer-revision': { for: 'member', again: true },
   'layer-release': { for: 'member', again: true },

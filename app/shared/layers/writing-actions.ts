@@ -1,5 +1,5 @@
 // What can be asked of the Second Layer by who publishes there. `submission.ts` has the limits.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 
 /** Sent again with the same `requestId`, it is published once. */
 export interface Submission {

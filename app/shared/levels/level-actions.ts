@@ -1,5 +1,5 @@
 // What can be asked about levels, and about the first steps that lead to them.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import { AREAS, FEATURES, WELCOME_STEPS } from '../tours/first-steps.ts';
 import type { LevelSettings, XpState } from './level-state.ts';
 

@@ -1,6 +1,6 @@
 // Companies, publishers, embassies and the like. Only people have accounts: some of them speak for one.
 import type { AccountRecord, AccountType } from '../account/account-record.ts';
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 
 export const INSTITUTION_KINDS = ['company', 'publisher', 'embassy', 'public', 'nonprofit', 'other'] as const;
 export type InstitutionKind = (typeof INSTITUTION_KINDS)[number];

@@ -1,5 +1,5 @@
 // The verified membership: what can be asked of the account endpoint about it. Times are Unix seconds.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { InvoiceParty, InvoiceRecord } from './invoices.ts';
 
 /** Cents a month. */

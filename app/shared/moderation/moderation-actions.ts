@@ -1,6 +1,7 @@
 // What can be asked about reports, and about who may tidy up.
+
+import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import type { Traits } from '../server-actions.ts';
 
 export const REPORT_CATEGORIES = [
   'spam',

@@ -13,7 +13,7 @@ export interface AccountFavorite {
 }
 
 /** By this form favourites are compared. The empty text for what is no web address. */
-export function favouriteAddress(kind: FavouriteKind, address: string): string {
+export function comparedAddress(kind: FavouriteKind, address: string): string {
   const url = URL.parse(address);
   if (!url || !/^https?:$/.test(url.protocol)) return '';
   url.protocol = 'https:';
@@ -30,4 +30,4 @@ export const isFavouriteKind = (value: unknown): value is FavouriteKind =>
   FAVOURITE_KINDS.includes(value as FavouriteKind);
 
 export const favouriteKey = ({ kind, url }: Pick<AccountFavorite, 'kind' | 'url'>): string =>
-  `${kind}|${favouriteAddress(kind, url)}`;
+  `${kind}|${comparedAddress(kind, url)}`;

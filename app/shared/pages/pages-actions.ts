@@ -1,6 +1,6 @@
 // What can be asked of the pages that an account keeps. They are nobody else's business, so a member who reads
 // anonymously asks as well.
-import type { Traits } from '../server-actions.ts';
+import type { Traits } from '../action-traits.ts';
 import type { AccountFavorite, FavouriteKind } from './account-favourites.ts';
 import type { SavedPagesDocument } from './saved-pages.ts';
 

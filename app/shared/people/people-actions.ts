@@ -1,8 +1,9 @@
 // What can be asked about people: their profiles and timelines, and who is whose friend.
+
+import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { PublicPresence } from '../layers/layer-contents.ts';
 import type { PersonMarks } from '../membership/marks.ts';
-import type { Traits } from '../server-actions.ts';
 import type {
   Audience,
   ProfileComment,

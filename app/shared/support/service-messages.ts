@@ -1,8 +1,8 @@
 // What the operators tell people: its records on their way, and what a page takes of them. Times are Unix seconds.
 
+import type { Traits } from '../action-traits.ts';
 import { MAKER_HOST } from '../build-settings.ts';
 import { isRecord } from '../is-record.ts';
-import type { Traits } from '../server-actions.ts';
 import { isServerId } from '../server-ids.ts';
 import type { Language } from '../texts/language.ts';
 import type { Surface } from './help.ts';
@@ -110,7 +110,7 @@ export interface OperatorPollReply {
   readonly serverTime: number;
 }
 
-export interface MessageActions {
+export interface ServiceMessageActions {
   'operator-message-poll': {
     in: OperatorClientInfo & {
       readonly settingsRevision: number;
@@ -125,10 +125,10 @@ export interface MessageActions {
   };
 }
 
-export const MESSAGE_ACTIONS = {
+export const SERVICE_MESSAGE_ACTIONS = {
   'operator-message-poll': { for: 'anybody', again: true },
   'operator-message-ack': { for: 'anybody' },
-} satisfies Traits<MessageActions>;
+} satisfies Traits<ServiceMessageActions>;
 
 /** So many does a reply bring, and a page take. */
 export const MOST_MESSAGES = 10;

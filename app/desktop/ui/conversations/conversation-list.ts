@@ -15,7 +15,7 @@ import { t } from '../../../page/texts.ts';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
 import { face } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import type { Preferences } from '../preferences.ts';
 import { waiting } from '../waiting.ts';
@@ -56,7 +56,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
 
   const list = live({
     owner: () => own()?.id,
-    load: async () => (own() ? ((await askLayers('conversations', {})).items ?? []) : []),
+    load: async () => (own() ? ((await askServer('conversations', {})).items ?? []) : []),
     draw(next) {
       const isSame = owner === own()?.id && JSON.stringify(next) === JSON.stringify(items);
       owner = own()?.id;
@@ -75,7 +75,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
     const waits = waiting();
     try {
-      await askLayers('conversation-manage', { conversation: item.id, operation });
+      await askServer('conversation-manage', { conversation: item.id, operation });
       await list.refresh();
       if (operation === 'accept' && waits()) open(item.id);
     } catch (error) {
@@ -93,7 +93,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
         <input class="input" name="name" dir="auto" required maxlength=${type === 'dm' ? 24 : 100}></label>`,
       async submit(data) {
         const name = String(data.get('name'));
-        const { id } = await askLayers(
+        const { id } = await askServer(
           'conversation-create',
           type === 'dm' ? { type, username: name } : { type, name, requestId },
         );

@@ -7,9 +7,9 @@ import { openAlone } from '../../../../tests/endpoint.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
-import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../../shared/server-actions.ts';
 
-type Action = keyof LayerActions;
+type Action = keyof ServerActions;
 const server = openAlone<Action>(openLayers);
 let alone: AlonePage;
 let [mira, jonas] = ['', ''];

@@ -8,7 +8,7 @@ import { listen, request } from '../bridge.ts';
 import { tellChatsOff } from '../chat/chats-off.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Surface } from '../dock/dock-state.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
 import { useTalks } from '../ground/show-talks.ts';
 import type { Preferences } from '../preferences.ts';
@@ -71,7 +71,7 @@ export function createConversations(parts: {
   const writing = createTalkWriting({
     drafts,
     account: () => own()?.id ?? '',
-    ask: askLayers,
+    ask: askServer,
     changed: redraw,
     failed: tellFailure,
     sent(conversation) {

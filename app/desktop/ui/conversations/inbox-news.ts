@@ -5,7 +5,7 @@ import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { face, memberName } from '../faces/avatars.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { waiting } from '../waiting.ts';
@@ -40,7 +40,7 @@ export function createInboxNews(parts: {
   async function open({ id, kind, actor, conversation }: ActivityNotification): Promise<void> {
     const waits = waiting();
     try {
-      await askLayers('notification-read', { id });
+      await askServer('notification-read', { id });
       if (!waits()) return void news.list.refresh();
       if (kind === 'friends') openProfile({ user: actor });
       else if (kind === 'profileReplies') openProfile({ self: true });

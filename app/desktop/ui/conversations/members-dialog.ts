@@ -9,7 +9,7 @@ import type { ConversationMember } from '../../../shared/conversations/conversat
 import { UserError } from '../../../shared/user-error.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { friendPicker } from '../people/friend-picker.ts';
 
@@ -29,7 +29,7 @@ export function openMembers({
   let shown = members;
   const leads = type === 'group' && owner === own;
   const act = async (operation: ConversationOperation, then: () => unknown = changed) => {
-    await askLayers('conversation-manage', { conversation: id, ...operation });
+    await askServer('conversation-manage', { conversation: id, ...operation });
     dialog.close();
     then();
     return { ok: true };
@@ -76,7 +76,7 @@ export function openMembers({
         <input class="input" name="username" required maxlength="24"></label>`,
       async submit(data) {
         const username = String(data.get('username'));
-        await askLayers('conversation-manage', { conversation: id, operation: 'invite', username });
+        await askServer('conversation-manage', { conversation: id, operation: 'invite', username });
         toast(t('Einladung gesendet.'));
         void changed().then((now) => {
           shown = now ?? shown;

@@ -7,7 +7,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
 import { face } from '../faces/avatars.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 
 export function openMessageSearch({
@@ -33,7 +33,7 @@ export function openMessageSearch({
     [busy, problem] = [true, ''];
     form.redraw();
     try {
-      const page = await askLayers('message-search', { query, offset: hits.length });
+      const page = await askServer('message-search', { query, offset: hits.length });
       hits = [...hits, ...page.items];
       more = page.more;
     } catch (error) {

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../../tests/waiting.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import type { askLayers } from '../ground/ask-layers.ts';
+import type { askServer } from '../ground/ask-server.ts';
 import { createOpenConversation } from './open-conversation.ts';
 
 const ABOUT = { conversation: { id: 'a', type: 'dm', name: '', muted: false, owner: '' }, members: [] };
@@ -23,7 +23,7 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
   const talk = createOpenConversation(
     () => drawn++,
     () => {},
-    ask as typeof askLayers,
+    ask as typeof askServer,
   );
   talk.open('a');
   // The first answer takes longer than the time between two looks.

@@ -4,7 +4,7 @@ import { live } from '../../../page/live.ts';
 import type { MessagePage } from '../../../shared/conversations/conversation-actions.ts';
 import { MESSAGE_PAGE } from '../../../shared/conversations/conversations.ts';
 import type { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import {
   around,
   hasNewer,
@@ -53,7 +53,7 @@ export function createOpenConversation(
   changed: () => void,
   /** The server knows that somebody has read so far. */
   read: () => void,
-  ask: typeof askLayers = askLayers,
+  ask: typeof askServer = askServer,
 ): OpenConversation {
   const kept = new Map<string, { shown: MessageWindow; about: About | undefined; headRevision: string }>();
   let id = '';

@@ -13,7 +13,7 @@ import type { ConversationMessage } from '../../../shared/conversations/conversa
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { presenceIn } from '../faces/presence.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { linksInList, mediaLinks } from '../media-links.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -83,7 +83,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
   });
 
   async function remove({ conversation, id }: Shown): Promise<void> {
-    await askLayers('message-delete', { conversation, id });
+    await askServer('message-delete', { conversation, id });
     if (conversation !== talk.id) return;
     talk.drop(id);
     await talk.refresh();
@@ -91,7 +91,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
 
   async function mute(value: boolean): Promise<void> {
     try {
-      await askLayers('conversation-manage', { conversation: talk.id, operation: 'mute', value });
+      await askServer('conversation-manage', { conversation: talk.id, operation: 'mute', value });
       await talk.refresh();
       changed();
     } catch (error) {

@@ -10,7 +10,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -164,7 +164,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   }
 
   const community = createCommunity({
-    ask: (pageIds) => askLayers('dashboard', { pageIds }),
+    ask: (pageIds) => askServer('dashboard', { pageIds }),
     show(next) {
       take(next);
       if (next.latency !== null) setPageStats(next.pageStats);

@@ -1,12 +1,12 @@
 // Asks the product server about people. What is asked twice within a moment is asked once.
 import type { AppState } from '../../../shared/app-state.ts';
-import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
 import type { PeopleActions, ProfileTarget } from '../../../shared/people/people-actions.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import type { ServerActions } from '../../../shared/server-actions.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState, onState, readerOf } from '../state.ts';
 import { createProfileRequests } from './profile-requests.ts';
 
-type Actions = PeopleActions & Pick<LayerActions, 'block' | 'conversation-create' | 'xp-save'>;
+type Actions = PeopleActions & Pick<ServerActions, 'block' | 'conversation-create' | 'xp-save'>;
 
 /** Once a new reader has come to rest, their own profile is fetched: it is the one they open most. */
 const SETTLED = 800;
@@ -20,7 +20,8 @@ const identity = () => {
 };
 
 const { request, forget } = createProfileRequests({
-  ask: (action, fields) => askLayers(action as keyof LayerActions, fields as never) as Promise<Record<string, unknown>>,
+  ask: (action, fields) =>
+    askServer(action as keyof ServerActions, fields as never) as Promise<Record<string, unknown>>,
   identity,
 });
 

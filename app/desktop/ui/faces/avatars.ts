@@ -6,7 +6,7 @@ import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { initials } from '../../../page/kit/person.ts';
 import { colorOf, isShown, personMarks } from '../../../page/membership/person-marks.ts';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { onState } from '../state.ts';
 import { profilesFor } from './ask-people.ts';
 import { levelWords, showLevel } from './level-mark.ts';
@@ -103,7 +103,7 @@ async function askFor(targets: ReadonlyMap<string, AvatarTarget>, asked: number)
   const wanted = [...targets];
   for (let first = 0; first < wanted.length; first += BATCH) {
     const batch = wanted.slice(first, first + BATCH);
-    const { items } = await askLayers('avatars', {
+    const { items } = await askServer('avatars', {
       targets: batch.map(([, { user, username }]) => (user ? { user } : { username: username ?? '' })),
     });
     if (asked !== generation) return;

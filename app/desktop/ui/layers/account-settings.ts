@@ -4,7 +4,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { blockMember } from '../faces/relations.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { staysHere } from './arrangement.ts';
@@ -34,13 +34,13 @@ export function createAccountSettings(
   }
   const load = async () => {
     // Other places change them, too.
-    const [kept, { users }] = await Promise.all([askLayers('prefs', { prefs: {} }), askLayers('blocked', {})]);
+    const [kept, { users }] = await Promise.all([askServer('prefs', { prefs: {} }), askServer('blocked', {})]);
     prefs = kept.prefs;
     blocked = users.map(({ username }) => username);
   };
   const choose = (key: string) => (value: boolean) =>
     act(async () => {
-      const { prefs: stored } = await askLayers('prefs', { prefs: { [key]: value } });
+      const { prefs: stored } = await askServer('prefs', { prefs: { [key]: value } });
       // Answers to several changes come in any order.
       prefs = { ...stored, ...prefs, [key]: stored[key as keyof LayerPreferences] };
       around.say(t('Einstellung gespeichert.'));

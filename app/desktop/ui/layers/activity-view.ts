@@ -4,7 +4,7 @@ import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { face, memberName } from '../faces/avatars.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { openElsewhere } from './found-rows.ts';
 import { createNoticeList, isOfLayers } from './notice-list.ts';
@@ -17,7 +17,7 @@ export function openActivity(around: Around): View {
   const { layer, signal, redraw, navigate } = around;
   async function open(notice: ActivityNotification): Promise<void> {
     try {
-      await askLayers('notification-read', { id: notice.id });
+      await askServer('notification-read', { id: notice.id });
     } catch (error) {
       if (!signal.aborted) sayWhy(around, error);
       return;

@@ -7,7 +7,7 @@ import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../state.ts';
 
 const PREFERENCE = 'layer-layouts';
@@ -49,7 +49,7 @@ export function createArrangement(
       const value = withDeviceLayout(now.rendererPrefs?.[PREFERENCE], layer.id, next);
       const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
       if (!ok) throw UserError.of(t('Bitte erneut versuchen.'));
-    } else await askLayers('layout', { layer: layer.id, layout: next });
+    } else await askServer('layout', { layer: layer.id, layout: next });
     kept = layoutOf(next);
   }
 

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
@@ -13,7 +13,7 @@ export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Ar
       ? navigate('detail', { type: 'layer', id: layer.id, item: item.id })
       : void openElsewhere(item);
   const kept = createPagedList<LayerContent>({
-    load: (offset) => askLayers('bookmarks', offset ? { offset } : {}),
+    load: (offset) => askServer('bookmarks', offset ? { offset } : {}),
     key: ({ id }) => id,
     row: (item) => foundRow(item, (found) => void open(found)),
     nothing: () => html`<p class="note">${t('Noch keine Inhalte.')}</p>`,

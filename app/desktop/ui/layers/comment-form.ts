@@ -7,7 +7,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { committed } from '../ground/drafts.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
@@ -60,10 +60,10 @@ export function createCommentForm(around: Around, content: string, done: (writte
       // Until the answer is there, another discussion's form may stand in its place, or none.
       const form = element();
       if (open?.change && about) {
-        await askLayers('comment-edit', { id: about.id, body, asModerator: false });
+        await askServer('comment-edit', { id: about.id, body, asModerator: false });
         written = { id: about.id };
       } else
-        written = await askLayers('comment', {
+        written = await askServer('comment', {
           content,
           parent: about?.id ?? null,
           body,

@@ -2,7 +2,7 @@
 import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { openEditor } from './editor.ts';
 import type { Around } from './views.ts';
@@ -19,7 +19,7 @@ export async function compose(around: Around, { editPost, quote }: ComposeTarget
   // Until the editor stands there, the wish is kept.
   const shown = () => void request('confirm-first-post', { url }).catch(() => {});
   try {
-    const item = editPost ? (await askLayers('get', { id: editPost })).content : undefined;
+    const item = editPost ? (await askServer('get', { id: editPost })).content : undefined;
     if (item && (item.layer !== id || !item.canDelete)) {
       throw new UserError('Der Beitrag ist für dieses Konto nicht mehr bearbeitbar.');
     }

@@ -4,7 +4,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { openRating } from '../ratings/rating-dialog.ts';
 import { appState } from '../state.ts';
@@ -59,13 +59,13 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     },
     gone: (): unknown => list.refresh(),
     async remove({ id }: LayerContent) {
-      await askLayers('delete', { id });
+      await askServer('delete', { id });
       await list.refresh();
     },
   };
   const row = look === 'gallery' ? galleryPiece : contentCard;
   const list = createPagedList<LayerContent>({
-    load: (offset) => askLayers('list', { layer: layer.id, type, sort, offset }),
+    load: (offset) => askServer('list', { layer: layer.id, type, sort, offset }),
     key: ({ id }) => id,
     row: (item) => row(item, parts),
     nothing: () => html`<p class="note">${tAny(kind.nothing)}</p>`,

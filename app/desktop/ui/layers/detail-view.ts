@@ -10,7 +10,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { commentWords, sayWhy, turnMark } from '../writing/marks.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
@@ -122,11 +122,11 @@ export function openDetail(around: Around): View {
     if (!signal.aborted) await around.navigate('board');
   }
   async function remove(): Promise<void> {
-    await askLayers('delete', { id });
+    await askServer('delete', { id });
     await gone();
   }
   async function removeComment(comment: LayerComment): Promise<void> {
-    await askLayers('comment-delete', { id: comment.id });
+    await askServer('comment-delete', { id: comment.id });
     await again();
   }
 

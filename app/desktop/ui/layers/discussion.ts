@@ -3,7 +3,7 @@
 import { t } from '../../../page/texts.ts';
 import type { Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 const PATIENCE = 12_000;
 
@@ -26,7 +26,7 @@ function inTime<Value>(answer: Promise<Value>): Promise<Value> {
 }
 
 const page = async (id: string, commentsOffset: number): Promise<Discussion> =>
-  (await inTime(askLayers('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
+  (await inTime(askServer('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
 
 export async function loadDiscussion(id: string, { offset, least = 0, comment }: Wanted): Promise<Discussion> {
   const first = await page(id, offset);

@@ -9,7 +9,7 @@ import { t } from '../../../page/texts.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
@@ -87,7 +87,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   const remove = ({ file }: DraftFile) =>
     alone(async () => {
-      await askLayers('draft-media-discard', { draftId: draft().draftId, files: [file] });
+      await askServer('draft-media-discard', { draftId: draft().draftId, files: [file] });
       check();
       keep({ draftFiles: draft().draftFiles.filter((each) => each.file !== file) });
       say('');

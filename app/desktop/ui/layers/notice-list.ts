@@ -2,7 +2,7 @@
 
 import { createPagedList, type Page, type PagedList, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 /** The others belong to people and their conversations. */
 export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
@@ -11,7 +11,7 @@ export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolea
 /** Of one side. What looks for news at the top leaves alone who reads on further down. */
 export function ownPages(
   isOwn: (notice: ActivityNotification) => boolean,
-  ask: typeof askLayers = askLayers,
+  ask: typeof askServer = askServer,
 ): (shown: number) => Promise<Page<ActivityNotification>> {
   /** How far the server's list had come with so many: it counts the notices of the other side, too. */
   const reached = new Map<number, number>();
@@ -49,9 +49,9 @@ export function createNoticeList(
     redraw();
     try {
       for (let offset = 0, more = true; more && !signal.aborted; ) {
-        const page = await askLayers('notifications', { offset });
+        const page = await askServer('notifications', { offset });
         for (const notice of page.items.filter((each) => isOwn(each) && !each.seen)) {
-          await askLayers('notification-read', { id: notice.id });
+          await askServer('notification-read', { id: notice.id });
         }
         offset += page.items.length;
         more = page.more && page.items.length > 0;

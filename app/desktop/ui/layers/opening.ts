@@ -9,7 +9,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { live } from '../../../page/live.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 /** The page, or the id of its layer. */
 export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };
@@ -53,7 +53,7 @@ export function createOpening(parts: {
   }
 
   const answer = live<OpenedLayer>({
-    load: () => askLayers('open', asked?.wanted ?? {}),
+    load: () => askServer('open', asked?.wanted ?? {}),
     owner: () => asked,
     draw: (opened) => turn({ is: 'open', layer: calledAsBefore(opened), target: asked?.target }),
     failed(error) {

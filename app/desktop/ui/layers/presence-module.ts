@@ -6,7 +6,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import { face } from '../faces/avatars.ts';
 import { nameLink } from '../faces/name-link.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../state.ts';
 import type { Contents } from './contents.ts';
@@ -23,7 +23,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
   const mayAsk = () => Boolean(appState()?.account) && !appState()?.anonymous;
 
   const who = live<People>({
-    load: async () => (await askLayers('people', { layer: layer.id })).people,
+    load: async () => (await askServer('people', { layer: layer.id })).people,
     owner: () => appState()?.account?.id,
     signal,
     draw(next) {

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { t, tAny } from '../../../page/texts.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { beginWith } from './left-board.ts';
 import type { Around } from './views.ts';
@@ -13,7 +13,7 @@ export async function confirmPublished(around: Around, id: string, changed: bool
     around.say(text, undefined, html`<button type="button" class="btn soft small" @click=${copy}>${label}</button>`);
   async function copy(): Promise<void> {
     try {
-      const { url } = await askLayers('public-share-link', { kind: 'content', id });
+      const { url } = await askServer('public-share-link', { kind: 'content', id });
       const reply = await request('copy-share-text', { url, title: '', includeTitle: false });
       if (reply.ok) tell(t('Beitragslink kopiert'));
       else around.say(tAny(reply.error || t('Bitte erneut versuchen.')), 'bad');

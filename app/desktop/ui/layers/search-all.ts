@@ -4,7 +4,7 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 
 const QUERY_LENGTH = 200;
@@ -14,7 +14,7 @@ export function searchAll(words: string): void {
   function search(query: string): void {
     if (!query) return;
     hits = createPagedList<SearchHit>({
-      load: (offset) => askLayers('search', { query, type: 'all', sort: 'new', offset }),
+      load: (offset) => askServer('search', { query, type: 'all', sort: 'new', offset }),
       key: ({ id, comment }) => comment ?? id,
       row: (hit) => foundRow(hit, open),
       nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,

@@ -4,7 +4,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
@@ -47,7 +47,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
     const wanted = wantedIn(new FormData(event.target as HTMLFormElement), layer.id);
     if (!wanted.query.trim()) return;
     hits = createPagedList<SearchHit>({
-      load: (offset) => askLayers('search', { ...wanted, offset }),
+      load: (offset) => askServer('search', { ...wanted, offset }),
       key: ({ id, comment }) => comment ?? id,
       row: (hit) => foundRow(hit, open),
       further: () => t('Weitere Treffer'),

@@ -11,7 +11,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { request } from '../bridge.ts';
 import { isEditingIn } from '../editing.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { type RatingSaved, showSharedRating } from '../ratings/rating-dialog.ts';
 import { requestOrTell } from '../request-or-tell.ts';
@@ -208,7 +208,7 @@ export function createSurface(ownWindow: boolean): Surface {
       if (stage.is !== 'open' || !refresh || !state?.account || !isSeen()) return undefined;
       return { layer: stage.layer.layer.id, revision: seen, refresh, adopt: (revision) => (seen = revision) };
     },
-    revision: async (layer) => (await askLayers('layer-revision', { layer })).revision,
+    revision: async (layer) => (await askServer('layer-revision', { layer })).revision,
     busy: () => isEditingIn(document) || isPlaying(),
   });
 

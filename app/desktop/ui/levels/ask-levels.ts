@@ -5,7 +5,7 @@ import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../state.ts';
 
 type Actions = LevelActions & Pick<PagesActions, 'favorites'>;
@@ -20,7 +20,7 @@ export async function askLevels<Name extends keyof Actions>(
   const asked =
     action === 'xp-save'
       ? askPeople('xp-save', fields as Actions['xp-save']['in'])
-      : askLayers(action, fields as never);
+      : askServer(action, fields as never);
   const out = (await asked) as Actions[Name]['out'];
   if (appState()?.account?.id !== account) throw UserError.of(t('Das Konto wurde gewechselt.'));
   return out;

@@ -17,7 +17,7 @@ import {
 import type { Text } from '../../../shared/texts/sources.ts';
 import { request } from '../bridge.ts';
 import { nameLink } from '../faces/name-link.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { appState, onState } from '../state.ts';
 import { refreshRating } from '../writing/rated.ts';
@@ -48,7 +48,7 @@ const EVERY = 15_000;
 
 async function measured(): Promise<Figures> {
   const start = performance.now();
-  const overview = await askLayers('moderation-overview', {});
+  const overview = await askServer('moderation-overview', {});
   return serverFigures(overview, performance.now() - start);
 }
 
@@ -74,8 +74,8 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   async function load(): Promise<Figures | Listed> {
     const { area, offset } = wanted;
     if (area === 'overview') return measured();
-    if (area === 'apps') return appFigures(await askLayers('moderation-apps', {}));
-    return askLayers('moderation-list', { kind: area, offset, ...rated });
+    if (area === 'apps') return appFigures(await askServer('moderation-apps', {}));
+    return askServer('moderation-list', { kind: area, offset, ...rated });
   }
   function turn(next: typeof wanted): Promise<boolean> {
     if (next.area !== wanted.area) shown = undefined;

@@ -4,7 +4,7 @@ import { openConfirm } from '../../../page/kit/form.ts';
 import { t } from '../../../page/texts.ts';
 import type { ModerationItem, ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { invalidate } from '../faces/avatars.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeWithRights } from './rights.ts';
 
 /** As much of it as is known where it stands. */
@@ -19,7 +19,7 @@ export function openRemoval(kind: ModerationKind, item: Tidied, done?: () => unk
     )}`,
     send: t('Für alle löschen'),
     async submit() {
-      await askLayers('moderation-delete', { kind, id });
+      await askServer('moderation-delete', { kind, id });
       invalidate();
       window.dispatchEvent(new CustomEvent('tivora-moderated', { detail: { kind, id } }));
       dialog.close();

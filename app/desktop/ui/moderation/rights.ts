@@ -5,7 +5,7 @@ import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { live } from '../../../page/live.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState, onState, readerOf } from '../state.ts';
 
 export interface Rights {
@@ -58,7 +58,7 @@ function take({ allowed, role, administration }: Partial<Rights>): void {
 }
 
 const status = live<Rights>({
-  load: () => askLayers('moderation-status', {}),
+  load: () => askServer('moderation-status', {}),
   owner: () => owner,
   draw: take,
   failed: () => take(NONE),

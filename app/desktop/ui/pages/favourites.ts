@@ -8,7 +8,7 @@ import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import {
   type AccountFavorite,
-  favouriteAddress,
+  comparedAddress,
   favouriteKey,
   isFavouriteKind,
 } from '../../../shared/pages/account-favourites.ts';
@@ -169,7 +169,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
     async favoriteFromTab({ url = '', title = '' }) {
       if (!parts.requireAccount()) return;
       try {
-        const address = favouriteAddress('layer', url);
+        const address = comparedAddress('layer', url);
         const known = await favourites.read(true);
         const key = favouriteKey({ kind: 'layer', url });
         const existed = known.some((favorite) => favouriteKey(favorite) === key);

@@ -3,7 +3,7 @@
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { appState, onState } from '../state.ts';
 import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
@@ -24,7 +24,7 @@ export const welcomePage = (address: string): void => here?.welcome(address);
 export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   const pages = createSavedPages(first, {
     ask: (action, fields) =>
-      askLayers(action, fields, t('Die gespeicherten Webseiten sind momentan nicht erreichbar.')),
+      askServer(action, fields, t('Die gespeicherten Webseiten sind momentan nicht erreichbar.')),
     async readCopy(owner) {
       const reply = await request('saved-copy', owner);
       return reply.ok ? reply.copy : '';

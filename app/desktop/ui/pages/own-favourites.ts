@@ -1,6 +1,6 @@
 // The account's favourites, for whatever stands on this page.
 
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { requestOrTell } from '../request-or-tell.ts';
 import { appState } from '../state.ts';
@@ -17,7 +17,7 @@ export const announceFavourite = (detail: FavoriteChange): void =>
 
 export const favourites = createFavourites({
   state: appState,
-  ask: askLayers,
+  ask: askServer,
   requireAccount,
   openPage: (page) => requestOrTell('open-page', page),
   announce: (event) => void window.dispatchEvent(new Event(event)),

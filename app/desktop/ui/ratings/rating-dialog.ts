@@ -11,7 +11,7 @@ import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed } from '../ground/drafts.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
@@ -71,7 +71,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   let failed = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: { title: string; body: string }) {
-    const saved = await askLayers('rating-set', { kind, target, values, ...(review ? { review } : {}) });
+    const saved = await askServer('rating-set', { kind, target, values, ...(review ? { review } : {}) });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
     const late = form.signal.aborted;
@@ -137,7 +137,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   if (kind === 'website') form.element.dataset.editor = '';
   closeForOthers(form);
   try {
-    known = await askLayers('rating-get', { kind, target });
+    known = await askServer('rating-get', { kind, target });
     form.redraw();
   } catch (error) {
     failed = true;

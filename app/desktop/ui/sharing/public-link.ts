@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { shareOriginal } from '../people/profile-share.ts';
 import { waiting } from '../waiting.ts';
@@ -14,7 +14,7 @@ import { TivoraInvitations } from './invitations.ts';
 async function publicLink(kind: ContentKind, id: string) {
   checkTarget(kind, id);
   const refused = t('Der Vorgang konnte nicht bestätigt werden. Bitte erneut versuchen.');
-  return askLayers('public-share-link', { kind: kind as ShareKind, id }, refused);
+  return askServer('public-share-link', { kind: kind as ShareKind, id }, refused);
 }
 
 export async function sharePublicly(kind: ContentKind, id: string): Promise<string> {

@@ -10,7 +10,7 @@ import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/moderation-actions.ts';
 import { request } from '../bridge.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { appState } from '../state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
@@ -39,7 +39,7 @@ export function openReport(kind: ContentKind, id: string): OpenDialog {
   checkTarget(kind, id);
   const heading = kind === 'user' ? t('Profil melden') : t('Öffentlichen Inhalt melden');
   return openFor(heading, (words) =>
-    askLayers('content-report', { kind: kind as ShareKind, target: id, ...words }, refused()),
+    askServer('content-report', { kind: kind as ShareKind, target: id, ...words }, refused()),
   );
 }
 
@@ -47,7 +47,7 @@ export function openUserReport(user: string): OpenDialog {
   checkTarget('user', user);
   return openFor(t('Profil melden'), (words) => {
     const report = { kind: 'user', target: user, user, reason: words.details, ...words };
-    return askLayers('profile-report', report, refused());
+    return askServer('profile-report', report, refused());
   });
 }
 

@@ -8,7 +8,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
 import { appState, onState, profileNow } from '../state.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';
@@ -34,7 +34,7 @@ const linkTo = (file: string): string => {
 
 async function publish({ file, url }: Picture, check: () => void): Promise<string> {
   // Only looked up: this window doesn't read there.
-  const { layer } = await askLayers('open', { url, title: new URL(url).hostname, unseen: true });
+  const { layer } = await askServer('open', { url, title: new URL(url).hostname, unseen: true });
   check();
   const stored = await uploadFile(file, { layer: layer.id, title: shortName(file.name), body: '' });
   return linkTo(stored.file);

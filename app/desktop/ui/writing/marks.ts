@@ -3,7 +3,7 @@
 import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 import type { Around } from '../layers/views.ts';
 
 /** What the user did can fail: the line below the head says why. */
@@ -20,7 +20,7 @@ export async function turnMark(
   if (!around.mayWrite()) return undefined;
   const value = !actions[kind];
   try {
-    const reply = await askLayers('edge', { content: id, kind, value });
+    const reply = await askServer('edge', { content: id, kind, value });
     if (around.signal.aborted) return undefined;
     if (kind === 'bookmark') around.say(value ? t('Als Lesezeichen gespeichert.') : t('Lesezeichen entfernt.'));
     return reply.actions;

@@ -7,7 +7,7 @@ import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];
@@ -29,7 +29,7 @@ export function openMediaPicker(layer: string, { chosen: before, room, take }: M
   let form: OpenForm | undefined;
   const listOf = (type: 'image' | 'video'): PagedList<LayerContent> =>
     createPagedList<LayerContent>({
-      load: (offset) => askLayers('list', { layer, type, offset }),
+      load: (offset) => askServer('list', { layer, type, offset }),
       key: ({ id }) => id,
       row,
       nothing: () => html`<p class="note">${t('Noch keine Medien.')}</p>`,

@@ -5,13 +5,13 @@ import { t } from '../../../page/texts.ts';
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 export async function send(submission: Submission): Promise<Published> {
   const reply =
     'id' in submission
-      ? await askLayers('edit', submission as WritingActions['edit']['in'])
-      : await askLayers('publish', submission as WritingActions['publish']['in']);
+      ? await askServer('edit', submission as WritingActions['edit']['in'])
+      : await askServer('publish', submission as WritingActions['publish']['in']);
   if (!isServerId(reply.id)) throw new UserError('Die Veröffentlichung konnte noch nicht bestätigt werden.');
   return reply;
 }
@@ -23,7 +23,7 @@ export async function send(submission: Submission): Promise<Published> {
 export async function wasOurs({ id }: Published, submission: Submission, first: boolean): Promise<boolean> {
   const { title, body, quote = '' } = submission;
   try {
-    const { content } = await askLayers('get', { id });
+    const { content } = await askServer('get', { id });
     if (content.title === title && content.body === body && (content.quote ?? '') === quote) return true;
     // What was changed since is newer than these words.
     return !first && content.edited > 0;

@@ -3,7 +3,7 @@
 import { count } from '../../../page/kit/count.ts';
 import { t } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
-import { askLayers } from '../ground/ask-layers.ts';
+import { askServer } from '../ground/ask-server.ts';
 
 export interface Rated {
   readonly kind: RatedKind;
@@ -43,5 +43,5 @@ export function repaint(what: Rated, summary: RatingSummary): void {
 }
 
 export async function refreshRating(kind: RatedKind, target: string): Promise<void> {
-  repaint({ kind, target }, (await askLayers('rating-get', { kind, target })).rating);
+  repaint({ kind, target }, (await askServer('rating-get', { kind, target })).rating);
 }

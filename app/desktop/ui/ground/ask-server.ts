@@ -1,12 +1,12 @@
-// Asks the product server about Second Layers, by way of the main process.
+// Asks the product server, by way of the main process.
 
 import { t } from '../../../page/texts.ts';
-import type { LayerActions } from '../../../shared/layers/layer-actions.ts';
+import type { ServerActions } from '../../../shared/server-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../bridge.ts';
 
 /** Gone is gone, whoever took it away. It may have been this reader, whose first answer was lost. */
-const TAKE_AWAY: readonly (keyof LayerActions)[] = [
+const TAKE_AWAY: readonly (keyof ServerActions)[] = [
   'delete',
   'comment-delete',
   'profile-post-delete',
@@ -15,15 +15,15 @@ const TAKE_AWAY: readonly (keyof LayerActions)[] = [
 ];
 const GONE = 404;
 
-export async function askLayers<Name extends keyof LayerActions>(
+export async function askServer<Name extends keyof ServerActions>(
   action: Name,
-  fields: LayerActions[Name]['in'],
+  fields: ServerActions[Name]['in'],
   /** For a refusal without words. */
   refused = t('Bitte erneut versuchen.'),
-): Promise<LayerActions[Name]['out']> {
+): Promise<ServerActions[Name]['out']> {
   const reply = await request('layer-request', { action, ...fields });
-  if (reply.ok) return reply as unknown as LayerActions[Name]['out'];
+  if (reply.ok) return reply as unknown as ServerActions[Name]['out'];
   const { error = refused, status } = reply;
-  if (status === GONE && TAKE_AWAY.includes(action)) return {} as LayerActions[Name]['out'];
+  if (status === GONE && TAKE_AWAY.includes(action)) return {} as ServerActions[Name]['out'];
   throw UserError.of(error, status === undefined ? {} : { status });
 }

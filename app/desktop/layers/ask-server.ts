@@ -12,11 +12,11 @@ const REPLY_LIMIT = 8_388_608;
 const ERROR_LENGTH = 300;
 
 /** One operation of the endpoint, with its own fields beside the name. */
-export interface LayerAction {
+export interface ServerAction {
   readonly action: string;
   readonly [field: string]: unknown;
 }
-export type LayerReply = Readonly<Record<string, unknown>>;
+export type ServerReply = Readonly<Record<string, unknown>>;
 
 /** Who asks: taken when a request begins, since somebody else may be signed in when it ends. */
 export type Asker = Pick<AppSettings, 'serverUrl' | 'accountToken' | 'accountServer' | 'anonymous'>;
@@ -33,7 +33,7 @@ export const signInOf = ({ serverUrl, accountToken }: Pick<Asker, 'serverUrl' | 
   `${serverUrl}|${accountToken}`;
 
 /** Fails with a text for the user, and with the status where the server refused. */
-export type AskLayers = (asker: Asker, action: LayerAction) => Promise<LayerReply>;
+export type AskServer = (asker: Asker, action: ServerAction) => Promise<ServerReply>;
 
 /** In the folder of the chat's own address, and only where nobody reads along. */
 export function layerEndpoint(asker: Asker, needsAccount = true): string {
@@ -47,8 +47,8 @@ export function layerEndpoint(asker: Asker, needsAccount = true): string {
 export const authorization = (asker: Asker): Readonly<Record<string, string>> =>
   isSignedIn(asker) ? { Authorization: `Bearer ${asker.accountToken}` } : {};
 
-export const createAskLayers =
-  (fetch: Fetch): AskLayers =>
+export const createAskServer =
+  (fetch: Fetch): AskServer =>
   async (asker, action) =>
     readReply(
       fetch({
@@ -65,7 +65,7 @@ export const createAskLayers =
 export const unreachable = (error: unknown): unknown =>
   error instanceof HttpError ? new UserError('Second Layer ist momentan nicht erreichbar.', { cause: error }) : error;
 
-export async function readReply(exchange: Promise<HttpReply>): Promise<LayerReply> {
+export async function readReply(exchange: Promise<HttpReply>): Promise<ServerReply> {
   let reply: HttpReply;
   try {
     reply = await exchange;
