@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import type {} from '../app/desktop/ui/bridge.ts';
+import type {} from '../app/desktop/ui/ground/bridge.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type {} from '../app/desktop/ui/bridge.ts';
+import type {} from '../app/desktop/ui/ground/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startApp, state } from './app.ts';

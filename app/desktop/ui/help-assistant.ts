@@ -3,9 +3,9 @@ import { askFromPage } from '../../page/support/ask-from-page.ts';
 import { createHelpAssistant } from '../../page/support/help-assistant.ts';
 import type { HelpHost } from '../../page/support/help-host.ts';
 import { locale } from '../../page/texts.ts';
-import { request } from './bridge.ts';
-import { openLink } from './media-links.ts';
-import { appState, onState } from './state.ts';
+import { request } from './ground/bridge.ts';
+import { appState, onState } from './ground/state.ts';
+import { openLink } from './writing/media-links.ts';
 
 const viewer = async () => (await request('state')).account?.username ?? '';
 const isWeb = appState()?.capabilities.platform === 'web';

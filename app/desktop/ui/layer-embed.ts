@@ -1,5 +1,5 @@
 // The Second Layer in the main window.
-import { listenToHost } from './layers/frame-bridge.ts';
+import { listenToHost } from './ground/frame-bridge.ts';
 import { startLayer } from './layers/start-layer.ts';
 
 startLayer(false);

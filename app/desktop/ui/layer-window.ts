@@ -1,8 +1,8 @@
 // A Second Layer in a window of its own.
 import { startOperatorMessages } from '../../page/support/messages/install.ts';
-import { request } from './bridge.ts';
+import { request } from './ground/bridge.ts';
+import { appState, takeState } from './ground/state.ts';
 import { startLayer } from './layers/start-layer.ts';
-import { appState, takeState } from './state.ts';
 
 startLayer(true);
 const first = await request('state');

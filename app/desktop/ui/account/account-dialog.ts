@@ -4,8 +4,8 @@ import type { Mode } from '../../../page/account/sign-in-place.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 import { openSignIn } from './sign-in-dialog.ts';
 import { openYourAccount } from './your-account.ts';
 

@@ -4,7 +4,7 @@ import type { AskAppeal } from '../../../page/account/appeal-dialog.ts';
 import type { AppealRequest, AppealState } from '../../../shared/account/appeal-actions.ts';
 import type { Reply } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 
 interface Host {
   TivoraAppealRequest?(value: AppealRequest): Promise<Reply<AppealState>>;

@@ -7,7 +7,7 @@ import type { AccountRecord } from '../../../shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { guideFile } from '../../../shared/support/guide-file.ts';
 import { askManage } from '../ground/asking.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 
 const guide = () => `https://${PRODUCT_HOST}/${guideFile(locale())}#company-representatives`;
 

@@ -6,10 +6,10 @@ import { openMembership } from '../../../page/membership/open.ts';
 import { type SupportOptions, supportAction } from '../../../page/membership/support.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { safeCheckout } from '../../../shared/membership/payment-pages.ts';
-import { request } from '../bridge.ts';
 import { inTurn } from '../ground/asking.ts';
+import { request } from '../ground/bridge.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from '../ground/state.ts';
 
 export function followMembership(): void {
   const follow = ({ account, accountSessionExpired, config }: AppState) =>

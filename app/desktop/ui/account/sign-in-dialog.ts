@@ -9,8 +9,8 @@ import { icon } from '../../../page/kit/icon.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-requests.ts';
-import { request } from '../bridge.ts';
 import { askSignIn, done } from '../ground/asking.ts';
+import { request } from '../ground/bridge.ts';
 import { sayAfterReload } from './after-reload.ts';
 import { askAppeal } from './appeal.ts';
 

@@ -1,5 +1,5 @@
-import { request } from '../bridge.ts';
 import { done, inTurn } from '../ground/asking.ts';
+import { request } from '../ground/bridge.ts';
 import { sayAfterReload } from './after-reload.ts';
 
 /** Fails with a German text for the user. */

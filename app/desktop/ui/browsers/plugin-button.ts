@@ -5,9 +5,9 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
-import { request } from '../bridge.ts';
-import { requestOrTell } from '../request-or-tell.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
+import { appState } from '../ground/state.ts';
 import { outdated, pluginStatus, pluginTitle, versionsOf } from './plugin-state.ts';
 
 const DOWNLOADS = `https://${PRODUCT_HOST}/downloads.html#browser-plugin`;

@@ -7,7 +7,7 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { BrowserChoice, BrowserSetup } from '../../../shared/browsers/browser-setup.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { openGuide } from '../support/open-guide.ts';
 import { testInstallation } from './test-installation.ts';
 

@@ -4,7 +4,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { label } from '../../../page/kit/label.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 
 const openFolder = () =>
   request('open-extension-folder').catch(() => toast(t('Der Ordner konnte nicht geöffnet werden.'), { tone: 'bad' }));

@@ -7,7 +7,7 @@ import { mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { tabNames } from '../pages/list-model.ts';
 
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };

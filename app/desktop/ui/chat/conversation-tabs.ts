@@ -7,9 +7,9 @@ import { crew } from '../../../page/kit/person.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';
-import type { Preferences } from '../preferences.ts';
+import { request } from '../ground/bridge.ts';
+import type { Preferences } from '../ground/preferences.ts';
 
 const PREFERENCE = 'conversation-tabs';
 const ID_LENGTH = 128;

@@ -8,8 +8,8 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { blockPeer, contact } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
+import { appState } from '../ground/state.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { appState } from '../state.ts';
 
 /** All their messages leave the page at once. */
 const askToBlock = (peer: string, name: string) =>

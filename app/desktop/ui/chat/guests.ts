@@ -12,10 +12,10 @@ import { face } from '../faces/avatars.ts';
 import { blockPeer, createBlockList } from '../faces/block-list.ts';
 import { nameLink } from '../faces/name-link.ts';
 import { createOwnWords, identityOf } from '../faces/own-words.ts';
+import { appState, onState } from '../ground/state.ts';
 import { element, memberOf } from '../people/profiles.ts';
 import { messageMenu } from '../sharing/content-menu.ts';
 import { readerKey } from '../sharing/content-target.ts';
-import { appState, onState } from '../state.ts';
 import { guestLink } from './guest-link.ts';
 
 export interface Guests {

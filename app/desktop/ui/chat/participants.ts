@@ -9,13 +9,13 @@ import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
-import { request } from '../bridge.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend } from '../faces/relations.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { appState, onState } from '../state.ts';
 import { guestLink } from './guest-link.ts';
 
 const REFRESH = 10_000;

@@ -2,8 +2,8 @@
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { Requests } from '../../../shared/requests.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 
 /** True when the server has the text. A refusal says why. */
 export async function delivered<Name extends 'send-message' | 'send-community-message'>(

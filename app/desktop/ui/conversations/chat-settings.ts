@@ -10,10 +10,10 @@ import { type Status, statusLine } from '../../../page/kit/status.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatKind } from '../../../shared/chat/chat-sounds.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 import { createAccountSettings } from '../layers/account-settings.ts';
 import { toneOptions } from '../settings/tones.ts';
-import { appState, onState } from '../state.ts';
 
 const NOTICES = {
   messages: 'Persönliche und Gruppennachrichten',

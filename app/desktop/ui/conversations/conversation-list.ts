@@ -17,8 +17,8 @@ import { face } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import type { Preferences } from '../preferences.ts';
-import { waiting } from '../waiting.ts';
+import type { Preferences } from '../ground/preferences.ts';
+import { waiting } from '../ground/waiting.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 

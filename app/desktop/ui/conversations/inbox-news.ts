@@ -6,9 +6,9 @@ import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { waiting } from '../ground/waiting.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { waiting } from '../waiting.ts';
 
 export interface InboxNews {
   reload(): void;

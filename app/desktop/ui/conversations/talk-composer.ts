@@ -10,7 +10,7 @@ import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conver
 import type { Text } from '../../../shared/texts/sources.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { drafts } from '../ground/drafts.ts';
-import { profileNow } from '../state.ts';
+import { profileNow } from '../ground/state.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
 import type { TalkWriting } from './talk-writing.ts';

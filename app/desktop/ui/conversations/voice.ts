@@ -6,7 +6,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm'];
 const LONGEST = 120_000;

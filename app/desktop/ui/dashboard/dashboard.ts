@@ -12,8 +12,8 @@ import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/la
 import { isServerId } from '../../../shared/server-ids.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { addressBar } from '../ground/current-bar.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { openProfile } from '../people/profile-dialog.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 import { createCommunity, type TimedStats } from './community.ts';
 
 const ROWS = [0, 1, 2];

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { boxOf, pointerAt, windowSize } from '../../../page/kit/lengths.ts';
 import { t } from '../../../page/texts.ts';
-import type { Preferences } from '../preferences.ts';
+import type { Preferences } from '../ground/preferences.ts';
 
 const PREFERENCE = 'chat-split';
 const HALF = 0.5;

@@ -2,7 +2,7 @@
 // and which one is in front where there is room for one only.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { ownerOf } from '../state.ts';
+import { ownerOf } from '../ground/state.ts';
 
 export type Surface = 'main' | 'websites' | 'inbox';
 type Slot = PaneKind | null;

@@ -1,8 +1,8 @@
 // Every gesture that changes the layout is a request; the next snapshot shows what came of it.
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { requestOrTell } from '../request-or-tell.ts';
-import { appState } from '../state.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
+import { appState } from '../ground/state.ts';
 
 export async function workspaceCall(action: Readonly<Record<string, unknown>>): Promise<boolean> {
   const [left, right] = appState()?.workspace.slots ?? [];

@@ -6,7 +6,7 @@ import { openConfirm } from '../../../page/kit/form.ts';
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { type Flushed, textOf } from '../ground/draft-cache.ts';
 import { drafts } from '../ground/drafts.ts';
 

@@ -3,7 +3,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { PeopleActions, ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState, onState, readerOf } from '../state.ts';
+import { appState, onState, readerOf } from '../ground/state.ts';
 import { createProfileRequests } from './profile-requests.ts';
 
 type Actions = PeopleActions & Pick<ServerActions, 'block' | 'conversation-create' | 'xp-save'>;

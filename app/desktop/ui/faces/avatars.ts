@@ -7,7 +7,7 @@ import { initials } from '../../../page/kit/person.ts';
 import { colorOf, isShown, personMarks } from '../../../page/membership/person-marks.ts';
 import type { AvatarRecord, AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { onState } from '../state.ts';
+import { onState } from '../ground/state.ts';
 import { profilesFor } from './ask-people.ts';
 import { levelWords, showLevel } from './level-mark.ts';
 import { whereabouts } from './presence.ts';

@@ -4,8 +4,8 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 import { identityOf } from './own-words.ts';
 
 const REFRESH = 7000;

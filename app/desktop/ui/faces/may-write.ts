@@ -1,4 +1,4 @@
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 
 /** Others see what one writes: so it needs an account, and nobody writes while reading anonymously. */
 export function mayWrite(): boolean {

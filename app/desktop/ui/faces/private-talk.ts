@@ -1,7 +1,7 @@
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
-import { waiting } from '../waiting.ts';
+import { request } from '../ground/bridge.ts';
+import { waiting } from '../ground/waiting.ts';
 import { askPeople } from './ask-people.ts';
 
 /** Two people have one private conversation: it opens, also when it began long ago, for who still waits for it. */

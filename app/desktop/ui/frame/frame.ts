@@ -10,7 +10,7 @@ import {
   PANES,
   type Pane,
 } from '../../../shared/workspace/frame-layout.ts';
-import type { Preferences } from '../preferences.ts';
+import type { Preferences } from '../ground/preferences.ts';
 import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;

@@ -3,7 +3,7 @@
 import { t } from '../../../page/texts.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import { request } from './bridge.ts';
 
 /** Gone is gone, whoever took it away. It may have been this reader, whose first answer was lost. */
 const TAKE_AWAY: readonly (keyof ServerActions)[] = [

@@ -1,5 +1,5 @@
 import type { OpenDialog } from '../../../page/kit/dialog.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from './state.ts';
 
 /**
  * For dialogs about somebody's own account or profile: they close when another one signs in. Who only begins to read

@@ -1,7 +1,7 @@
 // This page's drafts, and the moments at which they must be safe.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
+import { request } from './bridge.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
 
 export const drafts = createDraftCache({

@@ -2,8 +2,8 @@
 import { html } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { t } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from './bridge.ts';
+import { appState } from './state.ts';
 
 let prompt: OpenDialog | undefined;
 

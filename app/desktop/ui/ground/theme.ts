@@ -5,8 +5,8 @@ import { wordsOf } from '../../../page/kit/label.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from './bridge.ts';
+import { appState } from './state.ts';
 
 const PREFERENCE = 'color-theme';
 

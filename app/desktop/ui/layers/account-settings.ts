@@ -5,7 +5,7 @@ import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { blockMember } from '../faces/relations.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';

@@ -1,6 +1,6 @@
 // What the window around a Second Layer's frame wishes of it. Words that are being written there keep their place.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
-import { isEditingIn } from '../editing.ts';
+import { isEditingIn } from '../ground/editing.ts';
 
 interface LayerFrame extends Window {
   readonly TivoraLayers?: { showBoard(): void };

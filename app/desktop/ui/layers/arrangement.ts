@@ -6,9 +6,9 @@ import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../sh
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 
 const PREFERENCE = 'layer-layouts';
 

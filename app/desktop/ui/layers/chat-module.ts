@@ -7,14 +7,14 @@ import { createMessageList } from '../../../page/kit/message-list.ts';
 import { mark } from '../../../page/kit/place.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
-import { request } from '../bridge.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { standing } from '../faces/own-words.ts';
+import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
-import { linksInList } from '../media-links.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { checkSharedFocus } from '../writing/linked-message.ts';
+import { linksInList } from '../writing/media-links.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
 

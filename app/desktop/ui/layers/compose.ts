@@ -1,8 +1,8 @@
 // Somebody comes to a Second Layer to write there: after signing in for it, or to go on with a saved draft.
 import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { request } from '../bridge.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { request } from '../ground/bridge.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { openEditor } from './editor.ts';
 import type { Around } from './views.ts';

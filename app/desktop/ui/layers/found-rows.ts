@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 
 const SIGNS = { post: 'posts', review: 'star', image: 'image', video: 'play' } as const;
 

@@ -4,12 +4,12 @@ import { isRecord } from '../../../shared/is-record.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { key as keyOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { listen, request } from '../bridge.ts';
-import { isEditingIn } from '../editing.ts';
+import { listen, request } from '../ground/bridge.ts';
+import { isEditingIn } from '../ground/editing.ts';
+import type { FrameWindow, PushKind } from '../ground/frame-bridge.ts';
+import { appState, onState, ownerOf } from '../ground/state.ts';
 import { ownerOfFavourites } from '../pages/favourites.ts';
 import { announceFavourite } from '../pages/own-favourites.ts';
-import { appState, onState, ownerOf } from '../state.ts';
-import type { FrameWindow, PushKind } from './frame-bridge.ts';
 
 /** What the frame finds as `TivoraEmbeddedLayer`. */
 export interface FrameHost {

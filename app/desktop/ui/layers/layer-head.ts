@@ -9,9 +9,9 @@ import { t, tAny } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { star } from '../pages/favourite-star.ts';
 import { ratingOf } from '../ratings/rating.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 import { sharePublicly } from '../sharing/public-link.ts';
 
 export const nameOf = ({ layer }: OpenedLayer): string => format(layer.url, layer.title).name;

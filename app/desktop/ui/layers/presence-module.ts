@@ -8,7 +8,7 @@ import { face } from '../faces/avatars.ts';
 import { nameLink } from '../faces/name-link.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
 

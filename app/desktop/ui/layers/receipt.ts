@@ -1,8 +1,8 @@
 // A post is out: its author sees it, and can hand on its link.
 import { html } from 'lit-html';
 import { t, tAny } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { request } from '../ground/bridge.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { beginWith } from './left-board.ts';
 import type { Around } from './views.ts';

@@ -5,7 +5,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
 import type { LayerModule } from '../../../shared/layers/layer-contents.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { createAccountSettings } from './account-settings.ts';
 import { type Change, pressed, staysHere } from './arrangement.ts';

@@ -6,7 +6,7 @@ import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 
 type Actions = LevelActions & Pick<PagesActions, 'favorites'>;
 

@@ -7,7 +7,7 @@ import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/l
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { waiting } from '../waiting.ts';
+import { waiting } from '../ground/waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';
 

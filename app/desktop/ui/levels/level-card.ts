@@ -5,9 +5,9 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
-import { request } from '../bridge.ts';
 import { levelWords } from '../faces/level-mark.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { request } from '../ground/bridge.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { openRoadmap } from './roadmap.ts';
 import { levelBar, points, wayToNext } from './standing.ts';
 

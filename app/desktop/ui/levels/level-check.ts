@@ -2,10 +2,10 @@
 // comes again.
 import { celebrate } from '../../../page/celebration/level-celebration.ts';
 import type { OpenDialog } from '../../../page/kit/dialog.ts';
-import { isEditing } from '../editing.ts';
 import { face } from '../faces/avatars.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { appState, onState } from '../state.ts';
+import { isEditing } from '../ground/editing.ts';
+import { appState, onState } from '../ground/state.ts';
 import { askLevels } from './ask-levels.ts';
 
 const EVERY = 60_000;

@@ -12,7 +12,7 @@ import type { LevelDetails, LevelGuide, LevelProgress } from '../../../shared/le
 import type { PointsRule } from '../../../shared/levels/points.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { askLevels } from './ask-levels.ts';
 import { ruleWords } from './rule-words.ts';
 import { levelBar, points, wayToNext } from './standing.ts';

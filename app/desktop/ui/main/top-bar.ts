@@ -8,22 +8,22 @@ import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { visibilityButton } from '../account/visibility.ts';
-import { request } from '../bridge.ts';
 import { pluginButton } from '../browsers/plugin-button.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
-import { openFeature } from '../feature-button.ts';
 import type { Frame } from '../frame/frame.ts';
 import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
+import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
+import { openFeature } from '../ground/feature-button.ts';
+import { appState } from '../ground/state.ts';
 import { themeButton } from '../ground/theme.ts';
 import { friendsButton } from '../people/online-friends.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
 import { inviteFriends } from '../sharing/invite-friends.ts';
-import { appState } from '../state.ts';
 import { updateButton } from '../updates/update-button.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */

@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { openPublished } from './published-dialog.ts';
 import type { Tidied } from './remove-dialog.ts';

@@ -15,11 +15,11 @@ import {
   type ModerationKind,
 } from '../../../shared/moderation/moderation-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
-import { request } from '../bridge.ts';
 import { nameLink } from '../faces/name-link.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { request } from '../ground/bridge.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from '../ground/state.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { openRemoval } from './remove-dialog.ts';
 import { closeWithRights, hasInlineButtons, INLINE_BUTTONS } from './rights.ts';

@@ -6,7 +6,7 @@ import { live } from '../../../page/live.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState, onState, readerOf } from '../state.ts';
+import { appState, onState, readerOf } from '../ground/state.ts';
 
 export interface Rights {
   readonly allowed: boolean;

@@ -5,7 +5,7 @@ import { openForm } from '../../../page/kit/form.ts';
 import { label } from '../../../page/kit/label.ts';
 import { t } from '../../../page/texts.ts';
 import { LONGEST_ADDRESS } from '../../../shared/addresses/address-text.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { welcomePage } from './open-saved-pages.ts';
 
 export const openAddWebsite = (): void =>

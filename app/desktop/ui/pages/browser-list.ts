@@ -9,7 +9,7 @@ import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import { FAVORITES_FOLDER, MANUAL_FOLDER } from '../../../shared/pages/saved-pages.ts';
 import type { Dock } from '../dock/dock.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { groupHeader } from './group-header.ts';
 import type { LayoutChange } from './group-layout.ts';
 import { createGroupNews } from './group-news.ts';

@@ -6,7 +6,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { comparedAddress, type FavouriteKind, favouriteKey } from '../../../shared/pages/account-favourites.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { memberReading } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
 

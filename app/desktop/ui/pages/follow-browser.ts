@@ -1,8 +1,8 @@
 // Goes along when the user looks at another tab of a browser, but never pulls the window away from what is being written.
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
-import { isEditing } from '../editing.ts';
-import { appState, onState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { isEditing } from '../ground/editing.ts';
+import { appState, onState } from '../ground/state.ts';
 
 const AGAIN = 1000;
 

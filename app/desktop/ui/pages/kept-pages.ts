@@ -1,6 +1,6 @@
 // What the window offers for the pages that somebody keeps, and what scripts outside this app find as `TivoraSavedPages`.
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 import type { OpenedPages } from './open-saved-pages.ts';
 import { createPageChanges, type PageChanges } from './page-changes.ts';
 import { openFolderPicker, openPagesDialog } from './pages-dialog.ts';

@@ -2,7 +2,7 @@ import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { RequestName, Requests } from '../../../shared/requests.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import type { SiteMode } from '../website/site-view.ts';
 
 /** Every wish of the list goes this way. */

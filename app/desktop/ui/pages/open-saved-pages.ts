@@ -2,9 +2,9 @@
 
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { appState, onState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';

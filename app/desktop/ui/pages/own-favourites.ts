@@ -1,9 +1,9 @@
 // The account's favourites, for whatever stands on this page.
 
 import { askServer } from '../ground/ask-server.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
-import { requestOrTell } from '../request-or-tell.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { createFavourites, type FavoriteChange } from './favourites.ts';
 
 declare global {

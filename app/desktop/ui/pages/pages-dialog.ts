@@ -11,7 +11,7 @@ import { whenTouched } from '../../../page/kit/when-touched.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';

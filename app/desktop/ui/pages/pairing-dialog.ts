@@ -5,10 +5,10 @@ import { label } from '../../../page/kit/label.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
 import { openBrowserSetup } from '../browsers/setup-dialog.ts';
 import { testInstallation } from '../browsers/test-installation.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 
 interface View {
   code: string;

@@ -8,7 +8,7 @@ import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.
 import { remember } from '../../../shared/remember.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
-import { ownerOf } from '../state.ts';
+import { ownerOf } from '../ground/state.ts';
 import { displayOf, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 

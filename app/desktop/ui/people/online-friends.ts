@@ -14,10 +14,10 @@ import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { whereabouts } from '../faces/presence.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
-import { openLayerPage } from '../layers/open-layer-page.ts';
-import { requestOrTell } from '../request-or-tell.ts';
-import { appState, onState } from '../state.ts';
-import { waiting } from '../waiting.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
+import { appState, onState } from '../ground/state.ts';
+import { waiting } from '../ground/waiting.ts';
+import { openLayerPage } from '../pages/open-layer-page.ts';
 import { openFriends } from './profile-friends.ts';
 
 const EVERY = 15_000;

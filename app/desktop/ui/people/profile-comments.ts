@@ -16,11 +16,11 @@ import { markedMember, nameLink } from '../faces/name-link.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
+import { appState, onState } from '../ground/state.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { appState, onState } from '../state.ts';
 import { richText } from '../writing/rich-text.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 

@@ -16,10 +16,10 @@ import { blockMember } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
+import { onState } from '../ground/state.ts';
 import { showSharedRating } from '../ratings/rating-dialog.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
-import { onState } from '../state.ts';
 import { pictureMenu, profilePerson } from './profile-person.ts';
 import { createProfileTabs } from './profile-tabs.ts';
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { locale, t } from '../../../page/texts.ts';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { type OpenProfile, PROFILE_FIELDS, type ProfileContact } from '../../../shared/people/profile.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 
 export const factName = (fact: ProfileFact): string =>
   ({

@@ -4,7 +4,7 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 
 /** Asks the user for a file. Nothing when they chose none. */
 export async function uploadForProfile(

@@ -3,9 +3,9 @@
 
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { TivoraAppI18n, t } from '../../../page/texts.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import type { Flushed } from '../ground/draft-cache.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 
 type Prepared = Window & { readonly TivoraPrepareRestart?: () => Promise<Flushed> };
 

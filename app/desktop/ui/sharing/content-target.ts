@@ -5,7 +5,7 @@ import { isIdOf, SHARE_KINDS } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { readerOf } from '../state.ts';
+import { readerOf } from '../ground/state.ts';
 
 export const CONTENT_KINDS = [...SHARE_KINDS, 'private-chat'] as const;
 export type ContentKind = (typeof CONTENT_KINDS)[number];

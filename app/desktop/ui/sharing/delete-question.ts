@@ -8,7 +8,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';
 
 export function deleteLabel({ kind, deleteLabel: own }: ContentTarget): string {

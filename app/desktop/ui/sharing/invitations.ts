@@ -10,8 +10,8 @@ import {
 } from '../../../page/sharing/invitations.ts';
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 
 const around: AppAround = {
   open: (address) => request('open-share-service', address),

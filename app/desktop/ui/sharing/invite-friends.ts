@@ -1,5 +1,5 @@
 import { openAccount } from '../account/account-dialog.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { TivoraInvitations } from './invitations.ts';
 
 export const inviteFriends = (authenticated: boolean) =>

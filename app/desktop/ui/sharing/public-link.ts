@@ -5,8 +5,8 @@ import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
+import { waiting } from '../ground/waiting.ts';
 import { shareOriginal } from '../people/profile-share.ts';
-import { waiting } from '../waiting.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
 

@@ -9,10 +9,10 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/moderation-actions.ts';
-import { request } from '../bridge.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { request } from '../ground/bridge.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { appState } from '../state.ts';
+import { appState } from '../ground/state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 
 export const reasons = (): readonly (readonly [ReportCategory, string])[] => [

@@ -1,7 +1,7 @@
 // What goes along with feedback: the device as the main process knows it, and how the page stands at this moment.
 import type { AppState } from '../../../shared/app-state.ts';
 import { diagnostics, type FeedbackDiagnostics } from '../../../shared/support/feedback-diagnostics.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 
 /** Browsers say it in several ways, the older ones in the first. */
 function systemName(): string {

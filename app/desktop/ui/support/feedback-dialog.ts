@@ -14,7 +14,7 @@ import {
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const LABELS: Readonly<Record<FeedbackCategory, PlainText>> = {

@@ -1,5 +1,5 @@
 // The first steps of whoever is at this window.
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { askLevels } from '../levels/ask-levels.ts';
 import { createOwnSteps } from './own-steps.ts';
 

@@ -5,7 +5,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { giveTextCursorBack } from '../../../page/kit/text-cursor.ts';
 import { t } from '../../../page/texts.ts';
 import type { FirstSteps } from '../../../shared/tours/first-steps.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from '../ground/state.ts';
 import { ownSteps } from './steps.ts';
 
 export interface Tour {

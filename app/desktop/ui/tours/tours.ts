@@ -2,7 +2,7 @@
 
 import { t } from '../../../page/texts.ts';
 import { FEATURES } from '../../../shared/tours/first-steps.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from '../ground/state.ts';
 import { TOUR_AREAS } from './areas.ts';
 import { ownSteps } from './steps.ts';
 import { openTourMenu } from './tour-menu.ts';

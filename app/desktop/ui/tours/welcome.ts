@@ -4,7 +4,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { learned, WELCOME_STEPS, welcomePages } from '../../../shared/tours/first-steps.ts';
 import { openAccount } from '../account/account-dialog.ts';
-import { onState } from '../state.ts';
+import { onState } from '../ground/state.ts';
 import { GUEST } from './areas.ts';
 import { ownSteps } from './steps.ts';
 import { isGuest, isTourOpen, openTour, type Tour } from './tour-dialog.ts';

@@ -8,8 +8,8 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
-import { request } from '../bridge.ts';
-import { appState, onState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 
 const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
   'waiting-parent': () => t('Windows-Helfer bereit · wartet auf App-Ende'),

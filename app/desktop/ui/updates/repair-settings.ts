@@ -4,7 +4,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import type { OpenForm } from '../../../page/kit/form.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
+import { request } from '../ground/bridge.ts';
 import { openRepair, repairsItself } from './repair-dialog.ts';
 
 /** How the last one went. It goes on when the settings are closed. */

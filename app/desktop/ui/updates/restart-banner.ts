@@ -3,8 +3,8 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { request } from '../bridge.ts';
-import { appState, onState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 import { install } from './update-requests.ts';
 
 async function press({ currentTarget }: Event): Promise<void> {

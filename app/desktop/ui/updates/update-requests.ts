@@ -1,6 +1,6 @@
 import { tellFailure } from '../../../page/kit/failure.ts';
-import { request } from '../bridge.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { request } from '../ground/bridge.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 
 /** How it went stands in the next state: only a request that fails as a whole says so here. */
 export const check = (): Promise<unknown> => request('find-update').catch(tellFailure);

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { bringForward, type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
-import { appState, onState } from '../state.ts';
+import { appState, onState } from '../ground/state.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isBusy, isTransferring, progressDetail } from './update-view.ts';
 

@@ -1,8 +1,8 @@
 // Counts the minutes in which somebody really uses the app, and in which of its areas.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { LONGEST_MINUTE, type UsageArea } from '../../../shared/usage/usage.ts';
-import { request } from '../bridge.ts';
-import { appState, onState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 import { usage } from './own-usage.ts';
 
 const MINUTE = 60_000;

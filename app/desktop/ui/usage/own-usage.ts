@@ -1,6 +1,6 @@
 // The statistics of whoever uses this page.
-import { request } from '../bridge.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 import { createUsageStatistics } from './usage-statistics.ts';
 
 export const usage = createUsageStatistics({

@@ -5,7 +5,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { USAGE_DIMENSIONS, USAGE_GROUPS, type UsageDimension } from '../../../shared/usage/usage.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { onState } from '../state.ts';
+import { onState } from '../ground/state.ts';
 import { usage } from './own-usage.ts';
 
 const LABELS: Readonly<Record<UsageDimension, () => string>> = {

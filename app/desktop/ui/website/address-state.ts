@@ -5,8 +5,8 @@ import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { isNewcomer } from '../dock/layer-pane.ts';
+import { appState } from '../ground/state.ts';
 import type { FrameHost } from '../layers/frame-host.ts';
-import { appState } from '../state.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
 export const publicForm = (address: string): string => sitePresentation.normalizePublicChallengeURL(address);

@@ -3,9 +3,9 @@
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
 import type { Dock } from '../dock/dock.ts';
-import { appState } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
 import { type AddressKeeper, publicForm } from './address-state.ts';
 import { hasChatsOff, isUnconfirmed } from './page-reply.ts';
 import { pageReveal } from './page-reveal.ts';

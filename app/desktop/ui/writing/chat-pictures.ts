@@ -10,7 +10,7 @@ import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
-import { appState, onState, profileNow } from '../state.ts';
+import { appState, onState, profileNow } from '../ground/state.ts';
 import { dropTarget, shortName, uploadFile } from './drop-media.ts';
 
 /** Longer words leave no room for a link. */

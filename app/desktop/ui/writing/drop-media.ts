@@ -9,8 +9,8 @@ import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../bridge.ts';
-import { profileNow } from '../state.ts';
+import { request } from '../ground/bridge.ts';
+import { profileNow } from '../ground/state.ts';
 
 /** The id of a stored picture. */
 const PICTURE = 'application/x-tivora-media';

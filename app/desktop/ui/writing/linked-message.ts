@@ -4,8 +4,8 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
-import { requestOrTell } from '../request-or-tell.ts';
 
 let awaited = '';
 

@@ -8,7 +8,7 @@ import { cssValues } from '../../../page/kit/css-values.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 
 /** For files that don't tell theirs. */

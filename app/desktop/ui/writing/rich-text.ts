@@ -8,9 +8,9 @@ import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { splitMentions } from '../../../shared/layers/mentions.ts';
-import { request } from '../bridge.ts';
 import { mentionLink } from '../faces/name-link.ts';
-import { mediaLinks, openLink } from '../media-links.ts';
+import { request } from '../ground/bridge.ts';
+import { mediaLinks, openLink } from './media-links.ts';
 
 const withMentions = (words: string) =>
   splitMentions(words).map((part, place) => (place % 2 ? mentionLink(part) : part));

@@ -5,7 +5,7 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
-import { listen, request } from '../bridge.ts';
+import { listen, request } from '../ground/bridge.ts';
 import { uploadFile } from './drop-media.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };

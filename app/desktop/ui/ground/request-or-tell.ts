@@ -1,6 +1,6 @@
-import { toast } from '../../page/kit/toast.ts';
-import { t, tAny } from '../../page/texts.ts';
-import type { Reply, RequestName, Requests } from '../../shared/requests.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
+import type { Reply, RequestName, Requests } from '../../../shared/requests.ts';
 import { request } from './bridge.ts';
 
 type Done<Name extends RequestName> = Extract<Awaited<Requests[Name]['out']>, { readonly ok: true }>;

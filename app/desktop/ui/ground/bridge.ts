@@ -1,6 +1,6 @@
 // The page's way to the main process, typed. `Tivora` itself is put into every page before its scripts.
-import type { EventName, Events, RequestName, Requests } from '../../shared/requests.ts';
-import { bridgeThroughHost } from './layers/frame-bridge.ts';
+import type { EventName, Events, RequestName, Requests } from '../../../shared/requests.ts';
+import { bridgeThroughHost } from './frame-bridge.ts';
 
 interface Bridge {
   call(name: string, value?: unknown): Promise<unknown>;

@@ -3,7 +3,7 @@
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { requestOrTell } from '../request-or-tell.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */

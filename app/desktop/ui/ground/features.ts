@@ -1,7 +1,7 @@
 // Features that load when somebody first asks for them.
 
-import { t } from '../../page/texts.ts';
-import { UserError } from '../../shared/user-error.ts';
+import { t } from '../../../page/texts.ts';
+import { UserError } from '../../../shared/user-error.ts';
 
 interface Feature {
   open(...given: unknown[]): unknown;

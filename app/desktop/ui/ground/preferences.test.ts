@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AppState } from '../../shared/app-state.ts';
+import type { AppState } from '../../../shared/app-state.ts';
 import { openPreferences } from './preferences.ts';
 
 const state = (rendererPrefs: Record<string, string>, migratePreferences = false) =>

@@ -1,6 +1,6 @@
 // Opens a feature that loads when somebody first asks for it:
 //   @click=${openFeature('assistant')}
-import { tellFailure } from '../../page/kit/failure.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
 import { loadFeature } from './features.ts';
 import { appState, ownerOf } from './state.ts';
 

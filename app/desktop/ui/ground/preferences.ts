@@ -1,7 +1,7 @@
 // How this profile likes its window. Kept by the main process; here is a copy that answers at once,
 // so that the first layout is already the right one.
-import type { AppState } from '../../shared/app-state.ts';
-import { LANGUAGE_PREFERENCE } from '../../shared/texts/language.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import { LANGUAGE_PREFERENCE } from '../../../shared/texts/language.ts';
 import { request } from './bridge.ts';
 
 type Saved = { readonly ok: boolean };

@@ -1,5 +1,5 @@
 // Whether somebody is writing, deciding or choosing a file: then nothing may move under them.
-import { reachableFrames } from '../../page/kit/reachable-frames.ts';
+import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 
 const WRITTEN = 'textarea, [contenteditable="true"]';
 const TYPED = `${WRITTEN}, input:not([type]), input[type="text"], input[type="search"]`;

@@ -1,6 +1,6 @@
 // The Second Layer's frame has no way of its own to the main process: what it asks for, and what it hears, goes
 // through the window around it.
-import type { FrameHost } from './frame-host.ts';
+import type { FrameHost } from '../layers/frame-host.ts';
 
 type Listener = (value: unknown) => void;
 export type PushKind = 'state' | 'target' | 'progress';

@@ -1,5 +1,5 @@
 // The latest snapshot of the app, for everything on the page that draws from it.
-import type { AppState } from '../../shared/app-state.ts';
+import type { AppState } from '../../../shared/app-state.ts';
 import { listen } from './bridge.ts';
 
 let latest: AppState | undefined;

@@ -1,9 +1,9 @@
 // Links to films, music and pictures, as this app's pages show them.
 
-import { createMediaLinks } from '../../page/media-links.ts';
-import { parseTarget } from '../../shared/addresses/share-target.ts';
-import { requestOrTell } from './request-or-tell.ts';
-import { appState } from './state.ts';
+import { createMediaLinks } from '../../../page/media-links.ts';
+import { parseTarget } from '../../../shared/addresses/share-target.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
+import { appState } from '../ground/state.ts';
 
 /** What stands in Tivora opens there, all else in the user's own browser. */
 export const openLink = (address: string): void =>
