@@ -10,7 +10,7 @@ const MOST_ONLINE = 100;
 const ALL = `SELECT id, username, relationship FROM (
     SELECT iif(asker = ?1, asked, asker) AS other,
       iif(accepted, 'friends', iif(asker = ?1, 'outgoing', 'incoming')) AS relationship
-    FROM people_friendships WHERE asker = ?1 OR asked = ?1
+    FROM people_friendships WHERE (asker = ?1 OR asked = ?1) AND NOT aside
   ) JOIN accounts ON id = other`;
 const PAGES = `${ALL} ORDER BY CASE relationship WHEN 'incoming' THEN 0 WHEN 'outgoing' THEN 1 ELSE 2 END, username
   LIMIT ${PAGE + 1} OFFSET ?2`;

@@ -135,7 +135,7 @@ test('each reader gets what is for them, and nothing else', async () => {
   assert.deepEqual([own.fields.firstName, own.fields.contactEmail], ['Mira', 'mira@post.example']);
 });
 
-test('friendships go the ways that they can, and a block ends them', async () => {
+test('friendships go the ways that they can, and last through a block, unseen', async () => {
   const { server, person, mira } = await openPeople();
   const jonas = await person('Jonas');
   const seen = async () => ((await mira.ask('friendships', { offset: 0 })).items as Friendship[])[0]?.relationship;
@@ -160,7 +160,15 @@ test('friendships go the ways that they can, and a block ends them', async () =>
   assert.equal(await mira.friendship(jonas.id, 'request'), 409);
   const [face] = (await mira.ask('avatars', { targets: [{ user: jonas.id }] })).items as { presence?: object }[];
   assert.equal(face?.presence, undefined);
+  await mira.ask('block', { username: 'Jonas', value: true });
   await jonas.ask('block', { username: 'Mira', value: false });
+  assert.deepEqual(
+    [await seen(), await mira.friendship(jonas.id, 'remove')],
+    [undefined, 409],
+    'blocked by the other one',
+  );
+  await mira.ask('block', { username: 'Jonas', value: false });
+  assert.deepEqual([await seen(), await mira.friendship(jonas.id, 'remove')], ['friends', 200]);
   await jonas.ask('profile-save', { profile: { ...(await jonas.settings()), friendRequests: 'nobody' } });
   assert.equal(await mira.friendship(jonas.id, 'request'), 403);
 });

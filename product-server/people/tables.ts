@@ -62,6 +62,21 @@ const STEPS = [
   // One memory for all that requests made.
   `INSERT OR IGNORE INTO made_before SELECT account, request, post FROM people_requests;
   DROP TABLE people_requests;`,
+  // A click that blocks somebody by mistake costs no friendship: it comes back with the last block between them.
+  `ALTER TABLE people_friendships ADD COLUMN aside INTEGER NOT NULL DEFAULT 0;
+  DROP TRIGGER people_blocked;
+  CREATE TRIGGER people_blocked AFTER INSERT ON chat_blocks BEGIN
+    DELETE FROM people_friendships WHERE NOT accepted AND (
+      (asker = substr(new.owner, 3) AND asked = substr(new.target, 3))
+      OR (asker = substr(new.target, 3) AND asked = substr(new.owner, 3)));
+    UPDATE people_friendships SET aside = 1 WHERE (asker = substr(new.owner, 3) AND asked = substr(new.target, 3))
+      OR (asker = substr(new.target, 3) AND asked = substr(new.owner, 3));
+  END;
+  CREATE TRIGGER people_unblocked AFTER DELETE ON chat_blocks
+  WHEN NOT EXISTS (SELECT 1 FROM chat_blocks WHERE owner = old.target AND target = old.owner) BEGIN
+    UPDATE people_friendships SET aside = 0 WHERE (asker = substr(old.owner, 3) AND asked = substr(old.target, 3))
+      OR (asker = substr(old.target, 3) AND asked = substr(old.owner, 3));
+  END;`,
 ];
 
 export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);

@@ -34,8 +34,8 @@ const POSTS = `SELECT item.*, username,
 const ABOVE = `SELECT count(*) AS count FROM people_posts AS item
   WHERE ${SEEN} AND number >= (SELECT number FROM people_posts WHERE id = ?5 AND author = ?2) AND ?1 = ?1`;
 const FRIENDS = `SELECT id, username FROM accounts WHERE id IN
-    (SELECT asked FROM people_friendships WHERE asker = ?1 AND accepted = 1
-      UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted = 1)`;
+    (SELECT asked FROM people_friendships WHERE asker = ?1 AND accepted AND NOT aside
+      UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted AND NOT aside)`;
 const CONTRIBUTIONS = `SELECT item.id, type, created, item.title, layer, layers.title AS layerTitle, url
   FROM layer_contents AS item JOIN layers ON layers.id = layer
   WHERE author = ? ORDER BY created DESC, item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?`;
