@@ -1,7 +1,5 @@
 // What a table of actions says of each: who may ask, and how. `server-actions.ts` joins the tables.
-
-/** Who may ask: anybody, only who is signed in, or of them only who has a role, from moderators on. */
-export type Audience = 'anybody' | 'member' | 'moderator';
+import type { Right } from './console/rights.ts';
 
 /** The action's own fields, and what the reply has beside `ok`. */
 export interface Exchange {
@@ -9,8 +7,7 @@ export interface Exchange {
   readonly out: object;
 }
 
-export interface Trait {
-  readonly for: Audience;
+interface Common {
   /** Others see who did it: refused while a member reads anonymously. */
   readonly openly?: true;
   /** Asked twice it does no harm: the app asks again while the server is busy. */
@@ -20,5 +17,20 @@ export interface Trait {
   /** As many characters may its request have, where the usual length doesn't do. */
   readonly length?: number;
 }
+
+/** Anybody may ask, only who is signed in, or of them only who has a role, from moderators on. */
+interface PublicTrait extends Common {
+  readonly for: 'anybody' | 'member' | 'moderator';
+}
+
+/** Only whom the right was given that the row itself describes. What isn't `again` is written into the log. */
+interface OperatorTrait extends Common, Right {
+  readonly for: 'operator';
+  /** Answered also while the second factor is due. */
+  readonly locked?: true;
+}
+
+export type Trait = PublicTrait | OperatorTrait;
+export type Audience = Trait['for'];
 
 export type Traits<Actions> = { readonly [Name in keyof Actions]: Trait };

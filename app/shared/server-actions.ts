@@ -12,6 +12,7 @@
 //
 // Its tables grow in steps (`growTables`), and what is an account's goes with it (`accounts.whenRemoved`).
 import type { Traits } from './action-traits.ts';
+import { CONSOLE_ACTIONS, type ConsoleActions } from './console/console-actions.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from './conversations/conversation-actions.ts';
 import { LAYER_ACTIONS, type LayerActions } from './layers/layer-actions.ts';
 import { LEVEL_ACTIONS, type LevelActions } from './levels/level-actions.ts';
@@ -27,7 +28,8 @@ export interface ServerActions
     PeopleActions,
     LevelActions,
     ModerationActions,
-    ServiceMessageActions {}
+    ServiceMessageActions,
+    ConsoleActions {}
 
 export const SERVER_ACTIONS = {
   ...LAYER_ACTIONS,
@@ -37,4 +39,5 @@ export const SERVER_ACTIONS = {
   ...LEVEL_ACTIONS,
   ...MODERATION_ACTIONS,
   ...SERVICE_MESSAGE_ACTIONS,
+  ...CONSOLE_ACTIONS,
 } satisfies Traits<ServerActions>;

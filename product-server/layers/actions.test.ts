@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Trait } from '../../app/shared/action-traits.ts';
 import { parseTarget } from '../../app/shared/addresses/share-target.ts';
 import { chatsFor } from '../../app/shared/addresses/urls.ts';
+import { isAtLeast, ROLES, type Role } from '../../app/shared/console/roles.ts';
 import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
 import type { RatingSummary } from '../../app/shared/layers/ratings.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
@@ -20,23 +21,22 @@ const layer = layerFor(url)?.id ?? '';
 const device = 'd'.repeat(32);
 
 test('each action answers those that it is for, and nobody else', async () => {
-  const server = openAlone<Action>(openLayers, ['Mira=moderator']);
-  const { id } = await layAccount(server, 'Mira');
-  const { token: plain } = server.accounts.signIn((await layAccount(server, 'Jonas')).id);
-  const { token } = server.accounts.signIn(id);
-  const { token: ended } = server.accounts.signIn(id);
+  const server = openAlone<Action>(openLayers, ['moderator=moderator', 'admin=admin', 'owner=owner']);
+  const tokens = new Map<Role, string>();
+  for (const role of ROLES) tokens.set(role, server.accounts.signIn((await layAccount(server, role)).id).token);
+  const { token: ended } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
   server.accounts.signOut(ended);
   const asked: [action: Action, who: string, status: number][] = [];
   const expected: typeof asked = [];
   for (const [name, trait] of Object.entries(SERVER_ACTIONS) as [Action, Trait][]) {
+    const from = trait.for === 'operator' ? trait.from : trait.for === 'moderator' ? 'moderator' : 'user';
     // The fields come after the rights: without any, who may ask is told so, or served.
     for (const [who, as, anonymous, refused] of [
       ['guest', undefined, false, trait.for !== 'anybody' && 401],
       ['ended', ended, false, 401],
-      ['anonymous', token, true, trait.openly && 403],
-      ['silent', token, undefined, trait.openly && 403],
-      ['member', plain, false, trait.for === 'moderator' && 403],
-      ['moderator', token, false, false],
+      ['anonymous', tokens.get('owner'), true, trait.openly && 403],
+      ['silent', tokens.get('owner'), undefined, trait.openly && 403],
+      ...ROLES.map((role) => [role, tokens.get(role), false, !isAtLeast(role, from) && 403] as const),
     ] as const) {
       const { status } = await server.ask(name, { anonymous }, as);
       asked.push([name, who, [401, 403].includes(status) ? status : 200]);

@@ -5,6 +5,7 @@ import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { SERVER_ACTIONS, type ServerActions } from '../../app/shared/server-actions.ts';
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from '../actions.ts';
+import { consoleAnswers } from '../console/console-answers.ts';
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
@@ -48,6 +49,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...moderationAnswers(ground),
     ...pagesAnswers(ground),
     ...messages.answers,
+    ...consoleAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
       async run({ url, title, layer = '' }, { member, anonymous }) {

@@ -1,8 +1,7 @@
 // Who may tidy up. Nobody can give roles yet: they come with the server's command, and hold for that run.
-import type { Role } from '../../app/shared/moderation/moderation-actions.ts';
+import type { GivenRole, Role } from '../../app/shared/console/roles.ts';
 import type { Member } from '../endpoint.ts';
 
-export type GivenRole = Exclude<Role, 'user'>;
 export type RoleOf = (member: Pick<Member, 'username'>) => Role;
 
 const ROLES: readonly string[] = ['moderator', 'admin', 'owner'] satisfies GivenRole[];

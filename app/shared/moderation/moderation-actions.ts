@@ -2,6 +2,7 @@
 
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
+import type { Role } from '../console/roles.ts';
 
 export const REPORT_CATEGORIES = [
   'spam',
@@ -17,9 +18,6 @@ export const REPORT_CATEGORIES = [
 export type ReportCategory = (typeof REPORT_CATEGORIES)[number];
 /** Characters, without the blanks around them. */
 export const REPORT_DETAILS = { least: 10, most: 2000 } as const;
-
-/** `user` is who has no such role. */
-export type Role = 'owner' | 'admin' | 'moderator' | 'user';
 
 export const MODERATION_KINDS = [
   'content',

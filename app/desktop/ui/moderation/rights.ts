@@ -4,7 +4,8 @@
 import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { live } from '../../../page/live.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { type ModerationKind, mayRemove, type Role } from '../../../shared/moderation/moderation-actions.ts';
+import type { Role } from '../../../shared/console/roles.ts';
+import { type ModerationKind, mayRemove } from '../../../shared/moderation/moderation-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState, onState, readerOf } from '../ground/state.ts';
 

@@ -1,0 +1,140 @@
+// The names that the Control Room's bridge lets through: 118, from the first day.
+import { CONSOLE_ACTIONS, type ConsoleActions } from './console-actions.ts';
+
+/** The app's own windows ask for them, too: `moderation-actions.ts`. */
+const SHARED = ['moderation-list', 'moderation-delete'] as const;
+
+/** Each area takes its own from here, into its table of actions. */
+const TO_COME = [
+  // The frame, the overview and the owner's access to the server.
+  'admin-overview',
+  'admin-storage-alerts',
+  'admin-control-access',
+  'admin-project-chat',
+  'admin-console',
+  'admin-sql',
+  // The second factor.
+  'admin-twofactor-status',
+  'admin-twofactor-begin',
+  'admin-twofactor-cancel',
+  'admin-twofactor-enable',
+  'admin-twofactor-verify',
+  'admin-twofactor-disable',
+  'admin-twofactor-recovery',
+  'admin-twofactor-lock',
+  // Appeals, reports, and what was deleted.
+  'admin-appeals',
+  'admin-appeal-update',
+  'admin-content-reports',
+  'admin-content-report-update',
+  'admin-content-report-delete',
+  'admin-content-report-chat-detail',
+  'admin-content-report-chat-resolve',
+  'admin-archive',
+  'admin-archive-detail',
+  'admin-archive-file',
+  'admin-archive-restore',
+  'admin-archive-case-save',
+  // Rights, and the log.
+  'admin-access',
+  'admin-access-group-save',
+  'admin-access-user-save',
+  'admin-activity',
+  'admin-activity-export',
+  // Feedback.
+  'admin-tickets',
+  'admin-ticket-detail',
+  'admin-ticket-image',
+  'admin-ticket-update',
+  // Institutions and money.
+  'admin-organizations',
+  'admin-organization-save',
+  'admin-organizations-settings',
+  'admin-billing',
+  'admin-billing-settings',
+  'admin-billing-provider',
+  'admin-billing-identity',
+  'admin-billing-export',
+  'admin-billing-reconcile',
+  'admin-billing-refund',
+  'admin-billing-cancellation',
+  'admin-billing-cancel-subscription',
+  'admin-billing-dispute-resolve',
+  'admin-billing-order-resolve',
+  'admin-billing-invoice',
+  'admin-billing-mail-retry',
+  // Messages to users, mails, levels and points.
+  'admin-operator-messages',
+  'admin-operator-messages-save',
+  'admin-operator-messages-preview',
+  'admin-operator-messages-send',
+  'admin-operator-messages-cancel',
+  'admin-operator-messages-settings',
+  'admin-mail',
+  'admin-address',
+  'admin-address-save',
+  'admin-level-access',
+  'admin-level-save',
+  'admin-xp',
+  'admin-xp-save',
+  'admin-xp-reconcile-plan',
+  'admin-xp-reconcile-retry',
+  'admin-xp-feed-save',
+  'admin-xp-feed-plan',
+  'admin-xp-feed-apply',
+  // How the service is used and set, its storage and its documents.
+  'admin-usage',
+  'admin-feature-center',
+  'admin-feature-save',
+  'admin-site-discovery',
+  'admin-site-discovery-save',
+  'admin-storage',
+  'admin-storage-recovery',
+  'admin-backup-mirror-settings',
+  'admin-backup-mirror-command',
+  'admin-system-backup-start',
+  'admin-system-backup-cancel',
+  'admin-library',
+  'admin-document',
+  'admin-stores',
+  'admin-store-baseline-save',
+  'admin-downloads',
+  // Workers and AI.
+  'admin-development-inspect',
+  'admin-development-configure',
+  'admin-development-credential',
+  'admin-development-submit',
+  'admin-development-detail',
+  'admin-development-cancel',
+  'admin-ai',
+  'admin-ai-credential-save',
+  'admin-agent-state',
+  'admin-agent-answer',
+  'admin-help-assistant-save',
+] as const;
+
+/** No page sends them. */
+const UNSENT = [
+  'admin-unlock',
+  'admin-control-app-publish',
+  'admin-access-groups',
+  'admin-audit',
+  'admin-moderation-counters',
+  'admin-storage-verify',
+  'admin-backup-mirror-status',
+  'admin-system-backup-status',
+  'admin-xp-reconcile-status',
+  'admin-xp-feed-status',
+  'admin-development-status',
+  'admin-help-assistant',
+] as const;
+
+export type AdminAction =
+  keyof ConsoleActions | (typeof SHARED)[number] | (typeof TO_COME)[number] | (typeof UNSENT)[number];
+
+export const adminActions: ReadonlySet<string> = new Set<AdminAction>([
+  ...(Object.keys(CONSOLE_ACTIONS) as (keyof ConsoleActions)[]),
+  ...SHARED,
+  ...TO_COME,
+  ...UNSENT,
+]);

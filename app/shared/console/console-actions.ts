@@ -1,0 +1,8 @@
+// All that the Control Room asks of the product server: a table for each of its areas, `<area>-actions.ts`.
+import type { Traits } from '../action-traits.ts';
+import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
+import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
+
+export interface ConsoleActions extends ShellActions, UsersActions {}
+
+export const CONSOLE_ACTIONS = { ...SHELL_ACTIONS, ...USERS_ACTIONS } satisfies Traits<ConsoleActions>;

@@ -1,0 +1,37 @@
+// What operators may do. Most rights are actions: their rows in the tables are the right.
+import type { GivenRole } from './roles.ts';
+
+export type RightCategory =
+  | 'access'
+  | 'activity'
+  | 'appeal'
+  | 'archive'
+  | 'billing'
+  | 'development'
+  | 'feature'
+  | 'moderation'
+  | 'operator'
+  | 'storage'
+  | 'system'
+  | 'ticket'
+  | 'twofactor'
+  | 'users'
+  | 'xp';
+
+export interface Right {
+  /** Who has this role has the right by itself, and who stands above. Those of owners are never given away. */
+  readonly from: GivenRole;
+  /** What it is called where rights are given. */
+  readonly label: string;
+  readonly category: RightCategory;
+}
+
+/** Rights that are no action of their own. */
+export const NAMED_RIGHTS = {
+  'moderation-media': {
+    from: 'admin',
+    label: 'Öffentliche Medien ansehen und moderieren',
+    category: 'moderation',
+  },
+  'moderation-ratings': { from: 'admin', label: 'Bewertungen ansehen und moderieren', category: 'moderation' },
+} as const satisfies Readonly<Record<string, Right>>;

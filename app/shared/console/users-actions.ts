@@ -1,0 +1,129 @@
+// What operators ask about accounts and guests: finding them, giving a role, keeping somebody out.
+import type { Traits } from '../action-traits.ts';
+import type { GivenRole, Role } from './roles.ts';
+
+/** So many rows has one page of a list. */
+export const USERS_PAGE = 50;
+export const REASON_LENGTH = 1000;
+
+export const USER_FILTERS = [
+  'all',
+  'online',
+  'admin',
+  'moderator',
+  'owner',
+  'blocked',
+  // For owners.
+  'moderator-applications',
+] as const;
+export type UserFilter = (typeof USER_FILTERS)[number];
+
+const HOUR = 3_600_000;
+/** How long somebody is kept out, in milliseconds; null until it is lifted. */
+export const BLOCK_DURATIONS = {
+  hour: { label: 'Eine Stunde', time: HOUR },
+  day: { label: 'Ein Tag', time: 24 * HOUR },
+  week: { label: 'Eine Woche', time: 7 * 24 * HOUR },
+  month: { label: '30 Tage', time: 30 * 24 * HOUR },
+  permanent: { label: 'Bis zur Aufhebung', time: null },
+} as const;
+export type BlockDuration = keyof typeof BLOCK_DURATIONS;
+
+export interface AdminUserRow {
+  readonly id: string;
+  readonly username: string;
+  readonly email: string;
+  readonly role: Role;
+  readonly blocked: boolean;
+  readonly online: boolean;
+  /** Of role and block: goes back as it came when one of them is changed. */
+  readonly revision: string;
+  readonly progress?: { readonly level: number; readonly points: number; readonly color: string };
+}
+
+/** Public things only. Times are seconds since 1970. */
+export interface UserDetail {
+  readonly user: AdminUserRow & { readonly created_at: number };
+  /** Of the last 30. */
+  readonly activePublishingDays: number;
+  /** For owners, and only while the account has no role. */
+  readonly moderatorApplication?: { readonly motivation: string; readonly submittedAt: string };
+  readonly counts: Readonly<
+    Record<'posts' | 'reviews' | 'photos' | 'videos' | 'comments' | 'profilePosts' | 'ratings', number>
+  >;
+  /** The last 30, also those without any. */
+  readonly days: readonly { readonly day: string; readonly count: number }[];
+  readonly recent: readonly {
+    readonly created: number;
+    readonly type: string;
+    readonly title: string;
+    readonly body: string;
+  }[];
+  readonly ratings: readonly {
+    /** Older ones don't tell. */
+    readonly updated: number | null;
+    readonly kind: string;
+    readonly target: string;
+    readonly stars: number;
+  }[];
+}
+
+export interface GuestRow {
+  /** Of an app or a browser: it stays when the guest takes another name. */
+  readonly id: string;
+  readonly name: string;
+  readonly seen: number;
+  readonly blocked: boolean;
+  readonly online: boolean;
+  /** What lifts the block. */
+  readonly restrictionPeer: string;
+}
+
+export interface UsersActions {
+  'admin-users': {
+    in: { readonly search?: string; readonly filter?: UserFilter; readonly offset: number };
+    out: { readonly items: readonly AdminUserRow[]; readonly more: boolean };
+  };
+  'admin-user-detail': { in: { readonly user: string }; out: UserDetail };
+  'admin-user-update': {
+    in: {
+      readonly user: string;
+      readonly revision: string;
+      readonly role: Exclude<Role, 'owner'>;
+      readonly blocked: boolean;
+    };
+    out: object;
+  };
+  'admin-guests': {
+    in: { readonly search?: string; readonly offset: number };
+    out: {
+      readonly items: readonly GuestRow[];
+      readonly more: boolean;
+      readonly policy: { readonly enabled: boolean; readonly inactiveAfterDays: number; readonly retention: string };
+      readonly counts: { readonly active: number; readonly inactive: number };
+    };
+  };
+  'admin-restrict': {
+    in: {
+      /** `u:` and an account's id, a guest's id, or what the server gave for this. */
+      readonly peer: string;
+      readonly blocked: boolean;
+      readonly reason: string;
+      readonly duration: BlockDuration;
+      /** For a day, nobody new comes in as a guest from where this one was last. */
+      readonly network: boolean;
+    };
+    out: object;
+  };
+}
+
+const users = <const From extends GivenRole>(from: From, label: string) =>
+  ({ for: 'operator', from, label, category: 'users' }) as const;
+
+export const USERS_ACTIONS = {
+  'admin-users': { ...users('moderator', 'Nutzerkonten ansehen'), again: true },
+  'admin-user-detail': { ...users('moderator', 'Kontodetails ansehen'), again: true },
+  'admin-user-update': users('owner', 'Verwaltungsrolle ändern'),
+  'admin-guests': { ...users('moderator', 'Gäste ansehen'), again: true },
+  'admin-restrict': users('admin', 'Zugangssperren verwalten'),
+} as const satisfies Traits<UsersActions>;
