@@ -1,7 +1,6 @@
 // Invoices as people read and keep them. German, whatever the page speaks: they are documents.
 import type { InvoiceParty, InvoiceRecord } from '../../shared/membership/invoices.ts';
-
-const RELEASED_AFTER = 1000;
+import { saveFile } from '../kit/save-file.ts';
 
 const money = (cents = 0, currency = 'EUR') =>
   new Intl.NumberFormat('de-DE', { style: 'currency', currency }).format(cents / 100);
@@ -61,11 +60,5 @@ ${section('Rechnungssteller', record.seller)}${section('Rechnungsempfänger', re
 <p>Unveränderlicher Tivora-Beleg. Kein Kreditkarten- oder Identitätsdokument enthalten.</p></body></html>`;
 }
 
-export function download(record: InvoiceRecord): void {
-  const address = URL.createObjectURL(new Blob([html(record)], { type: 'text/html;charset=utf-8' }));
-  const link = document.createElement('a');
-  link.href = address;
-  link.download = `Tivora-${record.number || 'Beleg'}.html`.replace(/[^A-Za-z0-9_.-]/g, '_');
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(address), RELEASED_AFTER);
-}
+export const download = (record: InvoiceRecord): void =>
+  saveFile(`Tivora-${record.number || 'Beleg'}.html`, 'text/html;charset=utf-8', [html(record)]);

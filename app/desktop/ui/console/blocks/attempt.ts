@@ -1,0 +1,45 @@
+// What all forms of the console do when they are sent: a refusal is told in the form and in the status line, a conflict
+// also says what to do, and no secret outlives its try.
+import { hideAndClear } from '../../../../page/kit/password-field.ts';
+import type { Answer } from '../../../../page/kit/sending.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Page } from '../page.ts';
+
+const CONFLICT = 409;
+
+export interface Attempt {
+  /** Added to what the server says of a conflict: nothing was overwritten. */
+  readonly conflict?: string | undefined;
+  /** Nothing was saved, since somebody else was faster. */
+  conflicted?(): void;
+}
+
+/** Also those that their reader has made visible. */
+export function forgetSecrets(place: ParentNode): void {
+  hideAndClear(place);
+  for (const field of place.querySelectorAll<HTMLInputElement>('[type=password], [autocomplete="one-time-code"]')) {
+    field.value = '';
+  }
+}
+
+export async function attempt(
+  page: Page,
+  place: Element,
+  work: () => Promise<unknown>,
+  { conflict = '', conflicted }: Attempt = {},
+): Promise<Answer> {
+  try {
+    await work();
+    return undefined;
+  } catch (error) {
+    page.failed(error);
+    // A fault of ours has no words for its reader.
+    if (!(error instanceof UserError)) return { ok: false };
+    if (error.status !== CONFLICT) return { ok: false, error: error.message };
+    conflicted?.();
+    const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
+    return { ok: false, error: told };
+  } finally {
+    forgetSecrets(place);
+  }
+}

@@ -1,0 +1,151 @@
+// Dialogues of a page: they close with it. Reading opens at the right edge, deciding happens in the middle.
+//   openEdit(page, {
+//     heading: `Konto verwalten · ${row.username}`, send: 'Änderungen speichern',
+//     fields: () => html`${pick({ name: 'role', … })}`,
+//     submit: (data, id) => page.ask('…', { id, revision: row.revision, role: … }),     `id` stays the same for each try
+//     conflict: 'Keine Änderung überschrieben.',                                        after a 409 the input stays …
+//     reload: { label: 'Aktuellen Stand laden', run: … },                               … and this is the main button
+//     more: ({ run }) => html`<button type="button" …>` })
+//   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
+//   openReading(page, { heading, loading: 'Wird geladen …', load, body: (found) => html`…`, foot: (found, dialog) => … })
+// A refusal stands in the dialogue, too; who has closed it meanwhile hears of it in the status line.
+import { html, nothing } from 'lit-html';
+import { type DialogContent, type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
+import { keepTyped } from '../../../../page/kit/form.ts';
+import { sendingIn } from '../../../../page/kit/sending.ts';
+import { statusLine } from '../../../../page/kit/status.ts';
+import { live } from '../../../../page/live.ts';
+import { newId } from '../../../../page/new-id.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Page } from '../page.ts';
+import { attempt } from './attempt.ts';
+
+function withPage(page: Page, dialog: OpenDialog): OpenDialog {
+  page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
+  return dialog;
+}
+
+export interface Edit extends OpenDialog {
+  /** For a further button: while it works nothing else is sent, and what goes wrong stands in the dialogue. */
+  run(work: () => Promise<unknown>): Promise<void>;
+}
+
+export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'submit' | 'stays' | 'into'> {
+  fields(edit: Edit): unknown;
+  /** The main button; without it there is nothing to save. */
+  readonly send?: string;
+  readonly danger?: boolean;
+  submit?(data: FormData, id: string): Promise<unknown>;
+  readonly conflict?: string;
+  readonly reload?: { readonly label: string; run(edit: Edit): Promise<unknown> };
+  /** Between the main button and the way out. */
+  more?(edit: Edit): unknown;
+  /** The way out. */
+  readonly leave?: string;
+}
+
+export function openEdit(page: Page, content: EditContent): Edit {
+  const { fields, send, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...frame } = content;
+  const id = newId();
+  let outdated = false;
+  let closes = true;
+  const trying = (work: () => Promise<unknown>) =>
+    attempt(page, edit.element, work, { conflict, conflicted: () => (outdated = true) });
+  const sending = sendingIn(() => edit, {
+    send: (data) => trying(async () => submit?.(data, id)),
+    done: () => closes && edit.close(),
+  });
+  async function run(work: () => Promise<unknown>): Promise<void> {
+    if (sending.busy) return;
+    closes = false;
+    await sending.run(() => trying(work));
+    closes = true;
+  }
+  const main = (words: string) =>
+    html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing}>${words}</button>`;
+  const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) =>
+    html`<button type="button" class="btn main reload" @click=${() => run(() => work(edit))}>${label}</button>`;
+
+  const edit = withPage(
+    page,
+    openDialog({
+      ...frame,
+      submit: sending.submit,
+      body: (dialog) => html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
+      foot: (dialog) =>
+        html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.({
+          ...dialog,
+          run,
+        })}<button type="button" class="btn quiet out" @click=${dialog.close}>${leave}</button>`,
+    }),
+  );
+  keepTyped(edit);
+  return { ...edit, run };
+}
+
+export interface Question extends Pick<EditContent, 'heading' | 'submit'> {
+  readonly text: unknown;
+  readonly send: string;
+}
+
+/** The focus is on the way back: a key pressed too fast does no harm. */
+export function openQuestion(page: Page, { text, ...question }: Question): Edit {
+  const edit = openEdit(page, { ...question, danger: true, className: 'small', fields: () => html`<p>${text}</p>` });
+  edit.element.querySelector<HTMLElement>('.out')?.focus();
+  return edit;
+}
+
+export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | 'intro'> {
+  /** Said until it is there. */
+  readonly loading?: string;
+  /** In the middle and broad, where it doesn't belong to a row. */
+  readonly wide?: true;
+  load(): Promise<Found>;
+  body(found: Found, dialog: Reading): unknown;
+  foot?(found: Found, dialog: Reading): unknown;
+}
+
+export interface Reading extends OpenDialog {
+  /** After a change that was made in it. */
+  reload(): Promise<boolean>;
+}
+
+export function openReading<Found>(page: Page, content: ReadingContent<Found>): Reading {
+  const { loading = 'Wird geladen …', wide, load, body, foot, ...frame } = content;
+  let found: { readonly value: Found } | undefined;
+  let failure = '';
+  const withReload = (dialog: OpenDialog): Reading => ({ ...dialog, reload: () => news.refresh() });
+  const dialog = withPage(
+    page,
+    openDialog({
+      ...frame,
+      className: wide ? 'wide' : 'beside',
+      body: (open) =>
+        html`${statusLine({ text: failure, tone: 'bad' })}${
+          found
+            ? body(found.value, withReload(open))
+            : failure
+              ? nothing
+              : html`<p class="note" role="status">${loading}</p>`
+        }`,
+      foot: (open) => (found ? foot?.(found.value, withReload(open)) : nothing),
+    }),
+  );
+  const news = live({
+    load,
+    owner: () => dialog,
+    draw(value) {
+      found = { value };
+      failure = '';
+      dialog.redraw();
+    },
+    failed(error) {
+      page.failed(error);
+      failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+      dialog.redraw();
+    },
+    signal: dialog.signal,
+  });
+  void news.refresh();
+  return withReload(dialog);
+}

@@ -1,0 +1,58 @@
+// What a list is narrowed by. It stands above the list, on the frame.
+//   const wanted = { search: '', filter: 'all', offset: 0 };     the view's own, sent with each question
+//   filters({
+//     search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID' },
+//     choices: [{ name: 'filter', label: 'Anzeigen', options: { all: 'Alle', online: 'Online' } }],
+//     values: wanted,
+//     change(values) { Object.assign(wanted, values, { offset: 0 }); return page.refresh(); },
+//   })
+// Whatever is pressed takes the typed text along. Many options become a list with `list: true`.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import { chosen, optionsOf } from './follow.ts';
+
+export interface Choice {
+  readonly name: string;
+  /** For screen readers. */
+  readonly label: string;
+  /** In their order: value and words. */
+  readonly options: Readonly<Record<string, string>>;
+  readonly list?: true;
+}
+
+export interface Filters {
+  readonly search?: { readonly label: string; readonly placeholder: string };
+  readonly choices?: readonly Choice[];
+  /** `search`, and one for each choice. Whatever else they hold is left alone. */
+  readonly values: object;
+  /** At the right end, such as how many there are. */
+  readonly note?: unknown;
+  change(values: Readonly<Record<string, string>>): unknown;
+}
+
+export function filters({ search, choices = [], values, note, change }: Filters): TemplateResult {
+  const now = values as Readonly<Record<string, string>>;
+  function apply(event: Event, changed: Readonly<Record<string, string>> = {}): void {
+    event.preventDefault();
+    const field = (event.currentTarget as Element).closest('.filters')?.querySelector<HTMLInputElement>('.find input');
+    const kept = Object.fromEntries(choices.map(({ name }) => [name, now[name] ?? '']));
+    change({ ...kept, ...(field && { search: field.value }), ...changed });
+  }
+  const pills = ({ name, label, options }: Choice) =>
+    html`<div class="pills" role="group" aria-label=${label}>${Object.entries(options).map(
+      ([value, words]) => html`<button type="button" aria-pressed=${now[name] === value}
+        @click=${(event: Event) => apply(event, { [name]: value })}>${words}</button>`,
+    )}</div>`;
+  const list = ({ name, label, options }: Choice) =>
+    html`<span class="pick"><select aria-label=${label}
+      @change=${(event: Event) => apply(event, { [name]: (event.currentTarget as HTMLSelectElement).value })}>${optionsOf(options)}${chosen(now[name] ?? '')}</select>${icon('open', 's')}</span>`;
+  // Typed words stay until they are sent: only another search changes the field.
+  const find =
+    search &&
+    html`<form class="find" role="search" @submit=${apply}><input type="search" aria-label=${search.label}
+      placeholder=${search.placeholder} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
+      ><button class="btn small quiet">Suchen</button></form>`;
+  return html`<div class="filters">${find ?? nothing}${choices.map((choice) => (choice.list ? list(choice) : pills(choice)))}${
+    note ? html`<p class="note">${note}</p>` : nothing
+  }</div>`;
+}

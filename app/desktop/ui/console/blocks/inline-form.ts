@@ -1,0 +1,98 @@
+// A form that stands in a page. What was typed into it stays, whatever is saved or loaded meanwhile, and marks the form
+// as unsaved until it is saved or taken back.
+//   const form = inlineForm(page, {                                       once for each view
+//     fields: (settings: Settings) => fields(SPECS, settings),
+//     submit: (data, settings, id) => page.ask('…', { id, revision: settings.revision, values: valuesIn(SPECS, data) }),
+//   })
+//   draw: (reply) => panel({ title: 'Werbung' }, form(reply.settings))
+// Its `settings` are always the newest, so that saving one form doesn't outdate its neighbours. Where somebody else has
+// changed what is being typed here, the form says so before it sends.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import { createSending } from '../../../../page/kit/sending.ts';
+import { statusLine } from '../../../../page/kit/status.ts';
+import { newId } from '../../../../page/new-id.ts';
+import type { Page } from '../page.ts';
+import { attempt } from './attempt.ts';
+import { type Control, controlsIn, givenValue, isTyped, settle } from './follow.ts';
+
+export interface InlineForm<Given> {
+  fields(given: Given): unknown;
+  submit(data: FormData, given: Given, id: string): Promise<unknown>;
+  readonly send?: string;
+  /** Added to what the server says after a 409. */
+  readonly conflict?: string;
+  /** Further buttons. */
+  more?(given: Given): unknown;
+  /** Said once it is saved. */
+  readonly saved?: string;
+}
+
+const nameOf = (control: Control) => control.labels?.[0]?.querySelector('span')?.textContent ?? control.name;
+
+export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (given: Given) => TemplateResult {
+  const { send = 'Speichern', conflict = 'Prüfe den aktuellen Stand.', saved = '' } = content;
+  let form: HTMLFormElement | undefined;
+  let newest: Given;
+  let id = newId();
+  /** What stood in a field when somebody began to type in it. */
+  const before = new Map<Control, string>();
+
+  function mark(): void {
+    if (!form) return;
+    for (const control of controlsIn(form)) {
+      if (!isTyped(control)) before.delete(control);
+      else if (!before.has(control)) before.set(control, givenValue(control));
+    }
+    if (before.size) form.dataset.unsaved = 'true';
+    else delete form.dataset.unsaved;
+  }
+  /** Each is told once: who sends again means it. */
+  function overtaken(): string {
+    const changed = [...before].filter(([control, value]) => givenValue(control) !== value);
+    for (const [control] of changed) before.set(control, givenValue(control));
+    const names = changed.map(([control]) => nameOf(control)).join(', ');
+    return names && `Inzwischen wurde geändert: ${names}. Lade den aktuellen Stand, oder speichere noch einmal.`;
+  }
+  async function takeBack(): Promise<void> {
+    form?.reset();
+    mark();
+    sending.say('');
+    await page.refresh();
+  }
+
+  const sending = createSending({
+    element: () => form as HTMLFormElement,
+    redraw: page.redraw,
+    gone: () => page.signal.aborted,
+    async send(data) {
+      const error = overtaken();
+      if (error) return { ok: false, error };
+      const place = form as HTMLFormElement;
+      const answer = await attempt(page, place, () => content.submit(data, newest, id), { conflict });
+      if (answer?.ok === false) return answer;
+      id = newId();
+      settle(place);
+      mark();
+      await page.refresh();
+      sending.say(saved);
+      return undefined;
+    },
+  });
+
+  return (given) => {
+    newest = given;
+    const drawn = (element: Element | undefined) => {
+      form = element?.closest('form') ?? form;
+      mark();
+    };
+    return html`<form class="stands" novalidate @submit=${sending.submit} @input=${mark} @change=${mark}>
+      ${content.fields(given)}
+      <div class="acts" ${ref(drawn)}>
+        <button class="btn main small" aria-disabled=${sending.busy || nothing}>${send}</button>
+        <button type="button" class="btn line small take-back" @click=${takeBack}>Aktuellen Stand laden</button>${content.more?.(given)}
+      </div>
+      ${statusLine(sending.status)}
+    </form>`;
+  };
+}

@@ -1,0 +1,52 @@
+// The way through a long list.
+//   pager(offset, more, 50, (next) => { wanted.offset = next; return page.refresh(); }, 'What the list leaves out.')
+// Where the server names the next page by a cursor:
+//   const pages = cursors();                                     once for each view
+//   load: () => page.ask('…', { cursor: pages.at })
+//   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
+//   pages.first()                                                after another filter was chosen
+import { html, nothing, type TemplateResult } from 'lit-html';
+
+const button = (label: string, go: () => unknown) =>
+  html`<button type="button" class="btn line small" @click=${go}>${label}</button>`;
+
+function draw(back: (() => unknown) | false, next: (() => unknown) | false, note?: unknown): TemplateResult {
+  return html`<div class="below">${back ? button('← Zurück', back) : nothing}${next ? button('Weitere →', next) : nothing}${
+    note ? html`<p class="note">${note}</p>` : nothing
+  }</div>`;
+}
+
+export const pager = (
+  offset: number,
+  more: boolean,
+  step: number,
+  go: (offset: number) => unknown,
+  note?: unknown,
+): TemplateResult =>
+  draw(offset > 0 && (() => go(Math.max(0, offset - step))), more && (() => go(offset + step)), note);
+
+export interface Cursors {
+  /** For the next question; empty for the newest page. */
+  readonly at: string;
+  first(): void;
+  pager(next: string | null | undefined, go: () => unknown, note?: unknown): TemplateResult;
+}
+
+export function cursors(): Cursors {
+  let path: readonly string[] = [];
+  return {
+    get at() {
+      return path.at(-1) ?? '';
+    },
+    first() {
+      path = [];
+    },
+    pager(next, go, note) {
+      const to = (changed: readonly string[]) => () => {
+        path = changed;
+        return go();
+      };
+      return draw(path.length > 0 && to(path.slice(0, -1)), !!next && to([...path, next ?? '']), note);
+    },
+  };
+}

@@ -1,0 +1,80 @@
+// The parts of a sheet. Pressed, a panel or a figure tells all that it says, and leads to the page it is about.
+//   sheet(panel(…), row(panel(…), panel(…)))                  parted by hairlines
+//   panel({ title: 'Gäste', detail: 'letzte 30 Tage', health: 'attention' }, table(…))
+//   figure({ label: 'Konten', value: number(accounts), note: 'insgesamt' })
+//   facts([['Version', version], ['Größe', bytes(size)]])
+//   fold('earlier', 'Frühere Einreichungen', html`…`)         stays as its reader left it
+//   nothingHere('Keine passenden Konten gefunden.')
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import { NONE } from '../../../../shared/console/formats.ts';
+import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { sign } from './signs.ts';
+
+const FRAMES: Readonly<Partial<Record<Health, string>>> = { attention: 'has-warning', critical: 'has-incident' };
+
+const frame = (health: Health | undefined) => (health && FRAMES[health]) ?? '';
+
+export interface Panel {
+  readonly title: string;
+  /** Small print beside the title. */
+  readonly detail?: unknown;
+  /** A sign in its head, where nothing in it shows where to look. */
+  readonly health?: Health | undefined;
+  /** Where it leads; otherwise its title tells. */
+  readonly page?: ConsolePage;
+  /** `intro` lies on the frame and says what the page is about; `repeats` hides a title that is the page's. */
+  readonly look?: 'intro' | 'repeats';
+  /** Buttons at the end of its head. */
+  readonly deeds?: unknown;
+}
+
+export const panel = (
+  { title, detail, health, page, look, deeds }: Panel,
+  ...content: readonly unknown[]
+): TemplateResult =>
+  html`<section class="panel ${look ?? ''} ${frame(health)}" data-detail-title=${title} data-detail-page=${page ?? nothing}
+    data-health=${health ?? nothing}>
+    <header>${health ? sign() : nothing}<h2><button type="button" class="tile-head" aria-haspopup="dialog"
+      aria-label=${`Details · ${title}`}>${title}</button></h2>${detail ? html`<small>${detail}</small>` : nothing}${deeds ?? nothing}</header>
+    <div class="body">${content}</div>
+  </section>`;
+
+export const sheet = (...parts: readonly unknown[]): TemplateResult => html`<div class="sheet">${parts}</div>`;
+/** Beside each other; in a narrow window one below the other. */
+export const row = (...parts: readonly unknown[]): TemplateResult => html`<div class="row">${parts}</div>`;
+
+export interface Figure {
+  readonly label: string;
+  /** As text; a missing one is "—". */
+  readonly value: unknown;
+  readonly note?: unknown;
+  readonly health?: Health | undefined;
+  readonly page?: ConsolePage;
+  /** In place of the note, such as a curve. */
+  readonly chart?: unknown;
+}
+
+export function figure({ label, value, note, health, page, chart }: Figure): TemplateResult {
+  const shown = value === null || value === undefined || value === '' ? NONE : value;
+  return html`<div class="metric ${frame(health)}" role="button" tabindex="0" aria-haspopup="dialog"
+    aria-label=${`${label}: ${shown}. Details öffnen`} data-detail-title=${label} data-detail-page=${page ?? nothing}
+    data-health=${health ?? nothing}><span>${health ? sign() : nothing}${label}</span><b>${shown}</b>${
+      chart ?? (note ? html`<small>${note}</small>` : nothing)
+    }</div>`;
+}
+
+/** Names and values, in as many columns as fit. */
+export const facts = (
+  rows: readonly (readonly [name: unknown, value: unknown])[],
+  heads: readonly [string, string] = ['Angabe', 'Wert'],
+): TemplateResult =>
+  html`<div class="table-wrap facts"><table><thead><tr>${heads.map((head) => html`<th scope="col">${head}</th>`)}</tr></thead>
+    <tbody>${rows.map(([name, value]) => html`<tr><td>${name}</td><td>${value ?? NONE}</td></tr>`)}</tbody></table></div>`;
+
+export const fold = (key: string, words: unknown, content: unknown, open = false): TemplateResult =>
+  html`<details class="fold" data-state-key=${key} ?open=${open}><summary>${icon('shut', 's')}${words}</summary>
+    <div>${content}</div></details>`;
+
+export const nothingHere = (text: string): TemplateResult => html`<p class="nothing">${text}</p>`;

@@ -1,0 +1,43 @@
+// Rows of one kind. They have keys: a row that moves keeps its focus and what is open in it.
+//   table(['Konto', 'Rolle', { label: 'Punkte', num: true }],
+//     items.map((item) => ({ key: item.id, cells: [item.name, roleBadge(item.role), number(item.points)] })),
+//     { look: 'list' })
+// A cell takes text or markup; a missing one is "—". Looks: none inside a panel, `edge` for rows from edge to edge that
+// can be chosen, `list` for a page's main list (in a narrow window its rows fold), `dense` with `list` for one line a
+// row, `words` where the last column holds sentences.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { NONE } from '../../../../shared/console/formats.ts';
+
+export type Head = string | { readonly label: string /** Figures stand at the right. */; readonly num: true };
+
+export interface Row {
+  readonly key: string | number;
+  readonly cells: readonly unknown[];
+  /** What a dialogue beside the list is about. */
+  readonly chosen?: boolean;
+}
+
+export interface TableLook {
+  readonly look?: 'edge' | 'list' | 'list dense' | 'words';
+  /** For screen readers, where the panel's heading doesn't say it. */
+  readonly label?: string;
+}
+
+const isNum = (head: Head | undefined) => typeof head === 'object';
+const shown = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
+
+export function table(heads: readonly Head[], rows: readonly Row[], { look, label }: TableLook = {}): TemplateResult {
+  const head = (given: Head) =>
+    typeof given === 'string'
+      ? html`<th scope="col">${given}</th>`
+      : html`<th scope="col" class="num">${given.label}</th>`;
+  const row = ({ cells, chosen, key }: Row) =>
+    html`<tr data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
+      (cell, at) => html`<td class=${isNum(heads[at]) ? 'num' : nothing}>${shown(cell)}</td>`,
+    )}</tr>`;
+  return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>
+    <thead><tr>${heads.map(head)}</tr></thead>
+    <tbody>${repeat(rows, ({ key }) => key, row)}</tbody>
+  </table></div>`;
+}
