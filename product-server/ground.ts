@@ -25,11 +25,13 @@ export function openGround(outside: Outside, { roles, blocked }: Operators = {})
   const blocks = openBlocks({ ...outside, accounts });
   const membership = openMembershipStore({ ...outside, accounts, blocks });
   const known = { ...outside, accounts, blocks, membership };
+  const layers = openLayerStore(known);
+  const people = openPeopleStore(known);
   return {
     ...known,
-    layers: openLayerStore(known),
-    levels: openLevelStore(known),
-    people: openPeopleStore(known),
+    layers,
+    people,
+    levels: openLevelStore({ ...known, people }),
     roleOf: createRoles(roles),
     restrictions: openRestrictions(known, blocked),
     copies: openProtectedCopies(known),

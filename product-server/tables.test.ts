@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { globSync, readFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
@@ -40,6 +42,22 @@ test('a database from before the steps were counted keeps its messages', async (
     all.map(({ text }) => text),
     ['Hallo', 'Guten Tag'],
   );
+});
+
+/** What goes along with a row of another subject, triggers say. */
+test('each subject writes into its own tables, and asks for the rest', () => {
+  const files = globSync('**/*.ts', { cwd: import.meta.dirname }).filter((file) => !file.endsWith('.test.ts'));
+  const found = (pattern: RegExp) =>
+    files.flatMap((file) => {
+      const [subject = ''] = file.split(sep);
+      const text = readFileSync(join(import.meta.dirname, file), 'utf8');
+      return [...text.matchAll(pattern)].map(([, table = '']) => ({ table, subject }));
+    });
+  const owners = new Map(found(/CREATE TABLE (?:IF NOT EXISTS )?(\w+)/g).map(({ table, subject }) => [table, subject]));
+  const writes = found(/prepare\(\s*['"`](?:(?:INSERT|REPLACE)[A-Z ]* INTO|UPDATE(?: OR [A-Z]+)?|DELETE FROM) (\w+)/g);
+  assert.ok(writes.length > 50, `Only ${writes.length} writes were found`);
+  const foreign = writes.filter(({ table, subject }) => (owners.get(table) ?? subject) !== subject);
+  assert.deepEqual(foreign, []);
 });
 
 /** What has few rows, however many people there are. */

@@ -45,8 +45,6 @@ export function createMemberships(
   const renameOwn = database.prepare('UPDATE conversations SET name = ? WHERE id = ? AND owner = ?');
   const lead = database.prepare('UPDATE conversations SET owner = ? WHERE id = ?');
   const leave = database.prepare('DELETE FROM conversation_members WHERE conversation = ? AND account = ?');
-  const forgetNews = database.prepare('DELETE FROM notices WHERE conversation = ? AND account = ?');
-  const seeNews = database.prepare('UPDATE notices SET seen = 1 WHERE conversation = ? AND account = ?');
   const longest = database.prepare(
     "SELECT account FROM conversation_members WHERE conversation = ? AND status = 'active' ORDER BY number LIMIT 1",
   );
@@ -66,7 +64,7 @@ export function createMemberships(
   }
   function remove({ id, owner }: Pick<Place, 'id' | 'owner'>, account: string): void {
     leave.run(id, account);
-    forgetNews.run(id, account);
+    notices.forgetTalk(account, id);
     const next = longest.get(id)?.account;
     if (next === undefined) end.run(id);
     else if (owner === account) lead.run(String(next), id);
@@ -135,7 +133,7 @@ export function createMemberships(
           case 'accept':
             if (status !== 'invited') return;
             accept.run(last, id, account);
-            seeNews.run(id, account);
+            notices.readTalk(account, id, last);
             return;
           case 'decline':
             if (status !== 'invited') throw new Refused('Du bist schon Mitglied.', 409);

@@ -61,7 +61,6 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   const ownFile = database.prepare(
     'SELECT 1 FROM layer_files WHERE id = ? AND owner = ? AND conversation = ? AND message IS NULL',
   );
-  const adopt = database.prepare('UPDATE layer_files SET message = ? WHERE id = ?');
   const tellOther = database.prepare(
     "UPDATE conversation_members SET status = 'active' WHERE conversation = ? AND status = 'waiting'",
   );
@@ -71,14 +70,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   const erase = database.prepare(
     "UPDATE conversation_messages SET author = NULL, body = '', words = '' WHERE id = ? RETURNING id",
   );
-  const eraseFiles = database.prepare('DELETE FROM layer_files WHERE message = ?');
   const given = database.prepare('SELECT sequence FROM conversation_given WHERE sign_in = ? AND conversation = ?');
   const read = database.prepare(
     'UPDATE conversation_members SET read = max(read, ?) WHERE conversation = ? AND account = ?',
-  );
-  const readNotices = database.prepare(
-    `UPDATE notices SET seen = 1 WHERE account = ?1 AND conversation = ?2 AND seen = 0 AND (
-      SELECT sequence FROM conversation_messages WHERE id = about) <= ?3`,
   );
 
   function messagesUntil(last: number, { id, type }: Place, reader: string): ConversationMessage[] {
@@ -152,7 +146,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         const sequence = Number(next.get(now, id)?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         madeBefore.remember(author, requestId, message);
-        for (const file of sent) adopt.run(message, file);
+        for (const file of sent) files.send(file, message);
         tellOther.run(id);
         for (const row of listeners.all(id, author)) {
           const account = String(row.account);
@@ -171,7 +165,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       if (message.author !== member) throw new Refused('Das hat jemand anders geschrieben.', 403);
       allOrNone(database, () => {
         erase.run(id);
-        eraseFiles.run(id);
+        for (const file of filesOf.all(id)) files.remove(String(file.id));
         notices.withdraw(id);
       });
       files.tidy().catch(console.error);
@@ -181,7 +175,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const sequence = Number(given.get(hashOf(token), conversation)?.sequence ?? 0);
       allOrNone(database, () => {
         read.run(sequence, conversation, member);
-        readNotices.run(member, conversation, sequence);
+        notices.readTalk(member, conversation, sequence);
       });
     },
   };

@@ -22,6 +22,8 @@ export interface Comments {
   change(id: string, member: Member, body: string): string;
   /** Tells whether it was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
+  /** The same for whom the operators trust, whoever wrote it. */
+  moderate(id: string): boolean;
   /** They keep their places. */
   forget(account: string): void;
 }
@@ -42,7 +44,9 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
   const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
-  const remove = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ?");
+  const remove = database.prepare(
+    "UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ? AND author IS NOT NULL",
+  );
   const removeAll = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE author = ?");
 
   function own(id: string, member: Pick<Member, 'id'>) {
@@ -77,7 +81,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     });
   }
 
-  return {
+  const comments: Comments = {
     add(comment) {
       const { content, author, body, asModerator = false, requestId } = comment;
       const made = madeBefore.by(author, requestId);
@@ -94,9 +98,10 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     remove(id, member) {
       if (!byId.get(id)?.author) return false;
       own(id, member);
-      remove.run(id);
-      return true;
+      return comments.moderate(id);
     },
+    moderate: (id) => remove.run(id).changes > 0,
     forget: (account) => void removeAll.run(account),
   };
+  return comments;
 }

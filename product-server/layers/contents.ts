@@ -21,6 +21,8 @@ export interface Contents {
   publish(content: NewContent, pageTitle?: string): string;
   /** Refuses what isn't there, or no longer. */
   find(id: string): { readonly layer: string; readonly author: string };
+  /** Tells whether it was still there. Who may is asked before. */
+  remove(id: string): boolean;
 }
 
 export const contentGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
@@ -32,6 +34,7 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
   );
   const attach = database.prepare('INSERT INTO layer_attachments VALUES (?, ?)');
   const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");
+  const remove = database.prepare('DELETE FROM layer_contents WHERE id = ?');
   const byId = database.prepare('SELECT layer, author FROM layer_contents WHERE id = ?');
   return {
     find(id) {
@@ -39,6 +42,7 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
       if (!row) throw contentGone();
       return { layer: String(row.layer), author: String(row.author) };
     },
+    remove: (id) => remove.run(id).changes > 0,
     publish({ layer, type, author, title, body, rating, quote, attachments = [] }, pageTitle = '') {
       const id = newId();
       allOrNone(database, () => {

@@ -42,6 +42,12 @@ export interface Files {
   find(id: string): StoredFile | undefined;
   requested(owner: string, request: string): StoredFile | undefined;
   open(id: string): Promise<FileHandle>;
+  /** It goes out with this message. */
+  send(id: string, message: string): void;
+  /** The profile of its owner shows it, in this post or above them all. */
+  show(id: string, post: string | null): void;
+  /** Tells whether it was still there. Its bytes go when somebody tidies. */
+  remove(id: string): boolean;
   /** Forgets what nobody published in time, and clears the disk of all that belongs to nothing. */
   tidy(): Promise<void>;
 }
@@ -56,6 +62,9 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   );
   const byId = database.prepare('SELECT * FROM layer_files WHERE id = ?');
   const byRequest = database.prepare('SELECT * FROM layer_files WHERE owner = ? AND request = ?');
+  const send = database.prepare('UPDATE layer_files SET message = ? WHERE id = ?');
+  const show = database.prepare('UPDATE layer_files SET post = ?, shown = 1 WHERE id = ?');
+  const remove = database.prepare('DELETE FROM layer_files WHERE id = ?');
   const forget = database.prepare(
     'DELETE FROM layer_files WHERE content IS NULL AND message IS NULL AND shown = 0 AND created < ?',
   );
@@ -98,6 +107,9 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     find: (id) => byId.get(id) as unknown as StoredFile | undefined,
     requested: (owner, request) => byRequest.get(owner, request) as unknown as StoredFile | undefined,
     open: (id) => open(pathOf(id)),
+    send: (id, message) => void send.run(message, id),
+    show: (id, post) => void show.run(post, id),
+    remove: (id) => remove.run(id).changes > 0,
     async tidy() {
       forget.run(clock.now() - UNPUBLISHED);
       for (const { id } of strays.all()) if (!writing.has(String(id))) await clear(String(id));

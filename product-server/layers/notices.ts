@@ -41,6 +41,9 @@ export interface Notices {
   withdraw(about: string): void;
   of(account: string, offset: number): { items: ActivityNotification[]; more: boolean; unread: number };
   read(account: string, id: string): void;
+  /** The account has seen what was said there up to this message, and the invitation to it. */
+  readTalk(account: string, conversation: string, until: number): void;
+  forgetTalk(account: string, conversation: string): void;
 }
 
 export function openNotices(
@@ -76,6 +79,11 @@ export function openNotices(
     `SELECT count(*) AS count FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
   );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
+  const readTalk = database.prepare(
+    `UPDATE notices SET seen = 1 WHERE account = ?1 AND conversation = ?2 AND seen = 0 AND
+      ifnull((SELECT sequence FROM conversation_messages WHERE id = about), 0) <= ?3`,
+  );
+  const forgetTalk = database.prepare('DELETE FROM notices WHERE account = ? AND conversation = ?');
 
   function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
@@ -131,5 +139,7 @@ export function openNotices(
       };
     },
     read: (account, id) => void read.run(account, id),
+    readTalk: (account, conversation, until) => void readTalk.run(account, conversation, until),
+    forgetTalk: (account, conversation) => void forgetTalk.run(account, conversation),
   };
 }

@@ -53,7 +53,6 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   const filesIn = database.prepare('SELECT count(*) AS count FROM layer_files WHERE content = ?');
   const detach = database.prepare('DELETE FROM layer_attachments WHERE content = ?');
   const attach = database.prepare('INSERT OR IGNORE INTO layer_attachments VALUES (?, ?)');
-  const remove = database.prepare('DELETE FROM layer_contents WHERE id = ?');
   const discard = database.prepare(
     'DELETE FROM layer_files WHERE id = ? AND owner = ? AND draft = ? AND content IS NULL',
   );
@@ -120,7 +119,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     },
     remove(id, member) {
       if (!own(id, member)) return;
-      remove.run(id);
+      contents.remove(id);
       tidy();
     },
     discard(draft, discarded, member) {

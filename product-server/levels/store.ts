@@ -17,7 +17,6 @@ import {
 } from '../../app/shared/levels/levels.ts';
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { growLevels } from './tables.ts';
 
@@ -43,7 +42,7 @@ type ShownLevel = Pick<OpenProfile, 'progress' | 'rewards'>;
 const START: LevelSettings = { title: null, mail: false, publicMilestones: true, collections: [], showcase: [] };
 const tooFew = () => new Refused('Dafür reicht deine Stufe noch nicht.', 403);
 
-export function openLevelStore({ database, clock }: Pick<Ground, 'database' | 'clock'>): LevelStore {
+export function openLevelStore({ database, clock, people }: Pick<Ground, 'database' | 'clock' | 'people'>): LevelStore {
   growLevels(database, clock);
   const find = database.prepare(
     'SELECT points, iif(day = level_day(), today, 0) AS today, seen, settings FROM level_members WHERE account = ?',
@@ -52,9 +51,6 @@ export function openLevelStore({ database, clock }: Pick<Ground, 'database' | 'c
   const see = database.prepare('UPDATE level_members SET seen = ? WHERE account = ?');
   const book = database.prepare('INSERT INTO level_earnings (account, kind, thing) VALUES (?, ?, ?)');
   const booked = database.prepare('SELECT thing FROM level_points WHERE account = ? AND kind = ?');
-  const post = database.prepare(
-    "INSERT INTO people_posts (id, author, audience, body, created) VALUES (?, ?, 'public', '', ?)",
-  );
   const tell = database.prepare('INSERT INTO level_milestones (post, level, news) VALUES (?, ?, ?)');
 
   function memberIn(account: string) {
@@ -110,9 +106,8 @@ export function openLevelStore({ database, clock }: Pick<Ground, 'database' | 'c
         see.run(wanted, account);
         if (!settings.publicMilestones) return;
         for (let each = seen + 1; each <= wanted; each++) {
-          const id = newId();
-          post.run(id, account, clock.now());
-          tell.run(id, each, each === wanted ? 1 : 0);
+          const post = people.posts.add({ author: account, audience: 'public', body: '' });
+          tell.run(post, each, each === wanted ? 1 : 0);
         }
       });
       return true;

@@ -43,22 +43,10 @@ export interface Tidying {
 
 export function createTidying(ground: Ground): Tidying {
   const { database, search, copies, roleOf, accounts, people, layers } = ground;
-  const statements = {
-    content: database.prepare('DELETE FROM layer_contents WHERE id = ?'),
-    comment: database.prepare(
-      "UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ? AND author IS NOT NULL",
-    ),
-    'profile-post': database.prepare(`DELETE FROM people_posts WHERE id = ? AND ${PUBLIC}`),
-    'profile-comment': database.prepare(`DELETE FROM people_comments WHERE id = ? AND ${isPublicPost('post')}`),
-  };
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const rating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
   const publicPost = database.prepare(`SELECT 1 FROM people_posts WHERE id = ? AND ${PUBLIC}`);
-  const dropFile = database.prepare('DELETE FROM layer_files WHERE id = ?');
-  const detach = database.prepare(
-    `UPDATE people_posts SET files = (SELECT json_group_array(value ORDER BY key) FROM json_each(files) WHERE value <> ?1)
-      WHERE id = ?2`,
-  );
+  const publicComment = database.prepare(`SELECT 1 FROM people_comments WHERE id = ? AND ${isPublicPost('post')}`);
 
   function removeRating(id: string): boolean {
     const row = rating.get(id);
@@ -75,15 +63,19 @@ export function createTidying(ground: Ground): Tidying {
     const file = layers.files.find(id);
     if (!file?.shown || (file.post !== null && !publicPost.get(file.post))) return false;
     const owner = accounts.find(file.owner);
-    if (file.post !== null) detach.run(id, file.post);
+    if (file.post !== null) people.posts.detach(file.post, id);
     else if (owner && file.profileKind)
       people.profiles.save(owner.id, { ...people.profiles.of(owner), [file.profileKind]: '' });
-    return dropFile.run(id).changes > 0;
+    return layers.files.remove(id);
   }
-  function take(kind: ModerationKind, id: string): boolean {
-    if (kind === 'rating') return removeRating(id);
-    return kind === 'profile-media' ? removeMedium(id) : statements[kind].run(id).changes > 0;
-  }
+  const take: Readonly<Record<ModerationKind, (id: string) => boolean>> = {
+    content: layers.contents.remove,
+    comment: layers.comments.moderate,
+    rating: removeRating,
+    'profile-post': (id) => publicPost.get(id) !== undefined && people.posts.remove(id),
+    'profile-comment': (id) => publicComment.get(id) !== undefined && people.posts.removeComment(id),
+    'profile-media': removeMedium,
+  };
 
   return {
     async list({ kind, offset, targetKind = '', target = '' }) {
@@ -102,7 +94,7 @@ export function createTidying(ground: Ground): Tidying {
       const type = kind === 'content' ? typeOf.get(id)?.type : '';
       if (type === undefined) throw gone();
       if (!mayRemove(role, kind, String(type))) throw forbidden();
-      if (!copies.remove({ kind, id, by: member.id, role }, () => take(kind, id))) throw gone();
+      if (!copies.remove({ kind, id, by: member.id, role }, () => take[kind](id))) throw gone();
       layers.files.tidy().catch(console.error);
     },
   };

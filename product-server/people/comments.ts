@@ -23,7 +23,7 @@ const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts
   WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
 
 export function createProfileComments(
-  { database, clock, search, layers, membership, roleOf }: Ground,
+  { database, clock, search, layers, people, membership, roleOf }: Ground,
   rights: PeopleRights,
 ): ProfileComments {
   const madeBefore = openMadeBefore(database);
@@ -35,7 +35,6 @@ export function createProfileComments(
     'INSERT INTO people_comments (id, post, author, body, moderator, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
   const update = database.prepare('UPDATE people_comments SET body = ?, edited = ? WHERE id = ?');
-  const remove = database.prepare('DELETE FROM people_comments WHERE id = ?');
 
   function find(id: string, member: Member) {
     const comment = byId.get(id);
@@ -91,8 +90,7 @@ export function createProfileComments(
       if (![comment.author, post.author].includes(member.id)) {
         throw new Refused('Das hat jemand anders geschrieben.', 403);
       }
-      remove.run(id);
-      return true;
+      return people.posts.removeComment(id);
     },
   };
 }

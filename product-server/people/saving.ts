@@ -12,8 +12,6 @@ export interface Saving {
 }
 
 export function createSaving({ database, accounts, people, layers, membership }: Ground): Saving {
-  const show = database.prepare('UPDATE layer_files SET shown = 1 WHERE id = ?');
-  const drop = database.prepare('DELETE FROM layer_files WHERE id = ?');
   const wants = database.prepare('SELECT 1 FROM people_release_mail WHERE account = ?');
   const want = database.prepare('INSERT OR IGNORE INTO people_release_mail VALUES (?)');
   const refuse = database.prepare('DELETE FROM people_release_mail WHERE account = ?');
@@ -32,8 +30,8 @@ export function createSaving({ database, accounts, people, layers, membership }:
       }
       allOrNone(database, () => {
         for (const kind of changed) {
-          show.run(settings[kind]);
-          drop.run(before[kind]);
+          layers.files.show(settings[kind], null);
+          layers.files.remove(before[kind]);
         }
         people.profiles.save(member.id, settings);
       });

@@ -1,19 +1,21 @@
 // All that the server knows of people beyond their accounts.
 import type { Consent } from '../conversations/consent.ts';
 import type { Ground } from '../endpoint.ts';
+import { openPosts, type Posts } from './posts.ts';
 import { openProfiles, type Profiles } from './profile-settings.ts';
 import { createRelationships, type Relationships } from './relationships.ts';
 import { createPeopleRights, type PeopleRights } from './rights.ts';
 
 export interface PeopleStore {
   readonly profiles: Profiles;
+  readonly posts: Posts;
   readonly relationships: Relationships;
   readonly rights: PeopleRights;
   /** Who may write to whom, and invite them, as they chose it. */
   readonly consent: Consent;
 }
 
-export function openPeopleStore(ground: Pick<Ground, 'database' | 'accounts' | 'blocks'>): PeopleStore {
+export function openPeopleStore(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks'>): PeopleStore {
   const profiles = openProfiles(ground);
   const relationships = createRelationships(ground);
   function agrees(from: string, to: string, what: 'messages' | 'groupInvitations'): boolean {
@@ -23,6 +25,7 @@ export function openPeopleStore(ground: Pick<Ground, 'database' | 'accounts' | '
   }
   return {
     profiles,
+    posts: openPosts(ground),
     relationships,
     rights: createPeopleRights(ground, relationships),
     consent: {

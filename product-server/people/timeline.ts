@@ -3,7 +3,6 @@ import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
-import { newId } from '../new-id.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { allOrNone } from '../tables.ts';
 import { postGone } from './rights.ts';
@@ -14,8 +13,14 @@ export interface Timeline {
   remove(id: string, member: Member): void;
 }
 
-export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'layers'>, find: FindShared): Timeline {
+const filesOf = ({ files }: Readonly<Record<string, unknown>>): readonly string[] => JSON.parse(String(files));
+
+export function createTimeline(
+  ground: Pick<Ground, 'database' | 'clock' | 'layers' | 'people'>,
+  find: FindShared,
+): Timeline {
   const { database, clock, layers } = ground;
+  const { posts } = ground.people;
   const madeBefore = openMadeBefore(database);
   const byId = database.prepare(
     `SELECT author, audience, body, files, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks
@@ -24,15 +29,7 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
   const same = database.prepare(
     'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
   );
-  const insert = database.prepare(
-    'INSERT INTO people_posts (id, author, audience, body, files, kind, target, created) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-  );
   const update = database.prepare('UPDATE people_posts SET audience = ?, body = ?, files = ?, edited = ? WHERE id = ?');
-  const remove = database.prepare('DELETE FROM people_posts WHERE id = ?');
-  const drop = database.prepare(
-    'DELETE FROM layer_files WHERE post = ? AND id NOT IN (SELECT value FROM json_each(?))',
-  );
-  const adopt = database.prepare('UPDATE layer_files SET post = ?, shown = 1 WHERE id = ?');
   const tidy = () => void layers.files.tidy().catch(console.error);
 
   function own(id: string, member: Member) {
@@ -65,41 +62,44 @@ export function createTimeline(ground: Pick<Ground, 'database' | 'clock' | 'laye
         id === undefined && requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, body, list);
       if (written) return String(written.id);
       checkFiles(all, member, id ?? null);
-      const post = id ?? newId();
+      if (id === undefined || !before) {
+        return allOrNone(database, () => {
+          const post = posts.add({ author: member.id, audience, body, files: all });
+          for (const file of all) layers.files.show(file, post);
+          madeBefore.remember(member.id, requestId, post);
+          return post;
+        });
+      }
       // Nobody has edited what is merely sent again.
-      const isSame = before?.audience === audience && before.body === body && before.files === list;
-      if (isSame) return post;
+      if (before.audience === audience && before.body === body && before.files === list) return id;
       allOrNone(database, () => {
-        if (before) update.run(audience, body, list, clock.now(), post);
-        else insert.run(post, member.id, audience, body, list, null, null, clock.now());
-        drop.run(post, list);
-        for (const file of all) adopt.run(post, file);
-        if (!before) madeBefore.remember(member.id, requestId, post);
+        update.run(audience, body, list, clock.now(), id);
+        for (const file of filesOf(before)) if (!all.includes(file)) layers.files.remove(file);
+        for (const file of all) layers.files.show(file, id);
       });
-      if (before) tidy();
-      return post;
+      tidy();
+      return id;
     },
     share({ kind, target, body, audience, requestId }, member) {
       const made = madeBefore.by(member.id, requestId);
       if (made !== undefined) {
         // It has its newest words, whatever became of the original. Deleted since, it stays away.
         const before = byId.get(made);
-        if (before) timeline.save({ id: made, body, audience, files: JSON.parse(String(before.files)) }, member);
+        if (before) timeline.save({ id: made, body, audience, files: filesOf(before) }, member);
         return made;
       }
       if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
-      const post = newId();
-      allOrNone(database, () => {
-        insert.run(post, member.id, audience, body, '[]', kind, target, clock.now());
+      return allOrNone(database, () => {
+        const post = posts.add({ author: member.id, audience, body, kind, target });
         madeBefore.remember(member.id, requestId, post);
+        return post;
       });
-      return post;
     },
     remove(id, member) {
       // What isn't there any more stays away.
       if (!byId.get(id)) return;
       own(id, member);
-      remove.run(id);
+      posts.remove(id);
       tidy();
     },
   };
