@@ -11,7 +11,7 @@ import {
 import { type Language, languageOf } from '../../../shared/texts/language.ts';
 import { locale } from '../../texts.ts';
 import { createActions } from './actions.ts';
-import { type AskServer, askFromWebsite, askThrough, Unanswered } from './ask-server.ts';
+import { type AskServer, askFromWebsite, askThrough, statusOf } from './ask-server.ts';
 import { type ClientState, type ControllerOptions, isVisible, type MessageBridge, randomId } from './host.ts';
 import { createNotices } from './notices.ts';
 import { createReceipts } from './receipts.ts';
@@ -90,7 +90,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
     };
   }
 
-  const send = bridge ? askThrough(bridge) : askFromWebsite(options.fetch ?? fetch.bind(globalThis));
+  const send = bridge ? askThrough(bridge) : askFromWebsite(options.fetch);
   const ask: AskServer = (body) => send({ ...aboutHere(), ...body });
   const receipts = createReceipts(ask, () => generation);
   const notices = createNotices({
@@ -209,7 +209,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
       return own === generation;
     } catch (error) {
       if (own !== generation) return false;
-      const status = error instanceof Unanswered ? error.status : undefined;
+      const status = statusOf(error);
       if (status === undefined || status >= 500) report('server-offline');
       schedule(rules.pollSeconds === undefined ? UNKNOWN : pause(rules.pollSeconds));
       return false;

@@ -1,6 +1,6 @@
 // The server hears what became of each message, in order, and once more when it didn't hear.
 import type { Receipt } from '../../../shared/support/service-messages.ts';
-import { type AskServer, Unanswered } from './ask-server.ts';
+import { type AskServer, statusOf } from './ask-server.ts';
 
 export function createReceipts(ask: AskServer, generation: () => number) {
   const waiting = new Map<string, object>();
@@ -11,10 +11,7 @@ export function createReceipts(ask: AskServer, generation: () => number) {
     sending = true;
     const own = generation();
     for (const [key, body] of waiting) {
-      const status = await ask(body).then(
-        () => 200,
-        (error) => (error instanceof Unanswered ? error.status : undefined),
-      );
+      const status = await ask(body).then(() => 200, statusOf);
       // What it refuses for good, it never takes.
       if (own !== generation() || ![200, 400, 404].includes(status ?? 0)) break;
       waiting.delete(key);

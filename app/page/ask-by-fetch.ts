@@ -1,0 +1,64 @@
+// How pages outside the app ask our server. The browser keeps the sign-in itself, in a cookie that no script of ours
+// ever sees.
+
+import { isRecord } from '../shared/is-record.ts';
+import type { Text } from '../shared/texts/sources.ts';
+import { UserError } from '../shared/user-error.ts';
+
+const TIMEOUT = 15_000;
+
+export type ServerReply = Readonly<Record<string, unknown>>;
+
+/**
+ * What is refused fails with the server's reason and the answer's status. Without a readable answer there is no status.
+ */
+export type AskByFetch = (
+  address: string,
+  body: object,
+  more?: { readonly headers?: Readonly<Record<string, string>>; readonly signal?: AbortSignal | undefined },
+) => Promise<ServerReply>;
+
+export interface FetchOptions {
+  /** The header that carries the page's word. */
+  readonly header?: string;
+  /** What to say where the server gives no reason. */
+  readonly otherwise?: Text;
+  readonly fetch?: typeof fetch | undefined;
+}
+
+/**
+ * Each keeps a word of its own, which the server tells along with its answers: it shows that this page asks, and none of
+ * others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew its word behind its back.
+ */
+export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: FetchOptions = {}): AskByFetch {
+  let word = '';
+  return async (address, body, { headers, signal = AbortSignal.timeout(TIMEOUT) } = {}) => {
+    const request: RequestInit = {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        'X-Tivora-Browser': '1',
+        ...(word && { [header]: word }),
+        ...headers,
+      },
+      body: JSON.stringify(body),
+      redirect: 'error',
+      cache: 'no-store',
+      signal,
+    };
+    let response: Response;
+    let said: unknown;
+    try {
+      response = await (fetch ?? globalThis.fetch)(address, request);
+      said = await response.json();
+    } catch (cause) {
+      throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause });
+    }
+    const reply = isRecord(said) ? said : {};
+    // Also a refusal may bring what the next attempt needs.
+    if (typeof reply.csrf === 'string') word = reply.csrf;
+    if (response.ok && reply.ok === true) return reply;
+    const reason = typeof reply.error === 'string' ? reply.error : '';
+    throw UserError.of(reason || (otherwise ?? 'Bitte erneut versuchen.'), { status: response.status });
+  };
+}
