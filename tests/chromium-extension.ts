@@ -31,7 +31,7 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
     const file = join(path, script);
     writeFileSync(file, `delete URL.parse;\n${readFileSync(file, 'utf8')}`);
   }
-  const [rules = '--host-resolver-rules=', ...trust] = hostRules(mapping);
+  const [rules, ...trust] = hostRules(mapping);
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findBrowser(),
     args: [
@@ -39,7 +39,7 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
       `--disable-extensions-except=${path}`,
       `--load-extension=${path}`,
       // Nothing outside this machine.
-      `${rules},MAP * ~NOTFOUND,EXCLUDE 127.0.0.1`.replace('=,', '='),
+      `${rules},MAP * ~NOTFOUND,EXCLUDE 127.0.0.1`,
       ...trust,
     ],
   });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -194,6 +194,10 @@ test('a browser that dies is told apart from windows that were closed, and can b
   await closed;
   assert.deepEqual(heard, ['crashed, visible', 'closed']);
   await assert.rejects(dying.open({ path: '/' }), /gone/);
+  // Meanwhile the computer got another name.
+  const lock = join(folder, 'browser/SingletonLock');
+  rmSync(lock);
+  symlinkSync('laptop-4711', lock);
   const next = await start();
   await next.open({ path: '/' });
   await next.quit();
