@@ -4,24 +4,50 @@ import { test } from 'node:test';
 import type { ChatMessage } from '../../app/shared/chat/chat-protocol.ts';
 import { openMessages } from './messages.ts';
 
-test('a clock that is set back takes no message from a full room, and its time never runs backwards', async () => {
+const HOUR = 3_600_000;
+
+function openRoom() {
   const database = new DatabaseSync(':memory:');
-  let now = 1_000_000;
+  const clock = { time: 1e12, now: () => clock.time, steady: () => 0 };
   const messages = openMessages({
     database,
-    clock: { now: () => now, steady: () => 0 },
+    clock,
     read: async (sql, ...values) => database.prepare(sql).all(...values),
   });
   const write = (text: string) => messages.add('room', { sender: 'mira', person: 'g:mira', name: 'Mira' }, text);
-  for (let count = 0; count < 350; count++, now++) write(`${count}`);
-  now -= 3_600_000;
-  for (let count = 350; count < 400; count++) write(`${count}`);
-  const kept = JSON.parse(await messages.latest('room')()) as ChatMessage[];
-  assert.deepEqual(
-    kept.map(({ text }) => Number(text)),
-    Array.from({ length: 300 }, (_, index) => 100 + index),
-  );
-  assert.ok(kept.every(({ at }, index) => at >= (kept[index - 1]?.at ?? 0)));
+  const kept = async () => JSON.parse(await messages.latest('room')()) as ChatMessage[];
+  return { database, clock, write, kept };
+}
+
+test('a clock that jumps takes no message from a full room, and leaves it no time that is still to come', async () => {
+  const { database, clock, write, kept } = openRoom();
+  let count = 0;
+  const writeMany = (until: number) => {
+    for (; count < until; count++, clock.time++) write(`${count}`);
+  };
+  writeMany(350);
+  for (const jump of [-HOUR, 9600 * HOUR, -9600 * HOUR, -10_000]) {
+    clock.time += jump;
+    for (const _ of ['before somebody writes', 'afterwards']) {
+      const all = await kept();
+      assert.deepEqual(
+        all.map(({ text }) => Number(text)),
+        Array.from({ length: 300 }, (_, index) => count - 300 + index),
+      );
+      assert.ok(all.every(({ at }, index) => at >= (all[index - 1]?.at ?? 0) && at <= clock.time));
+      writeMany(count + 20);
+    }
+  }
   const rows = database.prepare('SELECT count(*) AS number FROM chat_messages').get();
   assert.ok(Number(rows?.number) < 320);
+});
+
+test('a message that the disk takes only until its end is not confirmed', async () => {
+  const { database, write, kept } = openRoom();
+  // What fails here fails where a full disk does: after the row was given, when it is to be kept.
+  database.exec(`CREATE TABLE never (id PRIMARY KEY);
+    CREATE TABLE late (id REFERENCES never DEFERRABLE INITIALLY DEFERRED);
+    CREATE TRIGGER fails AFTER INSERT ON chat_messages BEGIN INSERT INTO late VALUES (1); END;`);
+  assert.throws(() => write('Hallo'));
+  assert.deepEqual(await kept(), []);
 });

@@ -30,16 +30,20 @@ export interface Messages {
   removeAccount(person: string): readonly { readonly room: string; readonly id: string }[];
 }
 
-const FIELDS = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', text, 'at', at`;
 /** A `ChatMessage`, written by the database itself. Others know a guest by their sender alone. */
-const jsonOfRow = (now: string, reader: string) => `CASE
+function jsonOfRow(at: string, now: string, reader: string): string {
+  const fields = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', text, 'at', ${at}`;
+  return `CASE
   WHEN person GLOB 'u:*' AND ${mayHaveMarks('substr(person, 3)')} THEN
-    json_patch(json_object(${FIELDS}, 'accountId', substr(person, 3)), ${marksIn('substr(person, 3)', now)})
-  WHEN person GLOB 'u:*' THEN json_object(${FIELDS}, 'accountId', substr(person, 3))
-  WHEN person = ${reader} AND proof IS NOT NULL THEN json_object(${FIELDS}, 'guestId', person, 'ownerProof', proof)
-  ELSE json_object(${FIELDS}) END`;
-const LATEST = `SELECT json_group_array(${jsonOfRow('?3', '?4')} ORDER BY at, rowid) AS json FROM
+    json_patch(json_object(${fields}, 'accountId', substr(person, 3)), ${marksIn('substr(person, 3)', now)})
+  WHEN person GLOB 'u:*' THEN json_object(${fields}, 'accountId', substr(person, 3))
+  WHEN person = ${reader} AND proof IS NOT NULL THEN json_object(${fields}, 'guestId', person, 'ownerProof', proof)
+  ELSE json_object(${fields}) END`;
+}
+const LATEST = `SELECT json_group_array(${jsonOfRow('min(at, ?3)', '?3', '?4')} ORDER BY at, rowid) AS json FROM
   (SELECT rowid, * FROM chat_messages WHERE room = ?1 AND rowid <= ?2 ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
+/** A clock that is set back by more is wrong, or was: a room's time doesn't wait so long for it. */
+const PATIENCE = 60_000;
 /** Dropping the oldest costs as much as a message: it happens once for so many. */
 const TRIMMED_EVERY = 16;
 
@@ -50,11 +54,15 @@ export const withProof = (message: string, { person }: Author, proof: string): s
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
   growChat(database);
   growMembership(database);
-  // When the clock is set back, the room's time stands still: apps sort by it, and the oldest are dropped by it.
+  const correct = database.prepare(
+    `UPDATE chat_messages SET at = ?2 WHERE room = ?1 AND at > ?2
+      AND (SELECT max(at) FROM chat_messages WHERE room = ?1) > ?2 + ${PATIENCE}`,
+  );
+  // When the clock is set back a little, the room's time stands still: apps sort by it, and the oldest are dropped by it.
   const insert = database.prepare(
     `INSERT INTO chat_messages VALUES
       (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10)
-      RETURNING rowid AS number, ${jsonOfRow('?7', 'NULL')} AS json`,
+      RETURNING rowid AS number, ${jsonOfRow('at', '?7', 'NULL')} AS json`,
   );
   const trim = database.prepare(
     `DELETE FROM chat_messages WHERE rowid IN
@@ -70,7 +78,10 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   return {
     add(room, { sender, name, person }, text, place, proof, id = newId()) {
       const { scope = null, url = null } = place ?? {};
-      const row = insert.get(id, room, sender, person, name, text, clock.now(), scope, url, proof ?? null);
+      const now = clock.now();
+      correct.run(room, now);
+      // `get` would stop at the row, and never hear that the disk didn't take it.
+      const [row] = insert.all(id, room, sender, person, name, text, now, scope, url, proof ?? null);
       last = Number(row?.number);
       if (last % TRIMMED_EVERY === 0) trim.run(room);
       return String(row?.json);

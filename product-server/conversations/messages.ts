@@ -143,7 +143,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const message = newId();
       const now = clock.now();
       return allOrNone(database, () => {
-        const sequence = Number(next.get(now, id)?.sequence);
+        const sequence = Number(next.all(now, id)[0]?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         madeBefore.remember(author, requestId, message);
         for (const file of sent) files.send(file, message);

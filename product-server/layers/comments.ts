@@ -77,7 +77,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       stir.run(now, content);
       const id = newId();
       madeBefore.remember(author, requestId, id);
-      return insert.get(id, content, parent, author, body, now, asModerator ? 1 : 0);
+      return insert.all(id, content, parent, author, body, now, asModerator ? 1 : 0)[0];
     });
   }
 
