@@ -7,7 +7,9 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { growMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
+import { isFull } from '../storage.ts';
 import { allOrNone, growTables } from '../tables.ts';
+import { openSignedOut } from './signed-out.ts';
 
 export interface NewAccount {
   readonly username: string;
@@ -68,7 +70,7 @@ const STEPS = [
 /** All that is kept of what lets people in. */
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
-export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clock'>): Accounts {
+export function openAccounts({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): Accounts {
   growTables(database, 'account', STEPS);
   growMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
@@ -89,6 +91,7 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
   const removeTokens = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
   /** Invited is enough: it is where the invitation is shown. */
   const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
+  const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
   const takes: Parameters<Accounts['whenRemoved']>[0][] = [];
   const checks: ((account: Account) => void)[] = [];
 
@@ -145,7 +148,8 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       createdAt: seconds(created),
     }),
     memberOf(token) {
-      const account = accountIn(byToken.get(hashOf(token)));
+      const hash = hashOf(token);
+      const account = signedOut.has(hash) ? undefined : accountIn(byToken.get(hash));
       return account && accounts.recordOf(account);
     },
     signIn(id) {
@@ -155,7 +159,15 @@ export function openAccounts({ database, clock }: Pick<Ground, 'database' | 'clo
       addToken.run(hashOf(token), id, clock.now());
       return { token, user: accounts.recordOf(account) };
     },
-    signOut: (token) => void removeToken.run(hashOf(token)),
+    signOut(token) {
+      const hash = hashOf(token);
+      try {
+        removeToken.run(hash);
+      } catch (error) {
+        if (!isFull(error)) throw error;
+        signedOut.add(hash);
+      }
+    },
     signOutEverywhere: (id, changes) =>
       allOrNone(database, () => {
         accounts.change(id, changes);

@@ -1,0 +1,56 @@
+// The sign-ins that ended while the disk was full. Nothing new fits there, but what has its place can be written over:
+// from the start, this file is as long as it will ever be.
+import { closeSync, fdatasyncSync, openSync, readFileSync, writeFileSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { isFull } from '../storage.ts';
+
+/** Bytes of a hash, and how many of them have room. */
+const [ROW, ROOM] = [32, 1000];
+const EMPTY = '0'.repeat(ROW * 2);
+
+export interface SignedOut {
+  has(hash: string): boolean;
+  /** Fails where it could be forgotten. */
+  add(hash: string): void;
+}
+
+/** `end` takes those from before out of the database, as soon as that takes it. */
+export function openSignedOut(folder: string, end: (hash: string) => void): SignedOut {
+  const file = join(folder, 'signed-out');
+  const before = rowsIn(file);
+  const all = new Set(before);
+  let next = before.length;
+  try {
+    for (const hash of all) end(hash);
+    // They stay there until others need their room: the database may not be on the disk yet.
+    next = 0;
+    if (before.length === 0) writeFileSync(file, Buffer.alloc(ROW * ROOM), { mode: 0o600 });
+  } catch (error) {
+    if (!isFull(error)) throw error;
+  }
+  return {
+    has: (hash) => all.has(hash),
+    add(hash) {
+      if (next === ROOM) throw Object.assign(new Error('No sign-out has room any more'), { code: 'ENOSPC' });
+      const place = openSync(file, 'r+');
+      try {
+        writeSync(place, Buffer.from(hash, 'hex'), 0, ROW, next * ROW);
+        fdatasyncSync(place);
+      } finally {
+        closeSync(place);
+      }
+      next++;
+      all.add(hash);
+    },
+  };
+}
+
+function rowsIn(file: string): readonly string[] {
+  try {
+    const rows = readFileSync(file).toString('hex').match(/.{64}/g) ?? [];
+    return rows.filter((row) => row !== EMPTY);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+}
