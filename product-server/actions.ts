@@ -80,10 +80,11 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
-    if (out instanceof ReadyJson) return { body: out };
-    if (!isPage(request)) return { body: { ok: true, ...out } };
+    if (out instanceof ReadyJson) return { body: out, onlyRead: out.isOld };
+    const onlyRead = trait.again === true;
+    if (!isPage(request)) return { body: { ok: true, ...out }, onlyRead };
     const told = forPage(out, action, token, memberOf);
-    return { headers: told.headers, body: { ok: true, ...told.out } };
+    return { headers: told.headers, body: { ok: true, ...told.out }, onlyRead };
   };
 }
 

@@ -34,8 +34,11 @@ export interface Request {
 /** What was made before, in parts: some of them go to many. */
 export class ReadyJson {
   readonly parts: readonly Uint8Array[];
-  constructor(parts: readonly Uint8Array[]) {
+  /** It tells of no change. */
+  readonly isOld: boolean;
+  constructor(parts: readonly Uint8Array[], isOld = false) {
     this.parts = parts;
+    this.isOld = isOld;
   }
 }
 
@@ -44,6 +47,8 @@ export interface Reply {
   readonly headers?: Readonly<Record<string, string>>;
   /** Text, bytes, streams and ready JSON go out as they are, anything else as JSON. */
   readonly body: string | Uint8Array | Readable | object;
+  /** The request only read: all others are answered once what they changed is on the disk. */
+  readonly onlyRead?: boolean;
 }
 
 export interface Endpoint {

@@ -7,6 +7,7 @@ import { setFlagsFromString } from 'node:v8';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
+import { endWithout } from './storage.ts';
 
 const { values } = parseArgs({
   options: {
@@ -27,7 +28,7 @@ const server = await startProductServer({
   blocked: values.block ?? [],
   pages: 'build/web',
   onMail: printMail,
-});
+}).catch(endWithout);
 // The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.
 setFlagsFromString('--semi-space-growth-factor=1');
 try {

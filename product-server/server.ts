@@ -16,9 +16,10 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
-import { type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
+import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
+import { cannotStore, type SyncFile } from './flush.ts';
 import { type Operators, openGround } from './ground.ts';
 import { openLayers } from './layers/actions.ts';
 import type { LayerStore } from './layers/store.ts';
@@ -28,7 +29,7 @@ import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { MembershipStore } from './membership/store.ts';
 import { isForm } from './multipart.ts';
 import { createReleases, type Release } from './releases.ts';
-import { isFull, openStorage } from './storage.ts';
+import { isFull, openStorage, orUnusable } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
 import type { HelpService } from './support/help-service.ts';
 import { openUsage } from './usage/actions.ts';
@@ -84,6 +85,8 @@ interface Options extends Operators {
   /** Answers questions about Tivora, and writes down spoken ones. */
   readonly help?: HelpService;
   onMail?(mail: Mail): void;
+  /** For tests: how what was written comes onto the disk. */
+  readonly sync?: SyncFile;
 }
 
 export async function startProductServer(options: Options): Promise<ProductServer> {
@@ -92,26 +95,35 @@ export async function startProductServer(options: Options): Promise<ProductServe
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
-  const storage = openStorage(join(dataDir, 'server.sqlite'));
+  const file = join(dataDir, 'server.sqlite');
+  const storage = openStorage(file, options.sync);
   const mailbox = openMailbox(dataDir, onMail);
-  const ground = openGround(
-    {
-      database: storage.database,
-      read: storage.read,
-      search: storage.search,
-      folder: dataDir,
-      clock: systemClock,
-      addresses,
-      help,
-      // After the reply.
-      mail: (letter) => void setImmediate(() => mailbox.send(letter)),
-    },
-    options,
-  );
-  const endpoints = ENDPOINTS.map((open) => open(ground));
+  const { ground, endpoints } = orUnusable(file, () => {
+    const ground = openGround(
+      {
+        database: storage.database,
+        read: storage.read,
+        search: storage.search,
+        folder: dataDir,
+        clock: systemClock,
+        addresses,
+        help,
+        // After the reply.
+        mail: (letter) => void setImmediate(() => mailbox.send(letter)),
+      },
+      options,
+    );
+    return { ground, endpoints: ENDPOINTS.map((open) => open(ground)) };
+  });
   storage.ready();
   const faults = new Map<string, Fault>();
   const releases = createReleases();
+
+  async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
+    const reply = await endpoint.answer(request);
+    if (!reply.onlyRead) await storage.flush();
+    return reply;
+  }
 
   async function react(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const host = (incoming.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
@@ -137,7 +149,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     const feed = feeds[url.pathname] ?? DOCUMENTS[url.pathname];
     const reply =
       (await site?.(request)) ??
-      (await endpoint?.answer(request)) ??
+      (endpoint && (await answerOf(endpoint, request))) ??
       releases.answer(request) ??
       (feed ? { body: feed } : await webPage(request)) ??
       NOT_FOUND;
@@ -150,9 +162,10 @@ export async function startProductServer(options: Options): Promise<ProductServe
     react(incoming, response)
       .catch((error) => {
         if (response.headersSent || brokeOff(error)) throw error;
-        const known = error instanceof Refused || isFull(error);
-        if (!known) console.error(error);
-        const { status, message } = error instanceof Refused ? error : known ? FULL : FAILED;
+        const isUnsure = storage.standsIn && error.status === 401;
+        const refusal = isUnsure || isFull(error) ? cannotStore() : error;
+        if (!(refusal instanceof Refused)) console.error(refusal);
+        const { status, message } = refusal instanceof Refused ? refusal : FAILED;
         return send(incoming, response, { status, body: { ok: false, error: message } });
       })
       .catch((error) => {
@@ -193,5 +206,4 @@ export async function startProductServer(options: Options): Promise<ProductServe
 }
 
 const NOT_FOUND: Reply = { status: 404, body: { ok: false, error: 'Nicht gefunden.' } };
-const FULL = { status: 503, message: 'Der Server kann gerade nichts speichern.' };
 const FAILED = { status: 500, message: 'Serverfehler' };

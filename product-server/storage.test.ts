@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
+import { layAccount } from '../tests/accounts.ts';
+import { temporary } from '../tests/memory-app.ts';
 import { startProductServer } from './server.ts';
 import { isFull, openStorage } from './storage.ts';
 
@@ -46,8 +48,45 @@ test('without space for its first database it starts all the same, and takes not
   for (const name of ['files', 'certificates']) symlinkSync(join(folder, 'nowhere/at all'), join(folder, name));
   const server = await startProductServer({ dataDir: folder });
   const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
-  assert.equal((await createFetch(server.mapping)(health)).status, 200);
+  const fetch = createFetch(server.mapping);
+  assert.equal((await fetch(health)).status, 200);
+  // It has no accounts, and so can't say that a sign-in has ended.
+  const headers = { Authorization: `Bearer ${'0'.repeat(64)}` };
+  const asked = { ...health, url: OFFICIAL_CHAT, method: 'POST', headers, body: '{"action":"hello"}' } as const;
+  assert.equal((await fetch(asked)).status, 503);
   await server.close();
+});
+
+test('a damaged database is left as it is, and the server says which it is and what to do', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const whole = temporary();
+  const first = await startProductServer({ dataDir: whole });
+  for (let count = 0; count < 200; count++) await layAccount(first, `Mira${count}`);
+  await first.close();
+  const bytes = readFileSync(join(whole, 'server.sqlite'));
+  const damages: Readonly<Record<string, (file: string) => void>> = {
+    'no database': (file) => writeFileSync(file, 'x'.repeat(10_000)),
+    'cut off': (file) => writeFileSync(file, bytes.subarray(0, bytes.length / 2)),
+    'nothing left, beside its log': (file) => {
+      writeFileSync(file, '');
+      writeFileSync(`${file}-wal`, 'what was written last');
+    },
+    'a hole among the accounts': (file) => {
+      const at = bytes.lastIndexOf('mira150@post.example');
+      writeFileSync(file, Buffer.from(bytes).fill(0, at - (at % 4096), at - (at % 4096) + 4096));
+    },
+  };
+  for (const [name, damage] of Object.entries(damages)) {
+    const dataDir = temporary();
+    const file = join(dataDir, 'server.sqlite');
+    damage(file);
+    const before = readFileSync(file);
+    await assert.rejects(startProductServer({ dataDir }), (error: Error) => {
+      assert.ok(error.message.includes(file) && error.message.includes('last good copy'), `${name}: ${error.message}`);
+      return true;
+    });
+    assert.deepEqual(readFileSync(file), before, name);
+  }
 });
 
 test('a long search holds nobody up', async (t) => {

@@ -10,7 +10,7 @@ export interface Exchange {
 interface Common {
   /** Others see who did it: refused while a member reads anonymously. */
   readonly openly?: true;
-  /** Asked twice it does no harm: the app asks again while the server is busy. */
+  /** It only reads. Asked twice it does no harm: the app asks again while the server is busy. */
   readonly again?: true;
   /** The app asks for it itself: its windows can't. Or a page of ours in somebody's own browser, and nobody else. */
   readonly by?: 'app' | 'page';

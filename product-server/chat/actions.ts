@@ -39,10 +39,12 @@ export const openChat: OpenEndpoint = (ground) => {
     if (person.startsWith('u:') && person !== `u:${member?.id}`) throw new Refused(SIGNED_OUT, 401);
     return connection;
   }
-  async function heard(connection: Connection, since: number, answer: object = {}): Promise<ReadyJson> {
+  /** Who hears of their own message takes that for its confirmation. */
+  async function heard(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
+    const isOld = answer === undefined && events.length === 0;
     const start = JSON.stringify({ ok: true, session: connection.session, cursor, ...answer });
-    return new ReadyJson([Buffer.from(`${start.slice(0, -1)},"events":[`), ...events, Buffer.from(']}')]);
+    return new ReadyJson([Buffer.from(`${start.slice(0, -1)},"events":[`), ...events, Buffer.from(']}')], isOld);
   }
 
   const answers: Answers<ChatActions, typeof CHAT_ACTIONS> = {

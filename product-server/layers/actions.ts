@@ -140,8 +140,10 @@ export const openLayers: OpenEndpoint = (ground) => {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
       const { member } = callerIn(request, ground.memberOf);
-      if (method === 'GET')
-        return await sendFile(files, request, member, { talks: rights, people: ground.people.rights });
+      if (method === 'GET') {
+        const file = await sendFile(files, request, member, { talks: rights, people: ground.people.rights });
+        return { ...file, onlyRead: true };
+      }
       if (!member) throw new Refused(SIGNED_OUT, 401);
       return { body: { ok: true, ...(await upload(request, member)) } };
     },
