@@ -28,7 +28,7 @@ export interface AddressActions {
 }
 
 export const ADDRESS_ACTIONS = {
-  'address-status': { for: 'anybody' },
-  'address-suggest': { for: 'anybody' },
-  'address-details': { for: 'anybody' },
+  'address-status': { for: 'anybody', again: true },
+  'address-suggest': { for: 'anybody', again: true },
+  'address-details': { for: 'anybody', again: true },
 } satisfies Traits<AddressActions>;

@@ -48,6 +48,6 @@ export const PASSKEY_ACTIONS = {
   'passkey-login-verify': { for: 'anybody' },
   'passkey-register-options': { for: 'member' },
   'passkey-register-verify': { for: 'member' },
-  'passkey-list': { for: 'member' },
+  'passkey-list': { for: 'member', again: true },
   'passkey-remove': { for: 'member' },
 } satisfies Traits<PasskeyActions>;

@@ -73,7 +73,7 @@ export interface InstitutionActions {
 }
 
 export const INSTITUTION_ACTIONS = {
-  'organization-get': { for: 'member' },
+  'organization-get': { for: 'member', again: true },
   'organization-create': { for: 'member' },
   'organization-save': { for: 'member' },
   'organization-accept': { for: 'member' },

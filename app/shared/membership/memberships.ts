@@ -90,11 +90,11 @@ export interface MembershipActions {
 }
 
 export const MEMBERSHIP_ACTIONS = {
-  'membership-status': { for: 'member' },
+  'membership-status': { for: 'member', again: true },
   'membership-identity-start': { for: 'member' },
   'membership-checkout': { for: 'member' },
   'membership-cancel': { for: 'member' },
-  'membership-invoice': { for: 'member' },
+  'membership-invoice': { for: 'member', again: true },
   'billing-customer-save': { for: 'member' },
-  'billing-invoices': { for: 'member' },
+  'billing-invoices': { for: 'member', again: true },
 } satisfies Traits<MembershipActions>;
