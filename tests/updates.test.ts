@@ -1,7 +1,7 @@
 // A new version of the app, from the feed to the worker that takes it over.
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
@@ -54,4 +54,21 @@ test('a release loads by itself, waits when it is put off, and is handed over on
   assert.deepEqual([update.phase, update.code], ['handoff-failed', 'UPDATE_INSTALLATION_FAILED']);
   assert.equal(handedOver.length, 1);
   assert.deepEqual(readdirSync(join(dataDir, 'updates')), ['Tivora-Setup-1.9.1.exe']);
+});
+
+test('where something else is called like the folder for updates, the app starts and says so', async (t) => {
+  const server = await openServer(t);
+  const [pages, releases] = [temporary(), temporary()];
+  const key = feedKey(releases);
+  trustFeeds(pages, key);
+  const file = join(releases, 'installer.exe');
+  writeFileSync(file, randomBytes(1_000_000));
+  server.publish(releaseOf(file, key, { version: '1.9.1', build: releaseInfo.build + 1 }));
+  const launchInstaller = () => assert.fail();
+  for (const put of [(path: string) => writeFileSync(path, ''), (path: string) => symlinkSync('/nowhere', path)]) {
+    const dataDir = temporary();
+    put(join(dataDir, 'updates'));
+    const app = await openApp(t, { server, dataDir, pages, launchInstaller });
+    await app.until(({ update }) => update.message.startsWith('Das Update kann nicht gespeichert werden, weil'));
+  }
 });

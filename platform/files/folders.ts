@@ -20,6 +20,15 @@ export function entryAt(path: string): Entry | undefined {
 
 export const listFolder = (path: string): string[] => fs.readdirSync(path);
 
+/** Nothing where there is no folder, or one that others keep to themselves. */
+export function namesIn(path: string): string[] {
+  try {
+    return listFolder(path);
+  } catch {
+    return [];
+  }
+}
+
 export function ensureFolder(path: string): void {
   fs.mkdirSync(path, { recursive: true, mode: 0o700 });
 }

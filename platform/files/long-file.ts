@@ -4,7 +4,7 @@ import { type FileHandle, lstat, mkdir, open, rename, rm } from 'node:fs/promise
 import { setTimeout } from 'node:timers/promises';
 import { HELD, PATIENCE } from './safe-write.ts';
 
-export type LongFile = Pick<FileHandle, 'read' | 'write' | 'truncate' | 'sync' | 'close'>;
+export type LongFile = Pick<FileHandle, 'read' | 'write' | 'truncate' | 'sync' | 'stat' | 'close'>;
 
 /** What tells a file apart from all others, whatever name leads to it. */
 export interface FileLook {
@@ -34,6 +34,8 @@ export async function lookAt(path: string): Promise<FileLook | undefined> {
   }
 }
 
+export const lookInto = async (file: LongFile): Promise<FileLook> => lookOf(await file.stat({ bigint: true }));
+
 const MODES = {
   read: constants.O_RDONLY,
   change: constants.O_RDWR,
@@ -45,7 +47,7 @@ export type LongFileMode = keyof typeof MODES;
 export async function openLongFile(path: string, mode: LongFileMode): Promise<{ file: LongFile; look: FileLook }> {
   const file = await open(path, MODES[mode] | (constants.O_NOFOLLOW ?? 0), 0o600);
   try {
-    return { file, look: lookOf(await file.stat({ bigint: true })) };
+    return { file, look: await lookInto(file) };
   } catch (error) {
     await file.close();
     throw error;

@@ -1,15 +1,57 @@
 // The files of a download: opened only as the very file that was looked at, and believed only after reading them.
-import type { Hash } from 'node:crypto';
+import { type Hash, randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import {
   type FileLook,
   type LongFile,
   type LongFileMode,
   lookAt,
+  lookInto,
+  makeFolder,
+  moveFile,
   openLongFile,
+  removeFile,
 } from '../../../platform/files/long-file.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
+import type { UpdateItem } from './release-feed.ts';
 
 const BLOCK = 524_288;
+
+export type InstallerNames = Pick<UpdateItem, 'version' | 'sha256'>;
+export const installerName = ({ version }: Pick<UpdateItem, 'version'>): string => `Tivora-Setup-${version}.exe`;
+/** Until it is proven. It belongs to this very installer, and to no other of the same version. */
+export const partialName = (item: InstallerNames): string => `${installerName(item)}.${item.sha256}.part`;
+
+/** What won't be better at the next check: the folder can't be used, or the installer isn't what the feed promised. */
+export class LastingError extends UserError {
+  readonly problem: 'folder' | 'installer';
+  constructor(problem: LastingError['problem'], message: Text, options?: ErrorOptions) {
+    super(message, options);
+    this.problem = problem;
+  }
+}
+
+/** What it may be instead: a file, a link to nowhere, or somebody else's. */
+const NO_FOLDER = ['EACCES', 'EEXIST', 'ENOENT', 'ENOTDIR', 'EPERM'];
+
+/** Tried and not asked: on Windows only writing tells whose it is. */
+export async function openUpdateFolder(folder: string): Promise<void> {
+  const trial = join(folder, `${randomUUID()}.tmp`);
+  try {
+    await makeFolder(folder);
+    const { file } = await openLongFile(trial, 'create');
+    await file.close();
+    await removeFile(trial);
+  } catch (cause) {
+    if (!NO_FOLDER.includes((cause as NodeJS.ErrnoException).code ?? '')) throw cause;
+    throw new LastingError(
+      'folder',
+      'Das Update kann nicht gespeichert werden, weil Tivora den Ordner „updates“ in seinem Profilordner nicht benutzen kann. Bitte lösche oder verschiebe ihn; dann legt Tivora ihn neu an.',
+      { cause },
+    );
+  }
+}
 
 /** Nothing when there is no such file. */
 export async function downloadStat(path: string): Promise<FileLook | undefined> {
@@ -21,13 +63,30 @@ export async function downloadStat(path: string): Promise<FileLook | undefined> 
 export const sameDownloadFile = (earlier: FileLook, later: FileLook | undefined): boolean =>
   later?.single === true && later.device === earlier.device && later.inode === earlier.inode;
 
+const changed = () => new UserError('Die lokale Update-Datei wurde während der Prüfung geändert.');
+
+async function refuseOther(look: FileLook, path: string): Promise<void> {
+  if (!sameDownloadFile(look, await lookAt(path))) throw changed();
+}
+
+/** Gives the open file another name: that very file, whatever somebody put in its place meanwhile. */
+export async function moveDownloadFile(file: LongFile, from: string, to: string): Promise<void> {
+  const look = await lookInto(file);
+  await refuseOther(look, from);
+  await moveFile(from, to);
+  await refuseOther(look, to).catch(async (error) => {
+    await removeFile(to);
+    throw error;
+  });
+}
+
 /** Somebody may have put another file there since the earlier look, or may do so while this one opens it. */
 export async function openDownloadFile(path: string, earlier: FileLook | undefined, mode: LongFileMode) {
   const { file, look } = await openLongFile(path, mode);
   try {
-    const isKnown = !earlier || (sameDownloadFile(earlier, look) && earlier.size === look.size);
-    if (isKnown && sameDownloadFile(look, await lookAt(path))) return file;
-    throw new UserError('Die lokale Update-Datei wurde während der Prüfung geändert.');
+    if (earlier && !(sameDownloadFile(earlier, look) && earlier.size === look.size)) throw changed();
+    await refuseOther(look, path);
+    return file;
   } catch (error) {
     await file.close();
     throw error;

@@ -151,7 +151,38 @@ test('on a slow line it asks for the rest as long as bytes come', async () => {
   await load(slow);
   assert.deepEqual(ranges, [undefined, 'bytes=600000-', 'bytes=1200000-']);
   fs.rmSync(target);
+  // Between two passes somebody looks whether it is still the newest.
+  ranges.length = 0;
+  await assert.rejects(downloadUpdate(item, folder, { transfer: slow, isNewest: async () => false }), /unterbrochen/);
+  assert.equal(ranges.length, 1);
   const nothing = { [Symbol.asyncIterator]: () => ({ next: () => Promise.reject(new HttpError('timeout')) }) };
   const dead = async (): Promise<HttpStream> => ({ status: 200, headers: {}, parts: nothing, cancel() {} });
   await assert.rejects(load(dead), /timeout/);
+});
+
+test('a server that gives a byte now and then holds nobody up', async () => {
+  async function* parts() {
+    yield bytes.subarray(0, 100);
+    throw new HttpError('timeout');
+  }
+  await assert.rejects(
+    load(async () => ({ status: 200, headers: {}, parts: parts(), cancel() {} })),
+    /timeout/,
+  );
+  assert.equal(fs.statSync(partial).size, 100);
+});
+
+test('only the file that was proven gets the installer’s name, and no other that took its place', async () => {
+  async function* parts() {
+    yield bytes;
+    fs.rmSync(partial);
+    fs.writeFileSync(partial, Buffer.alloc(SIZE, 7));
+  }
+  await assert.rejects(
+    load(async () => ({ status: 200, headers: {}, parts: parts(), cancel() {} })),
+    /während der Prüfung geändert/,
+  );
+  assert.equal(fs.existsSync(target), false);
+  await load();
+  assert.ok(isInstaller());
 });

@@ -3,13 +3,24 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { freesParts } from '../../../platform/files/free-parts.ts';
-import { type LongFile, makeFolder, moveFile, removeFile } from '../../../platform/files/long-file.ts';
+import { type LongFile, removeFile } from '../../../platform/files/long-file.ts';
 import { HttpError, type HttpStream, type Transfer } from '../../../platform/network/client.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { downloadStat, hashDownload, openDownloadFile } from './download-file.ts';
+import {
+  downloadStat,
+  hashDownload,
+  installerName,
+  LastingError,
+  moveDownloadFile,
+  openDownloadFile,
+  openUpdateFolder,
+  partialName,
+} from './download-file.ts';
 import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
 
 const PATIENCE = 300_000;
+/** What arrives within that time, at least. A server that gives less would hold all updates up for weeks. */
+const LEAST = 500_000;
 
 export interface DownloadStatus {
   readonly phase: 'connecting' | 'downloading' | 'verifying' | 'ready';
@@ -22,10 +33,13 @@ export interface DownloadStatus {
 export interface DownloadParts {
   readonly transfer: Transfer;
   readonly signal?: AbortSignal;
+  /** Asked on a slow line each time before it goes on: there may be another release by now. */
+  isNewest?(): Promise<boolean>;
   onStatus?(status: DownloadStatus): void;
 }
 
 type Item = Pick<UpdateItem, 'version' | 'size' | 'sha256' | 'url'>;
+type Paths = Readonly<Record<'partial' | 'target', string>>;
 type Report = (phase: DownloadStatus['phase'], bytesDone: number) => void;
 
 /** Gives the path of the proven installer. */
@@ -39,23 +53,28 @@ export async function downloadUpdate(item: Item, folder: string, parts: Download
     const percent = phase === 'ready' ? 100 : Math.min(99, Math.floor((bytesDone * 100) / size));
     parts.onStatus?.({ phase, bytesDone, bytesTotal: size, percent });
   };
-  await makeFolder(folder);
-  const target = join(folder, `Tivora-Setup-${version}.exe`);
+  await openUpdateFolder(folder);
+  const target = join(folder, installerName(item));
   if (!(await isProven(target, item, report))) {
-    const partial = `${target}.${sha256}.part`;
+    const partial = join(folder, partialName(item));
     const begun = await downloadStat(partial);
     if (begun && begun.size > size) await removeFile(partial);
-    let outcome: Outcome;
     let damaged = 0;
-    do outcome = await pass(item, partial, parts, report);
-    while (outcome === 'slow' || (outcome === 'damaged' && damaged++ === 0));
-    if (outcome !== 'proven')
-      throw new UserError('Die Update-Prüfsumme stimmt nicht. Die Datei wird nicht ausgeführt.');
-    await moveFile(partial, target);
+    for (;;) {
+      const outcome = await pass(item, { partial, target }, parts, report);
+      if (outcome === 'proven') break;
+      if (outcome === 'slow') {
+        if (parts.isNewest && !(await parts.isNewest())) throw interrupted();
+      } else if (outcome === 'wrong' || damaged++ > 0) {
+        throw new LastingError('installer', 'Die Update-Prüfsumme stimmt nicht. Die Datei wird nicht ausgeführt.');
+      }
+    }
   }
   report('ready', size);
   return target;
 }
+
+const interrupted = () => new UserError('Der Update-Download wurde unterbrochen. Er kann fortgesetzt werden.');
 
 async function isProven(target: string, { size, sha256 }: Item, report: Report): Promise<boolean> {
   const look = await downloadStat(target);
@@ -74,8 +93,8 @@ async function isProven(target: string, { size, sha256 }: Item, report: Report):
 /** Slow: the time was over while bytes still came. Damaged: what lay there before may have been the cause. */
 type Outcome = 'proven' | 'slow' | 'damaged' | 'wrong';
 
-/** Goes on where the partial file ends. */
-async function pass(item: Item, partial: string, parts: DownloadParts, report: Report): Promise<Outcome> {
+/** Goes on where the partial file ends. Once it is proven, it becomes the target. */
+async function pass(item: Item, { partial, target }: Paths, parts: DownloadParts, report: Report): Promise<Outcome> {
   const { size, sha256 } = item;
   const known = await downloadStat(partial);
   const { answer, offset } = await askFrom(known?.size ?? 0, item, parts, report);
@@ -92,7 +111,7 @@ async function pass(item: Item, partial: string, parts: DownloadParts, report: R
       for await (const chunk of answer?.parts ?? []) {
         if (position + chunk.length > size) {
           worthless = true;
-          throw new UserError('Das Update ist größer als angekündigt.');
+          throw new LastingError('installer', 'Das Update ist größer als angekündigt.');
         }
         await writeAll(file, chunk, position);
         hash.update(chunk);
@@ -102,13 +121,16 @@ async function pass(item: Item, partial: string, parts: DownloadParts, report: R
       }
     } catch (error) {
       const { problem } = error instanceof HttpError ? error : {};
-      if (problem === 'timeout' && position > offset) return 'slow';
+      if (problem === 'timeout' && position - offset >= LEAST) return 'slow';
       if (problem !== 'unreachable') throw error;
     }
     await file.sync();
-    if (position < size) throw new UserError('Der Update-Download wurde unterbrochen. Er kann fortgesetzt werden.');
+    if (position < size) throw interrupted();
     report('verifying', position);
-    if (hash.digest('hex') === sha256) return 'proven';
+    if (hash.digest('hex') === sha256) {
+      await moveDownloadFile(file, partial, target);
+      return 'proven';
+    }
     worthless = true;
     return offset > 0 ? 'damaged' : 'wrong';
   } finally {

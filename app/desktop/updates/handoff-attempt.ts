@@ -4,7 +4,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { fileParts } from '../../../platform/files/file-parts.ts';
-import { entryAt, listFolder } from '../../../platform/files/folders.ts';
+import { entryAt, namesIn } from '../../../platform/files/folders.ts';
 import { writeNewFile } from '../../../platform/files/new-file.ts';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import { recordIn } from '../../shared/is-record.ts';
@@ -40,12 +40,14 @@ export function takeBack({ receipt, token }: Pick<Attempt, 'receipt' | 'token'>)
 
 /** Whoever starts the app again wants no installer in the middle of it. */
 export function takeBackWaiting(folder: string): void {
-  if (!entryAt(folder)) return;
-  for (const name of listFolder(folder)) {
-    const [, token] = /^handoff-([0-9a-f-]{36})\.json$/.exec(name) ?? [];
-    const receipt = join(folder, name);
+  for (const name of namesIn(folder)) {
+    const [, token] = /^(?:job|handoff)-([0-9a-f-]{36})\.json$/.exec(name) ?? [];
+    if (!token) continue;
+    const receipt = join(folder, `handoff-${token}.json`);
     try {
-      if (token && receiptAt(receipt)?.phase === WAITING) takeBack({ receipt, token });
+      // Without a receipt, its worker is only just starting.
+      const { phase } = receiptAt(receipt) ?? { phase: WAITING };
+      if (phase === WAITING) takeBack({ receipt, token });
     } catch {
       // No receipt that any worker goes by.
     }

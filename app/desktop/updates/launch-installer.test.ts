@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { after, test } from 'node:test';
@@ -44,6 +44,23 @@ test('a worker waits for the end of this app, until the app is started again', {
   );
   takeBackWaiting(place);
   await until(() => JSON.parse(readFileSync(receipt, 'utf8')).stage === 'cancelled');
+});
+
+test('a worker that has told nothing yet is taken back, too, and none that got further', () => {
+  const place = join(folder, 'told');
+  mkdirSync(place);
+  const attempts = ['', 'waiting-parent', 'installer-started'].map((phase, number) => {
+    const token = `00000000-0000-4000-8000-00000000000${number}`;
+    writeFileSync(join(place, `job-${token}.json`), '{}');
+    const receipt = join(place, `handoff-${token}.json`);
+    if (phase) writeFileSync(receipt, JSON.stringify({ phase }));
+    return { token, cancel: `${receipt}.cancel` };
+  });
+  takeBackWaiting(place);
+  assert.deepEqual(
+    attempts.map(({ token, cancel }) => existsSync(cancel) && readFileSync(cancel, 'utf8') === token),
+    [true, true, false],
+  );
 });
 
 /** What a started program does: it ends with this code, ignores every wish to end, or tells that it waits. */

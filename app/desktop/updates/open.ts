@@ -2,17 +2,17 @@
 import { join } from 'node:path';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppState } from '../../shared/app-state.ts';
-import { releaseInfo } from '../../shared/updates/release-info.ts';
 import type { App } from '../startup/app.ts';
 import { afterAnswer } from '../windows/after-answer.ts';
 import { downloadUpdate } from './download.ts';
 import { updatesItself } from './handoff.ts';
 import { takeBackWaiting } from './handoff-attempt.ts';
+import { same } from './install-latest.ts';
 import { download } from './installer-archive.ts';
 import { createProvideArchive, type ProvideArchive } from './provide-archive.ts';
-import { checkUpdate } from './release-feed.ts';
+import { checkUpdate, type UpdateItem } from './release-feed.ts';
 import { createRepairRequests } from './repair-requests.ts';
-import { tidyArchives, tidyUpdates } from './tidy-updates.ts';
+import { tidyArchives, tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
 import { createUpdates, type UpdatesArea } from './updates-area.ts';
 
@@ -54,6 +54,21 @@ export function openUpdates(app: App): Updates {
     return checkUpdate(app.fetch, key, installedBuild);
   }
 
+  let tidy = false;
+  async function check() {
+    const newest = await latest();
+    // Before anything is loaded, and once for all: what is staged in this run is of use.
+    if (!tidy) await tidyInstallers(folder, newest);
+    tidy = true;
+    return newest;
+  }
+  /** As long as the feed doesn't say anything else. */
+  const isNewest = (item: UpdateItem) =>
+    latest().then(
+      (newest) => same(newest, item),
+      () => true,
+    );
+
   const notices = createUpdateNotices({
     config: app.config,
     notices: () => app.notices,
@@ -68,12 +83,17 @@ export function openUpdates(app: App): Updates {
     installed: program.installed,
     updatesItself: updatesItself(program, system.platform),
     updateFailed: options.updateFailed,
-    check: () => latest(),
+    check,
     onStaged() {
       if (!isQuitting()) archive.afterStaging();
     },
     download: (item, onStatus) =>
-      downloadUpdate(item, folder, { transfer: app.transfer, signal: ended.signal, ...(onStatus && { onStatus }) }),
+      downloadUpdate(item, folder, {
+        transfer: app.transfer,
+        signal: ended.signal,
+        isNewest: () => isNewest(item),
+        ...(onStatus && { onStatus }),
+      }),
     notify: notices.notify,
     prepareWindows: () => app.saveDrafts.beforeRestart(),
     launchInstaller: app.launchInstaller,
@@ -141,7 +161,7 @@ export function openUpdates(app: App): Updates {
         ended.abort();
       });
       bundles.tidy();
-      void tidyUpdates(folder, releaseInfo.version);
+      void tidyAttempts(folder);
       void tidyArchives(system.folders().downloads);
     },
   };

@@ -5,11 +5,15 @@ import type { UpdateState } from '../../shared/app-state.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
 import type { DownloadStatus } from './download.ts';
+import { LastingError } from './download-file.ts';
 import type { UpdateItem } from './release-feed.ts';
 import type { UpdateRun } from './update-run.ts';
 
 /** Between two pushes that only tell of more bytes, in milliseconds. */
 const CALM = 250;
+/** After an installer that isn't what the feed promised. Each further one doubles it, up to a day. */
+const REST = 600_000;
+const LONGEST_REST = 86_400_000;
 
 export interface StagePartsOfRun {
   readonly automatic: Pick<AutomaticUpdate, 'ready' | 'pending' | 'failure' | 'isDeferred'>;
@@ -99,6 +103,10 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     return { onStatus, stop };
   }
 
+  /** Nobody would get anything from loading the same wrong bytes again and again. */
+  let rest: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
+  const rests = ({ sha256 }: UpdateItem) => rest?.sha256 === sha256 && clock.now() < rest.until;
+
   async function load(item: UpdateItem, announce: boolean): Promise<void> {
     busy.staging = true;
     const { onStatus, stop } = follow();
@@ -115,10 +123,19 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
         ),
       };
       if (announce) automatic.ready(staged);
-    } catch {
+      rest = undefined;
+    } catch (error) {
+      const { problem } = error instanceof LastingError ? error : {};
+      if (problem === 'installer') {
+        const length = Math.min(LONGEST_REST, rest?.sha256 === item.sha256 ? 2 * rest.length : REST);
+        rest = { sha256: item.sha256, length, until: clock.now() + length };
+      }
       run.state = {
         status: 'available',
-        message: t('Das Update ist verfügbar. Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.'),
+        message:
+          problem === 'folder'
+            ? t.any((error as Error).message)
+            : t('Das Update ist verfügbar. Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.'),
       };
     } finally {
       stop();
@@ -133,7 +150,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
     async stage(explicit = false, { automatic: announce = true } = {}) {
       const { known } = run;
       if (!known || busy.staging || busy.checking || busy.installing || (busy.selecting && !explicit)) return;
-      if (automatic.pending() === known.build || (!explicit && heldBack(known.build))) return;
+      if (automatic.pending() === known.build || (!explicit && (heldBack(known.build) || rests(known)))) return;
       await load(known, announce);
     },
   };

@@ -1,7 +1,8 @@
 // What earlier updates left in the profile, and among the downloads.
 import { join } from 'node:path';
-import { entryAt, listFolder } from '../../../platform/files/folders.ts';
+import { entryAt, namesIn } from '../../../platform/files/folders.ts';
 import { removeFile } from '../../../platform/files/long-file.ts';
+import { type InstallerNames, installerName, partialName } from './download-file.ts';
 
 /** A worker waits four minutes at most, and ten more for its installer. */
 const IN_USE = 3_600_000;
@@ -10,7 +11,7 @@ const BEING_SAVED = 600_000;
 /** Enough to see what happened. */
 const RECEIPTS = 20;
 
-const INSTALLER = /^Tivora-Setup-(\d+\.\d+\.\d+)\.exe(?:\.[0-9a-f]{64}\.part)?$/;
+const INSTALLER = /^Tivora-Setup-\d+\.\d+\.\d+\.exe(?:\.[0-9a-f]{64}\.part)?$/;
 const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 /** Jobs, copies of the worker, receipts that were being written, and cancellations. */
 const OF_ATTEMPT = /^(?:job-[0-9a-f-]{36}\.json|native-worker-[0-9a-f-]{36}\.exe|handoff-[0-9a-f-]{36}\.json\..+)$/;
@@ -18,17 +19,24 @@ const OF_ATTEMPT = /^(?:job-[0-9a-f-]{36}\.json|native-worker-[0-9a-f-]{36}\.exe
 /** Beside the archive that it was to become. */
 const ARCHIVE_PART = /^\.tivora-installer-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.part$/;
 
-const isNewer = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) > 0;
-
-/** Removes installers up to the installed version, and what belongs to hand-overs that are long over. */
-export async function tidyUpdates(folder: string, installed: string, now = Date.now()): Promise<void> {
+/** Removes what belongs to hand-overs that are long over. */
+export async function tidyAttempts(folder: string, now = Date.now()): Promise<void> {
   const files = filesIn(folder);
   const receipts = files.filter(({ name }) => RECEIPT.test(name)).sort((one, other) => other.changedAt - one.changedAt);
-  const done = files.filter(({ name, changedAt }) => {
-    const [, version] = INSTALLER.exec(name) ?? [];
-    return version ? !isNewer(version, installed) : OF_ATTEMPT.test(name) && now - changedAt > IN_USE;
-  });
+  const done = files.filter(({ name, changedAt }) => OF_ATTEMPT.test(name) && now - changedAt > IN_USE);
   await removeAll(folder, [...receipts.slice(RECEIPTS), ...done]);
+}
+
+/**
+ * Removes all installers but that of the newest release, where it is newer than this app. A file's name tells its
+ * version and not its build, so only the feed knows which one is still of use.
+ */
+export async function tidyInstallers(folder: string, newest: InstallerNames | undefined): Promise<void> {
+  const useful = newest ? [installerName(newest), partialName(newest)] : [];
+  await removeAll(
+    folder,
+    filesIn(folder, INSTALLER).filter(({ name }) => !useful.includes(name)),
+  );
 }
 
 /** Removes what an app that was killed left of an installer archive. Another app may be writing one just now. */
@@ -51,15 +59,6 @@ function filesIn(folder: string, named = /./): readonly Found[] {
     const entry = named.test(name) ? entryAt(join(folder, name)) : undefined;
     return entry?.kind === 'file' ? [{ name, changedAt: entry.changedAt }] : [];
   });
-}
-
-/** Nobody has to let us see what they loaded. */
-function namesIn(folder: string): readonly string[] {
-  try {
-    return listFolder(folder);
-  } catch {
-    return [];
-  }
 }
 
 async function removeAll(folder: string, files: readonly Found[]): Promise<void> {

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { temporary } from '../../../tests/memory-app.ts';
 import { settled } from '../../../tests/waiting.ts';
 import type { UpdateItem } from './release-feed.ts';
-import { tidyUpdates } from './tidy-updates.ts';
+import { tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotifier } from './update-notifier.ts';
 
 test('a new version is announced once, at the tray icon where no notice shows, and later where neither does', async () => {
@@ -57,7 +57,7 @@ test('a new version is announced once, at the tray icon where no notice shows, a
   assert.deepEqual(await notify(3), []);
 });
 
-test('a start removes what earlier updates left, and nothing that is still of use', async () => {
+test('what earlier updates left is removed, and nothing that is still of use', async () => {
   const folder = temporary();
   const now = Date.now();
   const token = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`;
@@ -66,11 +66,13 @@ test('a start removes what earlier updates left, and nothing that is still of us
     const time = new Date(now - minutesAgo * 60_000);
     fs.utimesSync(join(folder, name), time, time);
   };
-  const part = `.exe.${'ab'.repeat(32)}.part`;
-  const kept = ['Tivora-Setup-1.10.0.exe', `Tivora-Setup-1.10.1${part}`, `job-${token(1)}.json`, 'repair.json'];
+  const sha256 = 'ab'.repeat(32);
+  const part = `.exe.${sha256}.part`;
+  // A higher build of the version that is installed.
+  const kept = ['Tivora-Setup-1.9.0.exe', `Tivora-Setup-1.9.0${part}`, `job-${token(1)}.json`, 'repair.json'];
   const gone = [
-    'Tivora-Setup-1.9.0.exe',
-    `Tivora-Setup-1.8.12${part}`,
+    'Tivora-Setup-1.8.12.exe',
+    `Tivora-Setup-1.9.0${part.replace('ab', 'cd')}`,
     `job-${token(2)}.json`,
     `native-worker-${token(2)}.exe`,
     `handoff-${token(2)}.json.cancel`,
@@ -81,7 +83,10 @@ test('a start removes what earlier updates left, and nothing that is still of us
   receipts.forEach((name, age) => {
     put(name, 100 + age);
   });
-  await tidyUpdates(folder, '1.9.0', now);
+  await tidyAttempts(folder, now);
+  await tidyInstallers(folder, { version: '1.9.0', sha256 });
   assert.deepEqual(fs.readdirSync(folder).sort(), [...kept, ...receipts.slice(0, 20)].sort());
-  await tidyUpdates(join(folder, 'none'), '1.9.0');
+  await tidyInstallers(folder, undefined);
+  assert.ok(!fs.readdirSync(folder).some((name) => name.startsWith('Tivora')), 'this app is the newest');
+  await tidyAttempts(join(folder, 'none'));
 });

@@ -4,6 +4,7 @@ import { settled } from '../../../tests/waiting.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { nativeTranslator } from '../startup/native-ui-language.ts';
 import type { DownloadStatus } from './download.ts';
+import { LastingError } from './download-file.ts';
 import { HandoffError } from './handoff.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { createUpdates, type UpdatesParts } from './updates-area.ts';
@@ -244,6 +245,27 @@ test('whoever is busy is left alone', async () => {
   go('/updates/1.9.1.exe');
   await app.pass(1);
   assert.equal(app.state().status, 'ready');
+});
+
+test('an installer that isn’t what its feed promised is asked for less and less often', async () => {
+  const tries: number[] = [];
+  const app = openUpdates({
+    download() {
+      tries.push(app.now());
+      return Promise.reject(
+        new LastingError('installer', 'Die Update-Prüfsumme stimmt nicht. Die Datei wird nicht ausgeführt.'),
+      );
+    },
+  });
+  await app.pass(3 * 3600);
+  assert.deepEqual(
+    tries.slice(1).map((time, index) => Math.floor((time - (tries[index] ?? 0)) / 600_000)),
+    [1, 2, 4, 8],
+  );
+  // Another one is loaded at once.
+  app.world.feed = [{ ...release(2), sha256: 'cd'.repeat(32) }];
+  await app.pass(100);
+  assert.equal(tries.length, 6);
 });
 
 test('a failed check keeps what is known; a checkout has nothing to install', async () => {
