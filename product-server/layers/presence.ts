@@ -38,12 +38,32 @@ export interface Presence {
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
   const accounts = shortLived<Map<string, Device>>(clock, LIFETIME);
+  /** Who has told of each page. Some have left it since: who asks looks at what they tell now. */
+  let visitors = new Map<string, Set<string>>();
+  let gathered = clock.steady();
 
   function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();
     for (const [key, { until }] of devices) if (until <= clock.steady()) devices.delete(key);
     devices.set(device, { ...told, until: clock.steady() + LIFETIME });
     accounts.set(account, devices);
+    if (clock.steady() - gathered > LIFETIME) gather();
+    else visit(account, told.report);
+  }
+  function visit(account: string, { website, layer }: Partial<PresenceReport> = {}): void {
+    for (const page of [...(website ?? []), ...(layer ?? [])]) {
+      const there = visitors.get(page);
+      if (there) there.add(account);
+      else visitors.set(page, new Set([account]));
+    }
+  }
+  /** Anew from time to time, or those who left would fill it. */
+  function gather(): void {
+    visitors = new Map();
+    gathered = clock.steady();
+    for (const [account, devices] of accounts.all()) {
+      for (const { report } of devices.values()) visit(account, report);
+    }
   }
   /** Of the account's devices, those that others may know of. */
   function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
@@ -96,7 +116,8 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       return counts;
     },
     at: (layer) =>
-      all().flatMap(({ account, told }) => {
+      [...(visitors.get(layer) ?? [])].flatMap((account) => {
+        const told = reports(account);
         const { websiteVisible, layerVisible } = preferences.of(account);
         const shown = { website: websiteVisible, layer: layerVisible };
         return (['website', 'layer'] as const).flatMap((place) =>
