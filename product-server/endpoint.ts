@@ -74,6 +74,8 @@ export interface Ground {
   readonly read: Read;
   /** For what may take its time: nobody who reads a chat waits behind it. */
   readonly search: Read;
+  /** For what goes through all that was ever written: no board waits behind it. */
+  readonly find: Read;
   /** Where the server keeps what is no database. */
   readonly folder: string;
   readonly clock: Clock;

@@ -11,7 +11,10 @@ import { openRestrictions } from './moderation/restrictions.ts';
 import { createRoles } from './moderation/roles.ts';
 import { openPeopleStore } from './people/store.ts';
 
-type Outside = Pick<Ground, 'database' | 'read' | 'search' | 'folder' | 'clock' | 'addresses' | 'help' | 'mail'>;
+type Outside = Pick<
+  Ground,
+  'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'mail'
+>;
 
 export interface Operators {
   /** Such as `Mira=moderator`. */

@@ -6,7 +6,7 @@ import type { Ground } from './endpoint.ts';
 import { createFlush, type Flush, type SyncFile } from './flush.ts';
 import { openReader, type Read } from './reader.ts';
 
-export interface Storage extends Pick<Ground, 'database' | 'read' | 'search'>, Pick<Flush, 'flush'> {
+export interface Storage extends Pick<Ground, 'database' | 'read' | 'search' | 'find'>, Pick<Flush, 'flush'> {
   /** An empty database, for want of space for a real one: nobody can be told here that their sign-in has ended. */
   readonly standsIn: boolean;
   /** All tables are there. */
@@ -58,23 +58,33 @@ export function openStorage(file: string, sync?: SyncFile): Storage {
   database.exec('PRAGMA wal_autocheckpoint = 0');
   const flushing = createFlush(database, file, sync);
   const reader = openReader({ file, tidies: true });
-  let searcher: typeof reader | undefined;
+  const others = [lazyReader(file), lazyReader(file)] as const;
   return {
     database,
     flush: flushing.flush,
     standsIn: false,
     ready() {},
     read: reader.read,
-    search(...query) {
-      searcher ??= openReader({ file, tidies: false });
-      return searcher.read(...query);
-    },
+    search: others[0].read,
+    find: others[1].read,
     async close() {
-      await Promise.all([reader.close(), searcher?.close()]);
+      await Promise.all([reader, ...others].map((each) => each.close()));
       await flushing.flush().catch(() => {});
       flushing.close();
       database.close();
     },
+  };
+}
+
+/** Begins with its first query. */
+function lazyReader(file: string): ReturnType<typeof openReader> {
+  let reader: ReturnType<typeof openReader> | undefined;
+  return {
+    read(...query) {
+      reader ??= openReader({ file, tidies: false });
+      return reader.read(...query);
+    },
+    close: async () => reader?.close(),
   };
 }
 
@@ -107,6 +117,7 @@ function openWithoutSpace(file: string, reason: unknown): Storage {
     ready: () => standsIn && database.exec('PRAGMA query_only = ON'),
     read,
     search: read,
+    find: read,
     close: async () => database.close(),
   };
 }

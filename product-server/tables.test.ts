@@ -61,7 +61,15 @@ test('each subject writes into its own tables, and asks for the rest', () => {
 });
 
 /** What has few rows, however many people there are. */
-const SMALL = ['CONSTANT', 'json_each', 'help_keys', 'layer_stray_files', 'service_messages', 'sqlite_schema'];
+const SMALL = [
+  'CONSTANT',
+  'json_each',
+  'help_keys',
+  'layer_index_from',
+  'layer_stray_files',
+  'service_messages',
+  'sqlite_schema',
+];
 
 test('an index finds what everybody waits for, and what goes with an account', () => {
   const database = new DatabaseSync(':memory:');
@@ -72,7 +80,15 @@ test('an index finds what everybody waits for, and what goes with an account', (
     return prepare(sql);
   };
   const read = () => assert.fail('Nothing is looked up before somebody asks');
-  const ground = openGround({ database, read, search: read, folder: temporary(), clock: systemClock, mail() {} });
+  const ground = openGround({
+    database,
+    read,
+    search: read,
+    find: read,
+    folder: temporary(),
+    clock: systemClock,
+    mail() {},
+  });
   for (const open of ENDPOINTS) open(ground).close?.();
   ground.connections.close();
 

@@ -29,7 +29,8 @@ export function openAlone<Action extends string>(
   const database = new DatabaseSync(':memory:');
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const mail = (letter: Letter) => void letters.push(letter);
-  const ground = openGround({ database, read, search: read, folder: temporary(), clock, mail }, { roles, blocked });
+  const reads = { read, search: read, find: read };
+  const ground = openGround({ database, ...reads, folder: temporary(), clock, mail }, { roles, blocked });
   const endpoint = open(ground);
   return {
     ...ground,

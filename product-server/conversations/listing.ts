@@ -30,7 +30,7 @@ const FOUND = `SELECT message.id, message.conversation, author, username, substr
   ORDER BY message.number DESC LIMIT ${HITS + 1} OFFSET ?4`;
 
 export function createListing(ground: Ground, rights: ConversationRights) {
-  const { read, search } = ground;
+  const { read, find } = ground;
   const { membersIn, headOf } = createPeopleIn(ground);
   const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
   return {
@@ -47,7 +47,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     },
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());
-      const rows = words ? await search(FOUND, account, silenced(account), words, offset) : [];
+      const rows = words ? await find(FOUND, account, silenced(account), words, offset) : [];
       const items = rows
         .slice(0, HITS)
         .map(({ author, ...hit }) => ({ ...hit, ...ground.membership.marks.of(String(author)) }));

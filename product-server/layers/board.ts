@@ -29,7 +29,7 @@ const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, usernam
     (SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
   FROM layer_contents AS item JOIN layers ON layers.id = item.layer JOIN accounts ON accounts.id = item.author`;
-const ORDER = { new: 'created', activity: 'active' };
+const ORDER = { new: '', activity: 'item.active DESC, ' };
 /** Whoever changes their own post gets all that it shows, or would take some of it away unseen. */
 const ATTACHED = `JOIN layer_attachments AS attached ON attached.item = item.id
   WHERE attached.content = ?2 AND (item.author NOT IN ${UNHEARD}
@@ -51,7 +51,7 @@ export function createBoard({ search, membership: { marks } }: Pick<Ground, 'sea
   return {
     async list({ layer, type, sort, offset }, reader) {
       const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${UNHEARD}
-        ORDER BY item.${ORDER[sort]} DESC, item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
+        ORDER BY ${ORDER[sort]}item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
       return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader, marks)), more: rows.length > LIST_PAGE };
     },

@@ -4,6 +4,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
+import { liveliest } from './tables.ts';
 
 export interface NewComment {
   readonly content: string;
@@ -42,7 +43,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   );
   const earlier = database.prepare(`SELECT count(*) AS position FROM layer_comments
       WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
-  const stir = database.prepare('UPDATE layer_contents SET active = max(active, ?) WHERE id = ?');
+  const stir = database.prepare(`UPDATE layer_contents SET active = ${liveliest('?1')} WHERE id = ?2`);
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
   const remove = database.prepare(
     "UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE id = ? AND author IS NOT NULL",

@@ -3,6 +3,7 @@ import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
+import { liveliest } from './tables.ts';
 
 export interface NewContent {
   readonly layer: string;
@@ -30,7 +31,7 @@ export const contentGone = () => new Refused('Dieser Beitrag ist nicht mehr da.'
 export function openContents({ database, clock }: Pick<Ground, 'database' | 'clock'>): Contents {
   const insert = database.prepare(
     `INSERT INTO layer_contents (id, layer, type, author, title, body, rating, quote, created, active)
-      VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?9)`,
+      VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ${liveliest('?9')})`,
   );
   const attach = database.prepare('INSERT INTO layer_attachments VALUES (?, ?)');
   const name = database.prepare("UPDATE layers SET title = ? WHERE id = ? AND title = ''");

@@ -14,10 +14,13 @@ const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
 const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 3`;
 /** The newest of each type, or who looks for one of them would find none. */
 const RECENT = ['post', 'review', 'image', 'video']
-  .map((type) => `SELECT * FROM (SELECT * FROM layer_contents WHERE type = '${type}' ORDER BY created DESC LIMIT 3)`)
+  .map(
+    (type) =>
+      `SELECT * FROM (SELECT rowid AS number, * FROM layer_contents WHERE type = '${type}' ORDER BY rowid DESC LIMIT 3)`,
+  )
   .join(' UNION ALL ');
 const PUBLISHED = `SELECT author, recent.type, recent.id, url, recent.title, layers.title AS layerTitle, created
-  FROM (${RECENT}) AS recent JOIN layers ON layers.id = layer ORDER BY created DESC`;
+  FROM (${RECENT}) AS recent JOIN layers ON layers.id = layer ORDER BY number DESC`;
 const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
   WHERE layer IN (SELECT value FROM json_each(?)) AND type = 'post' GROUP BY layer`;
 const TITLE = 'SELECT title FROM layers WHERE id = ?';
@@ -70,8 +73,7 @@ export function createDashboard(
         created: seconds(row.created),
       },
     }));
-    const news = [...recent, ...levels].sort((one, other) => other.item.created - one.item.created);
-    return { stats, recent: news, inLayers };
+    return { stats, recent: merged(recent, levels), inLayers };
   });
 
   return async (pageIds, reader) => {
@@ -82,4 +84,17 @@ export function createDashboard(
     const heard = recent.filter(({ author }) => !unheard.includes(`u:${author}`)).map(({ item }) => item);
     return { ...stats, recent: heard, pageStats: Object.fromEntries(pageStats) };
   };
+}
+
+/** The newest first, and each list in its own order: the clock may have been wrong meanwhile. */
+function merged<Item extends { readonly item: { readonly created: number } }>(
+  one: readonly Item[],
+  other: readonly Item[],
+): Item[] {
+  const rest = [...other];
+  const all = one.flatMap((next) => {
+    const newer = rest.findIndex(({ item }) => item.created <= next.item.created);
+    return [...rest.splice(0, newer < 0 ? rest.length : newer), next];
+  });
+  return [...all, ...rest];
 }

@@ -13,6 +13,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openMadeBefore } from '../made-before.ts';
 import { allOrNone } from '../tables.ts';
 import { contentGone } from './contents.ts';
+import { liveliest } from './tables.ts';
 
 export interface Publishing {
   /** What this request did, if it was carried out before. */
@@ -41,7 +42,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   const madeBefore = openMadeBefore(database);
   const item = database.prepare('SELECT layer, type, author, rating, quote FROM layer_contents WHERE id = ?');
   const change = database.prepare(
-    `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ?6 WHERE id = ?5`,
+    `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ${liveliest('?6')} WHERE id = ?5`,
   );
   const medium = database.prepare(
     "SELECT 1 FROM layer_contents WHERE id = ? AND layer = ? AND type IN ('image', 'video')",

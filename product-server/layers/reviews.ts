@@ -4,6 +4,7 @@ import type { Ground, Member } from '../endpoint.ts';
 import type { Contents } from './contents.ts';
 import type { Notices } from './notices.ts';
 import type { LayerPages } from './pages.ts';
+import { liveliest } from './tables.ts';
 
 export interface NewReview {
   readonly layer: string;
@@ -28,7 +29,7 @@ export function openReviews(
   const OWN = "type = 'review' AND layer = ? AND author = ?";
   const find = database.prepare(`SELECT id, title, body FROM layer_contents WHERE ${OWN}`);
   const change = database.prepare(
-    'UPDATE layer_contents SET title = ?, body = ?, rating = ?, edited = ?5, active = ?5 WHERE id = ?4',
+    `UPDATE layer_contents SET title = ?, body = ?, rating = ?, edited = ?5, active = ${liveliest('?5')} WHERE id = ?4`,
   );
   const star = database.prepare(`UPDATE layer_contents SET rating = ? WHERE ${OWN}`);
   const remove = database.prepare(`DELETE FROM layer_contents WHERE ${OWN}`);

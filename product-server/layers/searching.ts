@@ -6,19 +6,32 @@ import type { Ground, Member } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import type { Board } from './board.ts';
 import { small } from './tables.ts';
+import { partsOf } from './word-index.ts';
 
 const PAGE = 30;
 /** More tell nothing apart. */
 const MOST_WORDS = 20;
 
-const FOUND = `SELECT found.content, comment, said.body, said.author, username,
-    coalesce(said.created, item.created) AS created, coalesce(said.created, item.active) AS active
-  FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
+/** From so many on, they stand so close that one soon meets enough of them on the way from the newest down. */
+const MANY = 5000;
+const COUNT = `SELECT count(*) AS count FROM (SELECT 1 FROM layer_index WHERE layer_index MATCH ? LIMIT ${MANY})`;
+
+const WAYS = {
+  index: 'layer_index CROSS JOIN layer_order AS place ON layer_index MATCH ?7 AND place.number = layer_index.rowid',
+  lately: 'layer_order AS place INDEXED BY layer_order_created',
+  all: 'layer_order AS place',
+};
+const ORDER = { new: 'place.number', activity: 'place.active' };
+const foundBy = (way: string, order: string) => `SELECT found.content, comment, said.body, said.author, username,
+    place.created
+  FROM ${way} CROSS JOIN layer_words AS found ON found.number = place.number
+  CROSS JOIN layer_contents AS item ON item.id = found.content
   LEFT JOIN layer_comments AS said ON said.id = comment LEFT JOIN accounts ON accounts.id = said.author
-  WHERE (?2 = '' OR item.layer = ?2) AND (?3 = 'all' OR iif(comment IS NULL, item.type, 'comment') = ?3)
-    AND coalesce(said.created, item.created) >= ?4
-    AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, value) = 0)
-    AND item.author NOT IN ${UNHEARD} AND (comment IS NULL OR said.author NOT IN ${UNHEARD})`;
+  WHERE place.created >= ?4 AND ?7 = ?7
+    AND (?2 = '' OR item.layer = ?2) AND (?3 = 'all' OR iif(comment IS NULL, item.type, 'comment') = ?3)
+    AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(found.words, value) = 0)
+    AND item.author NOT IN ${UNHEARD} AND (comment IS NULL OR said.author NOT IN ${UNHEARD})
+  ORDER BY ${order} DESC LIMIT ${PAGE + 1} OFFSET ?6`;
 const KEPT = `SELECT content FROM layer_marks JOIN layer_contents AS item ON item.id = content
   WHERE account = ?1 AND kind = 'bookmark' AND item.author NOT IN ${UNHEARD}
   ORDER BY at DESC, content LIMIT ${PAGE + 1} OFFSET ?2`;
@@ -31,22 +44,29 @@ export interface Searching {
 }
 
 export function createSearching(
-  { search, membership: { marks } }: Pick<Ground, 'search' | 'membership'>,
+  { search, find, layers, membership: { marks } }: Pick<Ground, 'search' | 'find' | 'layers' | 'membership'>,
   board: Board,
 ): Searching {
+  async function wayTo(parts: string, since: number): Promise<string> {
+    const isKnown = parts !== '' && layers.words.isWhole();
+    if (isKnown && Number((await find(COUNT, parts))[0]?.count) < MANY) return WAYS.index;
+    return since > 0 ? WAYS.lately : WAYS.all;
+  }
+
   return {
     async search({ query, type, sort, offset, layer = '', since = 0 }, reader) {
       const words = small(query).split(/\s+/).filter(Boolean).slice(0, MOST_WORDS);
       if (words.length === 0) return { items: [], more: false };
-      const order = `ORDER BY ${sort === 'activity' ? 'active' : 'created'} DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?6`;
-      const rows = await search(
-        `${FOUND} ${order}`,
+      const parts = partsOf(words, layer, type);
+      const rows = await find(
+        foundBy(await wayTo(parts, since), ORDER[sort]),
         reader?.id ?? '',
         layer,
         type,
         since * 1000,
         JSON.stringify(words),
         offset,
+        parts,
       );
       const shown = rows.slice(0, PAGE);
       const contents = await board.find(

@@ -11,6 +11,7 @@ import { createPresence, type Presence } from './presence.ts';
 import { openRatings, type Ratings } from './ratings.ts';
 import { openReviews, type Reviews } from './reviews.ts';
 import { growLayers } from './tables.ts';
+import { openWordIndex, type WordIndex } from './word-index.ts';
 
 export interface LayerStore {
   readonly pages: LayerPages;
@@ -23,6 +24,7 @@ export interface LayerStore {
   readonly ratings: Ratings;
   readonly reviews: Reviews;
   readonly notices: Notices;
+  readonly words: WordIndex;
 }
 
 export function openLayerStore(
@@ -57,5 +59,6 @@ export function openLayerStore(
     keepsakes: openKeepsakes(ground),
     preferences,
     presence,
+    words: openWordIndex(ground.database),
   };
 }

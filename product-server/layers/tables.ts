@@ -4,9 +4,14 @@ import { growConversations } from '../conversations/tables.ts';
 import { growMadeBefore } from '../made-before.ts';
 import { growPeople } from '../people/tables.ts';
 import { growTables } from '../tables.ts';
+import { indexed } from './word-index.ts';
 
 /** SQLite's own `lower` knows no umlauts. */
 export const small = (text: unknown): string => String(text ?? '').toLowerCase();
+
+/** The liveliest of all from now on, also when the clock was set back meanwhile. */
+export const liveliest = (now: string): string =>
+  `max(${now}, (SELECT ifnull(max(active), 0) + 1 FROM layer_contents))`;
 
 export function growLayers(database: DatabaseSync): void {
   growMadeBefore(database);
@@ -14,6 +19,7 @@ export function growLayers(database: DatabaseSync): void {
   growConversations(database);
   growPeople(database);
   database.function('small', { deterministic: true }, small);
+  database.function('indexed', { deterministic: true }, indexed);
   growTables(database, 'layers', STEPS);
 }
 
@@ -210,4 +216,55 @@ const STEPS: readonly string[] = [
   // One memory for all that requests made.
   `INSERT OR IGNORE INTO made_before SELECT account, request, content FROM layer_requests;
   DROP TABLE layer_requests;`,
+
+  // What is new comes by its number, as no clock can be relied on.
+  `DROP INDEX layer_contents_new;
+  DROP INDEX layer_contents_everywhere;
+  CREATE INDEX layer_contents_new ON layer_contents (layer, type);
+  CREATE INDEX layer_contents_everywhere ON layer_contents (type);
+  CREATE INDEX layer_contents_liveliest ON layer_contents (active);
+
+  -- Every three letters in a row, for \`word-index.ts\`. All from this number on are in it, and some before.
+  CREATE VIRTUAL TABLE layer_index USING fts5(
+    words, content = '', contentless_delete = 1, detail = none, tokenize = 'trigram case_sensitive 1'
+  );
+  CREATE TABLE layer_index_from (number INTEGER NOT NULL);
+  INSERT INTO layer_index_from SELECT ifnull(max(number), 0) + 1 FROM layer_words;
+  -- In which order they are found.
+  CREATE TABLE layer_order (number INTEGER PRIMARY KEY, created INTEGER NOT NULL, active INTEGER NOT NULL);
+  INSERT INTO layer_order
+    SELECT layer_words.number, ifnull(said.created, item.created), ifnull(said.created, item.active)
+    FROM layer_words JOIN layer_contents AS item ON item.id = layer_words.content
+    LEFT JOIN layer_comments AS said ON said.id = comment;
+  CREATE INDEX layer_order_created ON layer_order (created);
+  CREATE INDEX layer_order_active ON layer_order (active);
+
+  CREATE TRIGGER layer_index_added AFTER INSERT ON layer_words BEGIN
+    INSERT INTO layer_index (rowid, words)
+      SELECT new.number, indexed(new.words, layer, iif(new.comment IS NULL, type, 'comment'))
+      FROM layer_contents WHERE id = new.content;
+    INSERT INTO layer_order
+      SELECT new.number, ifnull((SELECT created FROM layer_comments WHERE id = new.comment), created), active
+      FROM layer_contents WHERE id = new.content;
+  END;
+  CREATE TRIGGER layer_index_changed AFTER UPDATE OF words ON layer_words BEGIN
+    INSERT OR REPLACE INTO layer_index (rowid, words)
+      SELECT new.number, indexed(new.words, layer, iif(new.comment IS NULL, type, 'comment'))
+      FROM layer_contents WHERE id = new.content;
+  END;
+  CREATE TRIGGER layer_index_removed AFTER DELETE ON layer_words BEGIN
+    DELETE FROM layer_index WHERE rowid = old.number;
+    DELETE FROM layer_order WHERE number = old.number;
+  END;
+  CREATE TRIGGER layer_order_stirred AFTER UPDATE OF active ON layer_contents BEGIN
+    -- Its own words come before all comments.
+    UPDATE layer_order SET active = new.active
+      WHERE number = (SELECT min(number) FROM layer_words WHERE content = new.id);
+  END;
+  -- A changed comment keeps its place.
+  DROP TRIGGER layer_words_resaid;
+  CREATE TRIGGER layer_words_resaid AFTER UPDATE OF body, author ON layer_comments BEGIN
+    DELETE FROM layer_words WHERE comment = new.id AND new.author IS NULL;
+    UPDATE layer_words SET words = small(new.body) WHERE comment = new.id;
+  END;`,
 ];

@@ -38,7 +38,7 @@ const FRIENDS = `SELECT id, username FROM accounts WHERE id IN
       UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted AND NOT aside)`;
 const CONTRIBUTIONS = `SELECT item.id, type, created, item.title, layer, layers.title AS layerTitle, url
   FROM layer_contents AS item JOIN layers ON layers.id = layer
-  WHERE author = ? ORDER BY created DESC, item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?`;
+  WHERE author = ? ORDER BY item.rowid DESC LIMIT ${PAGE + 1} OFFSET ?`;
 
 type Lists = Pick<PeopleActions, 'profile-posts' | 'profile-friends' | 'profile-contributions'>;
 type List<Name extends keyof Lists> = (

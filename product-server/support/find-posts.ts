@@ -7,6 +7,7 @@ import { type Language, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import { partsOf } from '../layers/word-index.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { mainWords } from './plain-words.ts';
 
@@ -14,11 +15,15 @@ const PAGE = 5;
 const QUOTE = 140;
 const MOST_WORDS = 12;
 
+/** Nobody reads on so far, and whoever searches waits behind it. */
+const MOST = 5000;
+const HOLDING = `SELECT rowid FROM layer_index WHERE layer_index MATCH ?4 ORDER BY rowid DESC LIMIT ${MOST}`;
+const NEWEST = `SELECT number FROM layer_order WHERE ?4 = ?4 ORDER BY number DESC LIMIT ${MOST}`;
 /** Those that hold the most of its words, and at least half. */
-const FOUND = `SELECT found.content AS id, title, body,
+const foundIn = (some: string) => `SELECT found.content AS id, title, body,
     (SELECT count(*) FROM json_each(?2) WHERE instr(found.words, value) > 0) AS held
   FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
-  WHERE comment IS NULL AND item.author NOT IN ${UNHEARD} AND held > 0 AND held * 2 >= json_array_length(?2)
+  WHERE found.number IN (${some}) AND comment IS NULL AND item.author NOT IN ${UNHEARD} AND held > 0 AND held * 2 >= json_array_length(?2)
   ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
 /** In one line, and without what would be read as bold or code. */
@@ -42,14 +47,17 @@ export interface Posts {
   isCurrent(token: string): boolean;
 }
 
-export function openPosts(ground: Pick<Ground, 'search' | 'database' | 'blocks' | 'membership'>): Posts {
+export function openPosts(ground: Pick<Ground, 'find' | 'database' | 'blocks' | 'membership' | 'layers'>): Posts {
   const shared = createSharedItems(ground);
   const say = (text: Text, language: Language) => translate(text, language, () => TivoraAppMessages);
   return {
     async find(question, language, offset, reader) {
       const words = mainWords(question, language).slice(0, MOST_WORDS);
       if (words.length === 0) return undefined;
-      const rows = await ground.search(FOUND, reader?.id ?? '', JSON.stringify(words), offset);
+      const parts = words.flatMap((word) => partsOf([word]) || []);
+      const some = parts.length > 0 && ground.layers.words.isWhole() ? HOLDING : NEWEST;
+      const any = parts.map((each) => `(${each})`).join(' OR ');
+      const rows = await ground.find(foundIn(some), reader?.id ?? '', JSON.stringify(words), offset, any);
       const shown = rows.slice(0, PAGE).map(({ id, title, body }) => {
         const name = cut(title) || cut(body);
         return { id: String(id), name, quote: title ? cut(body) : '' };

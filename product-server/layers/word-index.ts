@@ -1,0 +1,69 @@
+// Finds words in what stands in Second Layers, also where they are parts of longer ones: the index knows every three
+// letters in a row, and with them where they stand.
+import type { DatabaseSync } from 'node:sqlite';
+import { isFull } from '../storage.ts';
+import { allOrNone } from '../tables.ts';
+
+/** An old database is taken in piece by piece, and everybody is answered in between. */
+const PIECE = 20;
+const PAUSE = 5;
+const RETRY = 10_000;
+/** Longer words are found by their beginning, and then compared whole. */
+const MOST_PARTS = 30;
+
+export interface WordIndex {
+  /** Until then, whoever searches goes through everything. */
+  isWhole(): boolean;
+}
+
+/** What no text has: the kind of what was written, and its layer, each three signs long. */
+const kindMark = (kind: string) => `\u0001${kind[0]}\u0001`;
+function layerMark(layer: string): string {
+  const part = (start: number) => 0x10000 + Number.parseInt(layer.slice(start, start + 4), 16);
+  return String.fromCodePoint(2, part(0), part(4));
+}
+
+/** As the index gets it. */
+export const indexed = (words: unknown, layer: unknown, kind: unknown): string =>
+  `${words}${kindMark(String(kind))}${layerMark(String(layer))}`;
+
+/** What the index has to hold; empty where all of it is too short to be told apart. */
+export function partsOf(words: readonly string[], layer = '', kind = 'all'): string {
+  const texts = [...words, ...(layer ? [layerMark(layer)] : []), ...(kind === 'all' ? [] : [kindMark(kind)])];
+  const parts = texts.flatMap((text) => {
+    const signs = Array.from(text);
+    return signs.slice(2, MOST_PARTS).map((sign, index) => `${signs[index]}${signs[index + 1]}${sign}`);
+  });
+  // Nothing behind a zero would be read.
+  const readable = parts.filter((part) => !part.includes('\0'));
+  return [...new Set(readable)].map((part) => `"${part.replaceAll('"', '""')}"`).join(' AND ');
+}
+
+export function openWordIndex(database: DatabaseSync): WordIndex {
+  const state = database.prepare('SELECT number FROM layer_index_from');
+  const next = database.prepare(`SELECT number, indexed(words, layer, iif(comment IS NULL, type, 'comment')) AS words
+    FROM layer_words JOIN layer_contents ON id = content WHERE number < ? ORDER BY number DESC LIMIT ${PIECE}`);
+  const add = database.prepare('INSERT OR REPLACE INTO layer_index (rowid, words) VALUES (?, ?)');
+  const goOn = database.prepare('UPDATE layer_index_from SET number = ?');
+  let from = Number(state.get()?.number);
+
+  function takeIn(): void {
+    if (!database.isOpen) return;
+    let pause = PAUSE;
+    try {
+      from = allOrNone(database, () => {
+        const rows = next.all(from);
+        for (const { number, words } of rows) add.run(number ?? null, words ?? null);
+        const last = Number(rows.at(-1)?.number ?? 0);
+        goOn.run(last);
+        return last;
+      });
+    } catch (error) {
+      if (!isFull(error)) throw error;
+      pause = RETRY;
+    }
+    if (from > 0) setTimeout(takeIn, pause).unref();
+  }
+  if (from > 0) takeIn();
+  return { isWhole: () => from === 0 };
+}
