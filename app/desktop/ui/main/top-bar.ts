@@ -23,8 +23,8 @@ import { appState } from '../ground/state.ts';
 import { themeButton } from '../ground/theme.ts';
 import { friendsButton } from '../people/online-friends.ts';
 import { openOwnProfile } from '../people/profile-dialog.ts';
-import { inviteFriends } from '../sharing/invite-friends.ts';
 import { updateButton } from '../updates/update-button.ts';
+import { inviteFriends } from './invite-friends.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */
 const once = firstClickOnly('#pause');

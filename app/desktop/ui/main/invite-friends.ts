@@ -1,6 +1,6 @@
 import { openAccount } from '../account/account-dialog.ts';
 import { request } from '../ground/bridge.ts';
-import { TivoraInvitations } from './invitations.ts';
+import { TivoraInvitations } from '../sharing/invitations.ts';
 
 export const inviteFriends = (authenticated: boolean) =>
   TivoraInvitations.open({
