@@ -29,8 +29,11 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 async function barriers(frame: Frame, part: string): Promise<string[]> {
   await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
-    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever stays.
-    const passing = document.getAnimations().filter((each) => each.effect?.getComputedTiming().endTime !== Infinity);
+    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever
+    // stays, and what follows the scrolling has no end in time.
+    const passing = document
+      .getAnimations()
+      .filter((each) => Number.isFinite(each.effect?.getComputedTiming().endTime));
     await Promise.allSettled(passing.map(({ finished }) => finished));
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
