@@ -2,7 +2,6 @@
 // before any of the subject's own code runs.
 import { type GenericSchema, safeParse } from 'valibot';
 import type { Audience, Exchange, Trait, Traits } from '../app/shared/action-traits.ts';
-import { isAtLeast } from '../app/shared/console/roles.ts';
 import { recordIn } from '../app/shared/is-record.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request } from './endpoint.ts';
@@ -73,7 +72,6 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     if (trait.by === 'page' && !isPage(request)) throw new Refused(WRONG, 403);
     if (!member && trait.for !== 'anybody') throw new Refused(SIGNED_OUT, 401);
     if (member && trait.for === 'moderator' && roleOf(member) === 'user') throw forbidden();
-    if (member && trait.for === 'operator' && !isAtLeast(roleOf(member), trait.from)) throw forbidden();
     const { takes, run, repeated } = answers[action];
     const before = member && repeated?.(fields ?? {}, member);
     if (before) return { body: { ok: true, ...before } };

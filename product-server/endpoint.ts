@@ -3,19 +3,22 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Readable } from 'node:stream';
 import type { AccountRecord } from '../app/shared/account/account-record.ts';
+import type { Role } from '../app/shared/console/roles.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
 import type { AddressService } from './account/address-answers.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
+import type { Guests } from './chat/guests.ts';
+import type { Operators } from './console/operators.ts';
+import type { Settings } from './console/settings.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import type { Letter } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
-import type { RoleOf } from './moderation/roles.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
 import type { HelpService } from './support/help-service.ts';
@@ -87,11 +90,16 @@ export interface Ground {
   readonly membership: MembershipStore;
   readonly blocks: Blocks;
   readonly people: PeopleStore;
-  readonly roleOf: RoleOf;
+  roleOf(member: Pick<Member, 'id'>): Role;
+  /** Who runs the service, what they may do, and the door for all that they ask. */
+  readonly operators: Operators;
+  /** What they set, for who does it. */
+  readonly settings: Settings;
   readonly restrictions: Restrictions;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;
   readonly levels: LevelStore;
+  readonly guests: Guests;
   /** Who is in the chats. */
   readonly connections: Connections;
   /** Whom a token signs in; nobody once it has ended. */

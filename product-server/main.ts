@@ -1,5 +1,4 @@
-// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]
-// [--block NAME=reason]`.
+// Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -14,7 +13,6 @@ const { values } = parseArgs({
     data: { type: 'string' },
     port: { type: 'string' },
     role: { type: 'string', multiple: true },
-    block: { type: 'string', multiple: true },
   },
 });
 if (!values.data) {
@@ -25,7 +23,6 @@ const server = await startProductServer({
   dataDir: values.data,
   port: Number(values.port ?? 0),
   roles: values.role ?? [],
-  blocked: values.block ?? [],
   pages: 'build/web',
   onMail: printMail,
 }).catch(endWithout);

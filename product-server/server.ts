@@ -20,7 +20,7 @@ import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } f
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
 import { cannotStore, type SyncFile } from './flush.ts';
-import { type Operators, openGround } from './ground.ts';
+import { openGround } from './ground.ts';
 import { openLayers } from './layers/actions.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
@@ -68,7 +68,9 @@ export interface ProductServer {
   close(): Promise<void>;
 }
 
-interface Options extends Operators {
+interface Options {
+  /** Such as `Mira=moderator`. */
+  readonly roles?: readonly string[];
   readonly dataDir: string;
   readonly port?: number;
   /**
@@ -112,7 +114,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         // After the reply.
         mail: (letter) => void setImmediate(() => mailbox.send(letter)),
       },
-      options,
+      options.roles,
     );
     return { ground, endpoints: ENDPOINTS.map((open) => open(ground)) };
   });

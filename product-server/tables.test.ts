@@ -67,6 +67,8 @@ const SMALL = [
   'help_keys',
   'layer_index_from',
   'layer_stray_files',
+  'operator_policy',
+  'operator_start_roles',
   'service_messages',
   'sqlite_schema',
 ];

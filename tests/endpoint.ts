@@ -21,7 +21,6 @@ export interface LoneEndpoint<Action extends string> extends Ground {
 export function openAlone<Action extends string>(
   open: OpenEndpoint,
   roles: readonly string[] = [],
-  blocked: readonly string[] = [],
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -30,7 +29,7 @@ export function openAlone<Action extends string>(
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const mail = (letter: Letter) => void letters.push(letter);
   const reads = { read, search: read, find: read };
-  const ground = openGround({ database, ...reads, folder: temporary(), clock, mail }, { roles, blocked });
+  const ground = openGround({ database, ...reads, folder: temporary(), clock, mail }, roles);
   const endpoint = open(ground);
   return {
     ...ground,

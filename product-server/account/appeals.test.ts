@@ -1,19 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { AccountActions } from '../../app/shared/account/account-actions.ts';
-import { systemClock } from '../../platform/time/clock.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { openRestrictions } from '../moderation/restrictions.ts';
 import { openAccount } from './actions.ts';
 
 const body = 'Das war keine Werbung, sondern ein Rezept.';
 
 test('who was shut out stays outside, says why not five times a day, and reads the answers', async () => {
-  const endpoint = openAlone<keyof AccountActions>(openAccount, [], ['mira=Werbung']);
+  const endpoint = openAlone<keyof AccountActions>(openAccount);
   const { ask, pass, database } = endpoint;
   const { email, password, id } = await layAccount(endpoint, 'Mira');
   const jonas = await layAccount(endpoint, 'Jonas');
+  endpoint.restrictions.add(`u:${id}`, { reason: 'Werbung', until: null });
   const appeal = (operation: string, change: object = {}) =>
     ask('access-appeal', { operation, kind: 'account', email, password, body, ...change });
 
@@ -48,11 +47,4 @@ test('who was shut out stays outside, says why not five times a day, and reads t
   // Guessing ends here as it does at the door.
   for (let time = 0; time < 10; time++) assert.equal((await appeal('status', { password: 'x' })).status, 403);
   assert.equal((await appeal('status')).status, 429);
-});
-
-test('who has an account already is shut out from the server’s start on', async () => {
-  const endpoint = openAlone<keyof AccountActions>(openAccount);
-  const { id } = await layAccount(endpoint, 'Mira');
-  const restrictions = openRestrictions({ ...endpoint, clock: systemClock }, ['mira=Werbung']);
-  assert.equal(restrictions.of(`u:${id}`)?.reason, 'Werbung');
 });

@@ -11,12 +11,15 @@ const STEPS = [
   'CREATE TABLE moderator_applications (account TEXT PRIMARY KEY, motivation TEXT NOT NULL, at INTEGER NOT NULL) WITHOUT ROWID',
 ];
 
+export const growApplications = (database: Ground['database']): void =>
+  growTables(database, 'moderator-applications', STEPS);
+
 export function moderatorApplicationAnswers({
   accounts,
   clock,
   database,
 }: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
-  growTables(database, 'moderator-applications', STEPS);
+  growApplications(database);
   const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
   // After a lost answer it comes again, and maybe in better words.
   const keep = database.prepare(

@@ -14,7 +14,7 @@ const place = { session: string(), since: pipe(number(), safeInteger()) };
 
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
-  const { connections } = ground;
+  const { connections, guests, restrictions } = ground;
   const listen = createListener(
     messages,
     ground.blocks,
@@ -55,7 +55,11 @@ export const openChat: OpenEndpoint = (ground) => {
       }),
       run({ client, guestKey }, { member }) {
         const guest = guestKey === undefined ? undefined : guestOf(guestKey);
-        if (guest && !member) ground.restrictions.refuse(guest);
+        if (guest && member) guests.belongs(guest, member.id);
+        else if (guest) {
+          restrictions.refuse(guest);
+          guests.came(guest);
+        }
         const connection = connections.open(
           member ? `u:${member.id}` : guest,
           client?.instance,
@@ -69,18 +73,18 @@ export const openChat: OpenEndpoint = (ground) => {
     },
     poll: {
       takes: object(place),
-      run: ({ session, since }, { member }) => heard(connectionOf(session, member), since),
+      run({ session, since }, { member }) {
+        const connection = connectionOf(session, member);
+        if (!member) guests.stays(connection.person);
+        return heard(connection, since);
+      },
     },
     dispatch: {
       takes: object({ ...place, message: looseObject({ type: string() }) }),
       run({ session, since, message }, { member }) {
         const connection = connectionOf(session, member);
         const answer = listen(connection, message);
-        if (message.type === 'profile' && !member) {
-          ground.restrictions.heardName(connection.person, connection.name);
-          // The next one is refused, and says why.
-          if (ground.restrictions.of(connection.person)) connections.end(connection);
-        }
+        if (message.type === 'profile' && !member) guests.calls(connection.person, connection.name);
         return heard(connection, since, answer);
       },
     },

@@ -1,5 +1,75 @@
+// Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { createHash } from 'node:crypto';
+import type { Ground } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+import { isFull } from '../storage.ts';
+import { growTables } from '../tables.ts';
 
-/** A guest is known again by a key that only their app has; the server keeps its hash. */
 export const guestOf = (key: string): string =>
   `g:${createHash('sha256').update(`guest:${key}`).digest('hex').slice(0, 32)}`;
+
+export interface Guests {
+  /** With a key, and without a sign-in. */
+  came(guest: string): void;
+  /** Still there: written down once a minute at most. */
+  stays(guest: string): void;
+  calls(guest: string, name: string): void;
+  /** Came before. */
+  isKnown(guest: string): boolean;
+  /** Who signed in has this guest's key in their app. */
+  belongs(guest: string, account: string): void;
+}
+
+const MINUTE = 60_000;
+/** Until they say how they are called. */
+export const NAMELESS = 'Gast';
+
+const STEPS = [
+  `CREATE TABLE guests (
+    id TEXT PRIMARY KEY, name TEXT NOT NULL, seen INTEGER NOT NULL,
+    -- The name in small letters, and the id: what can be searched for.
+    words TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX guests_seen ON guests (seen);
+  -- So that nobody who was shut out goes on as a guest of the same app.
+  CREATE TABLE guest_accounts (
+    guest TEXT NOT NULL, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, PRIMARY KEY (guest, account)
+  ) WITHOUT ROWID;
+  CREATE INDEX guest_accounts_of ON guest_accounts (account);`,
+];
+
+export const growGuests = (database: Ground['database']): void => growTables(database, 'guests', STEPS);
+
+export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock'>): Guests {
+  growGuests(database);
+  const add = database.prepare(
+    'INSERT INTO guests VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET seen = excluded.seen',
+  );
+  const see = database.prepare('UPDATE guests SET seen = ? WHERE id = ?');
+  const rename = database.prepare('UPDATE guests SET name = ?1, words = ?2 WHERE id = ?3 AND name <> ?1');
+  const find = database.prepare('SELECT 1 FROM guests WHERE id = ?');
+  const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
+  const written = shortLived<true>(clock, MINUTE);
+  const wordsOf = (name: string, guest: string) => `${name.toLowerCase()} ${guest}`;
+  function write(run: () => unknown): void {
+    try {
+      run();
+    } catch (error) {
+      // Guests may come and read while the disk is full.
+      if (!isFull(error)) throw error;
+    }
+  }
+  function once(guest: string, run: () => unknown): void {
+    if (written.get(guest)) return;
+    written.set(guest, true);
+    write(run);
+  }
+
+  return {
+    came: (guest) => once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest))),
+    stays: (guest) => once(guest, () => see.run(clock.now(), guest)),
+    calls: (guest, name) => write(() => rename.run(name, wordsOf(name, guest), guest)),
+    isKnown: (guest) => find.get(guest) !== undefined,
+    belongs: (guest, account) => write(() => belong.run(guest, account)),
+  };
+}

@@ -1,35 +1,40 @@
-// What operators are answered.
+// What operators are answered: here each area joins.
 import { object } from 'valibot';
-import type { CONSOLE_ACTIONS, ConsoleActions } from '../../app/shared/console/console-actions.ts';
+import type { Exchange, Traits } from '../../app/shared/action-traits.ts';
+import { CONSOLE_ACTIONS, type ConsoleActions } from '../../app/shared/console/console-actions.ts';
+import { type ConsolePage, PAGES } from '../../app/shared/console/pages.ts';
+import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
 import type { Answers } from '../actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { seconds } from '../seconds.ts';
+import type { Ground } from '../endpoint.ts';
+import type { OperatorAnswers } from './operators.ts';
+import { shellArea, statusOf } from './shell-answers.ts';
+import { usersArea } from './users-answers.ts';
 
-export function consoleAnswers({ roleOf, clock }: Ground): Answers<ConsoleActions, typeof CONSOLE_ACTIONS> {
-  const toCome = {
-    takes: object({}),
-    run: (): never => {
-      throw Refused.of('Dieser Bereich ist noch nicht verfügbar.', 503);
-    },
-  };
+export type Health = Readonly<Partial<Record<ConsolePage, () => PageHealth | Promise<PageHealth>>>>;
+
+export interface Area<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> {
+  readonly answers: OperatorAnswers<Actions, T>;
+  /** How its pages are, where something is measured. */
+  readonly health?: Health;
+}
+
+const { 'admin-status': _, ...ROWS } = CONSOLE_ACTIONS;
+type Rows = typeof ROWS;
+
+export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof CONSOLE_ACTIONS> {
+  const { operators } = ground;
+  const users = usersArea(ground);
+  const health: Health = { ...users.health };
+  const shell = shellArea(ground, health, async (page, operator) => {
+    const { action, fields } = PAGES[page];
+    if (action === undefined || !Object.hasOwn(ROWS, action)) return;
+    const name = action as keyof Rows;
+    await operators.act(name, ROWS[name], answers[name] as never, { offset: 0, ...fields }, operator);
+  });
+  const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = { ...users.answers, ...shell.answers };
+  const status = statusOf(ground);
   return {
-    'admin-status': {
-      takes: object({}),
-      run: (_, { member }) => ({
-        role: roleOf(member),
-        permissions: { effective: {}, revision: '' },
-        pages: [],
-        twoFactor: { required: false, setupRequired: false },
-        displaySettings: { pollMs: 5000, requestTimeoutMs: 15_000 },
-        serverTime: seconds(clock.now()),
-      }),
-    },
-    'admin-nav-health': toCome,
-    'admin-refresh-all': toCome,
-    'admin-users': toCome as never,
-    'admin-user-detail': toCome as never,
-    'admin-user-update': toCome as never,
-    'admin-guests': toCome as never,
-    'admin-restrict': toCome as never,
+    ...operators.answers(ROWS, answers),
+    'admin-status': { takes: object({}), run: (_, caller) => status(caller) },
   };
 }

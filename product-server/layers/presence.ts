@@ -6,6 +6,7 @@ import { shortLived } from '../short-lived.ts';
 import type { Preferences } from './preferences.ts';
 
 const LIFETIME = 30_000;
+const MINUTE = 60_000;
 
 interface Device {
   readonly anonymous: boolean;
@@ -29,6 +30,8 @@ export interface Presence {
   isHiding(account: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
+  /** Accounts that let others see them at some time of the last minute, and didn't hide since. */
+  lately(): ReadonlySet<string>;
   /** How many accounts let others see them at each page: on the website itself, or in its layer. */
   counts(place: 'website' | 'layer'): ReadonlyMap<string, number>;
   /** Who lets others see them at this page, and where. */
@@ -41,6 +44,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   /** Who has told of each page. Some have left it since: who asks looks at what they tell now. */
   let visitors = new Map<string, Set<string>>();
   let gathered = clock.steady();
+  const seen = shortLived<true>(clock, MINUTE);
 
   function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();
@@ -49,6 +53,8 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
     accounts.set(account, devices);
     if (clock.steady() - gathered > LIFETIME) gather();
     else visit(account, told.report);
+    if (reports(account).length > 0) seen.set(account, true);
+    else seen.delete(account);
   }
   function visit(account: string, { website, layer }: Partial<PresenceReport> = {}): void {
     for (const page of [...(website ?? []), ...(layer ?? [])]) {
@@ -105,6 +111,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       return devices.length > 0 && devices.every(({ report }) => !report);
     },
     online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
+    lately: () => new Set(Array.from(seen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
     counts(place) {
       const counts = new Map<string, number>();
       for (const { account, told } of all()) {
@@ -124,6 +131,9 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
           shown[place] && told.some((report) => report[place].includes(layer)) ? [{ account, place }] : [],
         );
       }),
-    forget: accounts.delete,
+    forget(account) {
+      accounts.delete(account);
+      seen.delete(account);
+    },
   };
 }

@@ -2,7 +2,7 @@
 import { check, exactOptional, object, picklist, pipe, string, transform } from 'valibot';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
-  type MODERATION_ACTIONS,
+  MODERATION_ACTIONS,
   MODERATION_KINDS,
   type ModerationActions,
   REPORT_CATEGORIES,
@@ -30,6 +30,8 @@ const report = {
   requestId: id,
 };
 
+const TIDYING = { 'moderation-delete': MODERATION_ACTIONS['moderation-delete'] };
+
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const reports = openReports(ground);
   const tidying = createTidying(ground);
@@ -47,8 +49,8 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
     'moderation-status': {
       takes: object({}),
       run(_, { member }) {
-        const role = ground.roleOf(member);
-        return { allowed: role !== 'user', role, administration: false };
+        const { role, effective } = ground.operators.rightsOf(member);
+        return { allowed: effective['moderation-delete'], role, administration: false };
       },
     },
     'moderation-overview': { takes: object({}), run: overview },
@@ -65,12 +67,14 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       }),
       run: tidying.list,
     },
-    'moderation-delete': {
-      takes: object({ kind: picklist(MODERATION_KINDS), id }),
-      run({ kind, id }, { member }) {
-        tidying.remove(kind, id, member);
-        return {};
+    ...ground.operators.answers<Pick<ModerationActions, 'moderation-delete'>, typeof TIDYING>(TIDYING, {
+      'moderation-delete': {
+        takes: object({ kind: picklist(MODERATION_KINDS), id }),
+        run({ kind, id }, operator) {
+          tidying.remove(kind, id, operator);
+          return {};
+        },
       },
-    },
+    }),
   };
 }

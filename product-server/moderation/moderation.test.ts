@@ -6,7 +6,6 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
 import { openLayers } from '../layers/actions.ts';
-import { createRoles } from './roles.ts';
 
 const url = 'https://shop.example/';
 
@@ -44,15 +43,6 @@ test('a report is there once, however often and whichever way it is sent', async
   assert.equal(await report('content-report', last), 429);
   server.pass(3_600_001);
   assert.equal(await report('content-report', last), 200);
-});
-
-test('roles are given by name, and by their right names only', () => {
-  const roleOf = createRoles(['Mira=moderator', 'Jonas=owner']);
-  assert.deepEqual(
-    ['mira', 'Jonas', 'Lea'].map((username) => roleOf({ username })),
-    ['moderator', 'owner', 'user'],
-  );
-  assert.throws(() => createRoles(['Mira=king']));
 });
 
 test('only who has the role speaks as a moderator', async () => {

@@ -3,10 +3,11 @@ import {
   MODERATION_PAGE,
   type ModerationActions,
   type ModerationKind,
-  mayRemove,
+  rightToRemove,
 } from '../../app/shared/moderation/moderation-actions.ts';
 import { forbidden } from '../actions.ts';
-import { type Ground, type Member, Refused } from '../endpoint.ts';
+import type { Acting } from '../console/operators.ts';
+import { type Ground, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 import { seconds } from '../seconds.ts';
 
@@ -38,11 +39,11 @@ const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 
 export interface Tidying {
   list(wanted: ModerationActions['moderation-list']['in']): Promise<ModerationActions['moderation-list']['out']>;
-  remove(kind: ModerationKind, id: string, member: Member): void;
+  remove(kind: ModerationKind, id: string, operator: Acting): void;
 }
 
 export function createTidying(ground: Ground): Tidying {
-  const { database, search, copies, roleOf, accounts, people, layers } = ground;
+  const { database, search, copies, accounts, people, layers } = ground;
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const rating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
   const publicPost = database.prepare(`SELECT 1 FROM people_posts WHERE id = ? AND ${PUBLIC}`);
@@ -89,13 +90,13 @@ export function createTidying(ground: Ground): Tidying {
       }));
       return { items, more: rows.length > MODERATION_PAGE };
     },
-    remove(kind, id, member) {
-      const role = roleOf(member);
+    remove(kind, id, { member, rights, log, afterwards }) {
+      log({ kind, id });
       const type = kind === 'content' ? typeOf.get(id)?.type : '';
       if (type === undefined) throw gone();
-      if (!mayRemove(role, kind, String(type))) throw forbidden();
-      if (!copies.remove({ kind, id, by: member.id, role }, () => take[kind](id))) throw gone();
-      layers.files.tidy().catch(console.error);
+      if (!rights.effective[rightToRemove(kind, String(type))]) throw forbidden();
+      if (!copies.remove({ kind, id, by: member.id, role: rights.role }, () => take[kind](id))) throw gone();
+      afterwards(() => void layers.files.tidy().catch(console.error));
     },
   };
 }

@@ -2,7 +2,8 @@
 
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import type { Role } from '../console/roles.ts';
+import { NAMED_RIGHTS } from '../console/rights.ts';
+import { isAtLeast, type Role } from '../console/roles.ts';
 
 export const REPORT_CATEGORIES = [
   'spam',
@@ -31,13 +32,17 @@ export type ModerationKind = (typeof MODERATION_KINDS)[number];
 /** So many items `moderation-list` gives at once. */
 export const MODERATION_PAGE = 25;
 
-/** Moderators care for what is written; pictures, reviews and stars are for admins and owners. */
-export const mayRemove = (role: Role, kind: ModerationKind, type?: string): boolean =>
-  role === 'moderator'
-    ? kind === 'content'
-      ? type === 'post'
-      : kind !== 'rating' && kind !== 'profile-media'
-    : role !== 'user';
+/** Moderators care for what is written; pictures, reviews and stars take a right of their own. */
+export function rightToRemove(kind: ModerationKind, type?: string) {
+  if (kind === 'rating' || type === 'review') return 'moderation-ratings';
+  if (kind === 'profile-media' || (kind === 'content' && type !== 'post')) return 'moderation-media';
+  return 'moderation-delete';
+}
+/** As far as the role tells. */
+export function mayRemove(role: Role, kind: ModerationKind, type?: string): boolean {
+  const right = rightToRemove(kind, type);
+  return isAtLeast(role, right === 'moderation-delete' ? 'moderator' : NAMED_RIGHTS[right].from);
+}
 
 export interface ModerationItem {
   readonly id: string;
@@ -109,5 +114,12 @@ export const MODERATION_ACTIONS = {
   'moderation-overview': { for: 'moderator', again: true },
   'moderation-apps': { for: 'moderator', again: true },
   'moderation-list': { for: 'moderator', again: true },
-  'moderation-delete': { for: 'moderator' },
+  // The app's own windows ask, too, where nobody can show a second factor.
+  'moderation-delete': {
+    for: 'operator',
+    from: 'moderator',
+    label: 'Öffentliche Inhalte löschen',
+    category: 'moderation',
+    locked: true,
+  },
 } satisfies Traits<ModerationActions>;

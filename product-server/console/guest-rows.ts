@@ -1,0 +1,47 @@
+// Guests as the console lists them.
+import { USERS_PAGE, type UsersActions } from '../../app/shared/console/users-actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
+
+/** After so long without a visit a guest is found only by a search. */
+const INACTIVE_DAYS = 90;
+const DAY = 86_400_000;
+
+const ROWS = `SELECT id, name, seen FROM guests WHERE iif(?1 = '', seen > ?2, instr(words, ?1) > 0)
+  ORDER BY seen DESC, id LIMIT ${USERS_PAGE + 1} OFFSET ?3`;
+const COUNTS = 'SELECT count(*) AS count, count(*) FILTER (WHERE seen > ?1) AS active FROM guests';
+
+type Guests = UsersActions['admin-guests'];
+
+export const guestRows =
+  ({ search: read, clock, connections, restrictions }: Ground) =>
+  async ({ search = '', offset }: Guests['in']): Promise<Guests['out']> => {
+    const since = clock.now() - INACTIVE_DAYS * DAY;
+    const [rows, [counts]] = await Promise.all([
+      read(ROWS, search.trim().toLowerCase(), since, offset),
+      read(COUNTS, since),
+    ]);
+    const here = new Set(Array.from(connections.all(), ({ person }) => person));
+    const active = Number(counts?.active);
+    return {
+      items: rows.slice(0, USERS_PAGE).map((row) => {
+        const id = String(row.id);
+        const blocked = restrictions.of(id) !== undefined;
+        return {
+          id,
+          name: String(row.name),
+          seen: seconds(row.seen),
+          blocked,
+          online: here.has(id),
+          restrictionPeer: id,
+        };
+      }),
+      more: rows.length > USERS_PAGE,
+      policy: {
+        enabled: true,
+        inactiveAfterDays: INACTIVE_DAYS,
+        retention: 'Verfasste Nachrichten und Sperren bleiben erhalten.',
+      },
+      counts: { active, inactive: Number(counts?.count) - active },
+    };
+  };

@@ -1,0 +1,66 @@
+// What operators did. A change and its row are written together; a refusal leaves its row alone.
+import type { Ground } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+
+/** A thing that was changed, by its kind and id: never by a name or by its words. */
+export interface LogTarget {
+  readonly kind: string;
+  readonly id: string;
+}
+
+/** `unknown`: it began, and nobody saw its end. */
+export type LogOutcome = 'ok' | 'denied' | 'failed' | 'unknown';
+
+export interface LogEntry {
+  /** One for each request: written again, it is the same row. */
+  readonly request: string;
+  readonly actor: string;
+  readonly action: string;
+  /** The revision of all rights at that moment. */
+  readonly policy: string;
+  readonly outcome: LogOutcome;
+  readonly target?: LogTarget | undefined;
+  /** States, without secrets and without anybody's words: they outlive the account that they tell of. */
+  readonly before?: unknown;
+  readonly after?: unknown;
+}
+
+export interface OperatorLog {
+  write(entry: LogEntry): void;
+}
+
+const STEPS = [
+  `CREATE TABLE operator_log (
+    number INTEGER PRIMARY KEY, request TEXT NOT NULL UNIQUE, at INTEGER NOT NULL,
+    -- Accounts stand here and in the target alone, and are gone from both when they go.
+    actor TEXT, action TEXT NOT NULL, policy TEXT NOT NULL, outcome TEXT NOT NULL,
+    kind TEXT, target TEXT, before TEXT, after TEXT
+  );
+  CREATE INDEX operator_log_by ON operator_log (actor);
+  CREATE INDEX operator_log_about ON operator_log (target);`,
+];
+
+export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
+  growTables(database, 'operator-log', STEPS);
+  // Who left meanwhile doesn't come back by the end of what they began.
+  const write = database.prepare(
+    `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, before, after)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+      ON CONFLICT (request) DO UPDATE SET outcome = excluded.outcome, kind = excluded.kind, target = excluded.target,
+        before = excluded.before, after = excluded.after`,
+  );
+  const forgetActor = database.prepare('UPDATE operator_log SET actor = NULL WHERE actor = ?');
+  const forgetTarget = database.prepare('UPDATE operator_log SET target = NULL WHERE target = ?');
+  accounts.whenRemoved((id) => {
+    forgetActor.run(id);
+    forgetTarget.run(id);
+  });
+  const json = (value: unknown) => (value === undefined ? null : JSON.stringify(value));
+
+  return {
+    write({ request, actor, action, policy, outcome, target, before, after }) {
+      const about = [target?.kind ?? null, target?.id ?? null, json(before), json(after)] as const;
+      write.run(request, clock.now(), actor, action, policy, outcome, ...about);
+    },
+  };
+}

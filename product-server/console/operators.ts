@@ -1,0 +1,182 @@
+// The door through which every operator's request goes.
+//
+// A row in `app/shared/console/<area>-actions.ts` is an action and the right to it. Its answer stands in
+// `product-server/console/<area>-answers.ts`, joined in `console-answers.ts`:
+//
+//   export const xpArea = (ground: Ground): Area<XpActions, typeof XP_ACTIONS> => ({ answers: {
+//     // `again`: it reads, may take its time (`ground.search`), and leaves no trace.
+//     'admin-xp': { takes: object({ offset }), run: ({ offset }, { rights }) => list(offset, rights.role) },
+//     // Else it changes something. `run` never waits: the change and its row in the log are one transaction.
+//     'admin-xp-save': {
+//       takes: object({ revision, weights }),
+//       run({ revision, weights }, { log }) {
+//         const { before, after } = xp.change(revision, { weights });   // settings.of('xp', shape, start)
+//         log({ kind: 'setting', id: 'xp' }, before, after);
+//         return {};
+//       },
+//     },
+//     // What has to wait, for a password or a service outside, comes `first`, and gives what then runs. The log has its
+//     // row before that, as "unknown": whoever looks after a crash finds what was begun.
+//     'admin-billing-refund': {
+//       takes: object({ password, order: id }),
+//       async first({ password, order }, { member, log }) {
+//         log({ kind: 'order', id: order });
+//         await proofs.own(member, password);
+//         const booking = await provider.refund(order);
+//         return () => { … return {}; };
+//       },
+//     },
+//   } });
+//
+// The order is always the same: role, second factor (428), right (403), fields (400), then the area's own rules. A
+// refusal undoes the change and leaves its row. Who has no role leaves none: anybody could fill the log.
+import type { GenericSchema } from 'valibot';
+import { any } from 'valibot';
+import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
+import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
+import { type Answers, type Caller, check, forbidden } from '../actions.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
+import { allOrNone } from '../tables.ts';
+import { type LogEntry, type LogTarget, openLog } from './log.ts';
+import { openRoles, type RightName, type Rights, type Roles } from './roles.ts';
+
+export interface Operator {
+  readonly member: Member;
+  readonly token: string;
+  readonly rights: Rights;
+  /** Wants to know how it is now, past whatever is remembered for a while. */
+  readonly anew: boolean;
+}
+
+export interface Acting extends Operator {
+  /** What is changed, and its state before and after. Called again, only the newest words count. */
+  log(target: LogTarget, before?: unknown, after?: unknown): void;
+  /** Once the change is certain: what can't be undone, such as ending connections, waits until then. */
+  afterwards(run: () => void): void;
+}
+
+interface Reading<In, Out> {
+  readonly takes: GenericSchema<unknown, In>;
+  run(fields: In, operator: Operator): Out | Promise<Out>;
+}
+/** No promise: a transaction doesn't wait. */
+type AtOnce<Out> = Out & { readonly then?: never };
+export type Change<In, Out> = { readonly takes: GenericSchema<unknown, In> } & (
+  | { run(fields: In, operator: Acting): AtOnce<Out>; readonly first?: never }
+  | { first(fields: In, operator: Acting): Promise<() => AtOnce<Out>>; readonly run?: never }
+);
+
+type AllActions<Actions> = { [Name in keyof Actions]: Exchange };
+export type OperatorAnswers<Actions extends AllActions<Actions>, T extends Traits<Actions>> = {
+  readonly [Name in keyof Actions]: T[Name] extends { readonly again: true }
+    ? Reading<Actions[Name]['in'], Actions[Name]['out']>
+    : Change<Actions[Name]['in'], Actions[Name]['out']>;
+};
+
+type OperatorTrait = Extract<Trait, { readonly for: 'operator' }>;
+type AnyAnswer = Reading<object, object> | Change<object, object>;
+
+export interface Operators extends Pick<Roles, 'rightsOf'> {
+  readonly roles: Roles;
+  /** Until there is a second factor, nobody has to show one. */
+  isLocked(token: string): boolean;
+  act(
+    action: RightName,
+    row: OperatorTrait,
+    answer: AnyAnswer,
+    fields: unknown,
+    caller: Pick<Operator, 'member' | 'token'> & { readonly anew?: boolean },
+  ): Promise<object>;
+  /** An area's answers as an endpoint takes them, behind the door. */
+  answers<Actions extends AllActions<Actions>, T extends { readonly [Name in keyof Actions]: OperatorTrait }>(
+    rows: T,
+    answers: OperatorAnswers<Actions, T>,
+  ): Answers<Actions, T>;
+}
+
+export function openOperators(
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts'>,
+  given?: readonly string[],
+): Operators {
+  const { database, clock } = ground;
+  const roles = openRoles(ground, given);
+  const log = openLog(ground);
+
+  function admit(action: RightName, row: OperatorTrait, token: string, rights: Rights): void {
+    if (!row.locked && operators.isLocked(token)) {
+      throw Refused.of('Bestätige zuerst mit deinem zweiten Faktor, dass du es bist.', 428);
+    }
+    if (!rights.effective[action]) throw forbidden();
+  }
+
+  async function change(
+    answer: Change<object, object>,
+    fields: unknown,
+    operator: Operator,
+    begun: Omit<LogEntry, 'outcome'>,
+    enter: () => void,
+  ): Promise<object> {
+    let entry: LogEntry = { ...begun, outcome: 'unknown' };
+    const later: (() => void)[] = [];
+    const acting: Acting = {
+      ...operator,
+      log(target, before, after) {
+        entry = { ...entry, target, before, after };
+        log.write(entry);
+      },
+      afterwards: (run) => void later.push(run),
+    };
+    let out: object;
+    try {
+      enter();
+      const wanted = check(answer.takes, fields);
+      if (answer.first) log.write(entry);
+      const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
+      out = allOrNone(database, () => {
+        const out = run();
+        log.write({ ...entry, outcome: 'ok' });
+        return out;
+      });
+    } catch (error) {
+      log.write({ ...entry, outcome: error instanceof Refused ? 'denied' : 'failed' });
+      throw error;
+    }
+    for (const run of later) run();
+    return out;
+  }
+
+  const operators: Operators = {
+    roles,
+    rightsOf: roles.rightsOf,
+    isLocked: () => false,
+    async act(action, row, answer, fields, { member, token, anew = false }) {
+      const rights = roles.rightsOf(member);
+      if (rights.role === 'user') throw forbidden();
+      const operator: Operator = { member, token, rights, anew };
+      const enter = () => admit(action, row, token, rights);
+      if (row.again) {
+        enter();
+        const { takes, run } = answer as Reading<object, object>;
+        const out = await run(check(takes, fields), operator);
+        return { ...out, serverTime: seconds(clock.now()) } satisfies ServerTime;
+      }
+      const begun = { request: newId(), actor: member.id, action, policy: roles.revision() };
+      return change(answer as Change<object, object>, fields, operator, begun, enter);
+    },
+    answers: (rows, answers) =>
+      Object.fromEntries(
+        Object.entries<OperatorTrait>(rows).map(([name, row]) => [
+          name,
+          {
+            // The door looks at them, after the rights.
+            takes: any(),
+            run: (fields: unknown, caller: Caller<'operator'>) =>
+              operators.act(name as RightName, row, answers[name as keyof typeof answers] as AnyAnswer, fields, caller),
+          },
+        ]),
+      ) as never,
+  };
+  return operators;
+}

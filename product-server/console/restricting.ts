@@ -1,0 +1,84 @@
+// Keeping somebody out, and letting them in again.
+import { boolean, maxLength, object, picklist, pipe, regex, string } from 'valibot';
+import {
+  BLOCK_DURATIONS,
+  type BlockDuration,
+  REASON_LENGTH,
+  type UsersActions,
+} from '../../app/shared/console/users-actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import type { Restriction } from '../moderation/restrictions.ts';
+import type { Acting } from './operators.ts';
+
+type Wanted = UsersActions['admin-restrict']['in'];
+
+export const restriction = object({
+  peer: pipe(string(), regex(/^[ug]:[0-9a-f]{32}$/)),
+  blocked: boolean(),
+  reason: pipe(string(), maxLength(REASON_LENGTH)),
+  duration: picklist(Object.keys(BLOCK_DURATIONS) as BlockDuration[]),
+  network: boolean(),
+});
+
+export interface Restricting {
+  /** Gives what ends their chats, once it is certain. */
+  shutOut(person: string, restriction: Restriction): () => void;
+  run(wanted: Wanted, acting: Acting): object;
+}
+
+export function createRestricting({
+  restrictions,
+  connections,
+  accounts,
+  operators,
+  guests,
+  clock,
+}: Ground): Restricting {
+  /** Accounts are known by their ids alone; a guest's begins with a letter. */
+  const targetOf = (peer: string) =>
+    peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
+  const stateOf = (peer: string) => {
+    const { until } = restrictions.of(peer) ?? {};
+    return until === undefined ? { blocked: false } : { blocked: true, until };
+  };
+
+  function refuseUnfit(peer: string, member: Acting['member']): void {
+    const account = peer.startsWith('u:') ? peer.slice(2) : undefined;
+    if (account === undefined ? !guests.isKnown(peer) : !accounts.find(account)) {
+      throw Refused.of('Dieses Konto oder diesen Gast gibt es nicht mehr.', 404);
+    }
+    if (account === member.id) throw Refused.of('Dich selbst kannst du nicht sperren.', 403);
+    if (account && operators.rightsOf({ id: account }).role === 'owner') {
+      throw Refused.of('Inhaber lassen sich nicht sperren.', 403);
+    }
+  }
+  const restricting: Restricting = {
+    shutOut(person, restriction) {
+      const concerned = restrictions.add(person, restriction);
+      return () => {
+        for (const each of concerned) connections.endAll(each);
+      };
+    },
+    run({ peer, blocked, reason, duration, network }, { member, log, afterwards }) {
+      const target = targetOf(peer);
+      log(target);
+      refuseUnfit(peer, member);
+      const before = stateOf(peer);
+      if (blocked) {
+        const { time } = BLOCK_DURATIONS[duration];
+        const until = time === null ? null : clock.now() + time;
+        afterwards(restricting.shutOut(peer, { reason: reason.trim(), until }));
+        if (network && !restrictions.closeNetwork(peer)) {
+          throw Refused.of(
+            'Das zuletzt verwendete Netzwerk ist nicht bekannt. Es wurde nichts gesperrt: Versuche es ohne die Zusatzsperre.',
+            409,
+          );
+        }
+      } else restrictions.lift(peer);
+      // The reason is for who was shut out, and may speak of them: it goes with them.
+      log(target, before, { ...stateOf(peer), ...(network ? { network } : {}) });
+      return {};
+    },
+  };
+  return restricting;
+}

@@ -1,0 +1,60 @@
+// What the console sets, and the service does: a record for each subject, which both of them read.
+import { isDeepStrictEqual } from 'node:util';
+import { type GenericSchema, type InferOutput, type ObjectEntries, type ObjectSchema, safeParse } from 'valibot';
+import { type Ground, Refused } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+
+export interface Setting<Values extends object> {
+  now(): { readonly revision: number; readonly values: Values };
+  /**
+   * Of all values, those that are given. Refuses who looked at an older revision; after a lost answer the same change
+   * comes again, and finds nothing to do.
+   */
+  change(revision: number, changes: Partial<Values>): { readonly before: Values; readonly after: Values };
+}
+
+export interface Settings {
+  /** What an older record lacks, or has in a form that no longer fits, is as at the start. */
+  of<Entries extends ObjectEntries>(
+    name: string,
+    shape: ObjectSchema<Entries, undefined>,
+    start: InferOutput<ObjectSchema<Entries, undefined>>,
+  ): Setting<InferOutput<ObjectSchema<Entries, undefined>>>;
+}
+
+const STEPS = [
+  'CREATE TABLE settings (name TEXT PRIMARY KEY, revision INTEGER NOT NULL, record TEXT NOT NULL) WITHOUT ROWID',
+];
+
+export const changedMeanwhile = () =>
+  Refused.of('Inzwischen hat jemand anderes hier etwas geändert. Bitte lade den aktuellen Stand.', 409);
+
+export function openSettings({ database }: Pick<Ground, 'database'>): Settings {
+  growTables(database, 'settings', STEPS);
+  const find = database.prepare('SELECT revision, record FROM settings WHERE name = ?');
+  const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?)');
+
+  return {
+    of(name, { entries }, start) {
+      type Values = typeof start;
+      const fits = ([key, value]: [string, unknown]) =>
+        Object.hasOwn(entries, key) && safeParse(entries[key] as GenericSchema, value).success;
+      function now() {
+        const row = find.get(name);
+        const kept = Object.entries(JSON.parse(String(row?.record ?? '{}')) as object).filter(fits);
+        return { revision: Number(row?.revision ?? 1), values: { ...start, ...Object.fromEntries(kept) } as Values };
+      }
+      return {
+        now,
+        change(given, changes) {
+          const { revision, values: before } = now();
+          const after = { ...before, ...changes };
+          if (isDeepStrictEqual(before, after)) return { before, after };
+          if (given !== revision) throw changedMeanwhile();
+          write.run(name, revision + 1, JSON.stringify(after));
+          return { before, after };
+        },
+      };
+    },
+  };
+}

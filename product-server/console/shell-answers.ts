@@ -1,0 +1,72 @@
+// What the console's frame is answered: who somebody is there, and how its pages are.
+import { object } from 'valibot';
+import type { AdminAction } from '../../app/shared/console/admin-actions.ts';
+import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
+import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
+import { whole } from '../shapes.ts';
+import type { Area, Health } from './console-answers.ts';
+import type { Operator } from './operators.ts';
+import type { Rights } from './roles.ts';
+
+/** How the service runs: one record for all of it, whose keys the subjects add here. */
+const OPERATING = object({ pollMs: whole(3000, 60_000), requestTimeoutMs: whole(5000, 30_000) });
+const START = { pollMs: 5000, requestTimeoutMs: 15_000 };
+
+/** Those whose right exists, and is the reader's. */
+const pagesOf = ({ effective }: Rights): ConsolePage[] =>
+  PAGE_KEYS.filter((page) => (effective as Partial<Record<AdminAction, boolean>>)[PAGES[page].right]);
+
+export function statusOf({ operators, settings, clock }: Ground) {
+  const operating = settings.of('operating', OPERATING, START);
+  return ({ member, token }: Pick<Operator, 'member' | 'token'>): ShellActions['admin-status']['out'] => {
+    const rights = operators.rightsOf(member);
+    const pages = pagesOf(rights).map((page) => (page.startsWith('security-') ? 'security' : page));
+    const { pollMs, requestTimeoutMs } = operating.now().values;
+    return {
+      role: rights.role,
+      permissions: { effective: rights.effective, revision: operators.roles.revision() },
+      pages: [...new Set<AdminStatus['pages'][number]>(pages)],
+      twoFactor: { required: operators.isLocked(token), setupRequired: false },
+      displaySettings: { pollMs, requestTimeoutMs },
+      serverTime: seconds(clock.now()),
+    };
+  };
+}
+
+/** Reads what a page begins with, past all that is remembered. */
+export type ReadPage = (page: ConsolePage, operator: Operator) => Promise<unknown>;
+
+export function shellArea(
+  { clock }: Ground,
+  health: Health,
+  read: ReadPage,
+): Area<Omit<ShellActions, 'admin-status'>, Omit<typeof SHELL_ACTIONS, 'admin-status'>> {
+  return {
+    answers: {
+      'admin-nav-health': {
+        takes: object({}),
+        async run(_, { rights }) {
+          const found = pagesOf(rights).map(async (page) => [page, await health[page]?.()] as const);
+          const told = await Promise.allSettled(found);
+          // What can't be measured is as unknown as what nobody measures.
+          const pages = told.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));
+          return { pages: Object.fromEntries(pages) };
+        },
+      },
+      'admin-refresh-all': {
+        takes: object({}),
+        async run(_, operator) {
+          const errors: Partial<Record<ConsolePage, string>> = {};
+          for (const page of pagesOf(operator.rights)) {
+            await read(page, { ...operator, anew: true }).catch((error) => {
+              errors[page] = String(error.message);
+            });
+          }
+          return { views: {}, errors, at: seconds(clock.now()) };
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,71 @@
+// Accounts as the console lists them.
+import type { Role } from '../../app/shared/console/roles.ts';
+import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../app/shared/console/users-actions.ts';
+import { levelFor, markOf } from '../../app/shared/levels/levels.ts';
+import { hashOf } from '../account/accounts.ts';
+import { growApplications } from '../account/moderator-application.ts';
+import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
+
+const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
+    block.created AS blocked, block.until
+  FROM accounts JOIN account_roles ON account_roles.account = accounts.id
+  LEFT JOIN level_members ON level_members.account = accounts.id
+  LEFT JOIN restrictions AS block
+    ON block.person = 'u:' || accounts.id AND (block.until IS NULL OR block.until > ?1)`;
+const FILTERS: Readonly<Record<UserFilter, string>> = {
+  all: 'true',
+  online: 'accounts.id IN (SELECT value FROM json_each(?3))',
+  admin: "role = 'admin'",
+  moderator: "role = 'moderator'",
+  owner: "role = 'owner'",
+  blocked: 'block.person IS NOT NULL',
+  'moderator-applications': "role = 'user' AND accounts.id IN (SELECT account FROM moderator_applications)",
+};
+/** Names and addresses have no umlauts, whose small letters SQLite doesn't know. */
+const FOUND = 'instr(lower(username), ?2) + instr(email, ?2) + instr(accounts.id, ?2) > 0';
+
+export interface UserRows {
+  /** The newest first. */
+  list(search: string, filter: UserFilter, offset: number): Promise<{ items: AdminUserRow[]; more: boolean }>;
+  find(account: string): (AdminUserRow & { readonly created_at: number }) | undefined;
+}
+
+export function openUserRows({ database, search: read, clock, layers }: Ground): UserRows {
+  growApplications(database);
+  const find = database.prepare(`${ROWS} WHERE accounts.id = ?2`);
+
+  function rowIn(row: Readonly<Record<string, unknown>>, online: ReadonlySet<string>): AdminUserRow {
+    const { id, username, email, role, points, blocked, until } = row;
+    return {
+      id: String(id),
+      username: String(username),
+      email: String(email),
+      role: role as Role,
+      blocked: blocked !== null,
+      online: online.has(String(id)),
+      // What moves by itself doesn't make it an old one.
+      revision: hashOf(JSON.stringify([role, blocked, until])).slice(0, 32),
+      ...(points === null ? {} : { progress: { ...progressAt(Number(points)) } }),
+    };
+  }
+  return {
+    async list(search, filter, offset) {
+      const online = layers.presence.lately();
+      const ids = filter === 'online' ? JSON.stringify([...online]) : '[]';
+      const sql = `${ROWS} WHERE ${FILTERS[filter]} AND ${FOUND} AND ?3 = ?3
+        ORDER BY accounts.created DESC, accounts.id LIMIT ${USERS_PAGE + 1} OFFSET ?4`;
+      const rows = await read(sql, clock.now(), search.trim().toLowerCase(), ids, offset);
+      return { items: rows.slice(0, USERS_PAGE).map((row) => rowIn(row, online)), more: rows.length > USERS_PAGE };
+    },
+    find(account) {
+      const row = find.get(clock.now(), account);
+      return row && { ...rowIn(row, layers.presence.lately()), created_at: seconds(row.created) };
+    },
+  };
+}
+
+function progressAt(points: number) {
+  const { level, color } = markOf(levelFor(points));
+  return { level, points, color };
+}

@@ -1,0 +1,79 @@
+// What operators are answered about accounts: finding them, and giving a role.
+import { boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
+import { USER_FILTERS, type USERS_ACTIONS, type UsersActions } from '../../app/shared/console/users-actions.ts';
+import { forbidden } from '../actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { id, offset } from '../shapes.ts';
+import type { Area } from './console-answers.ts';
+import { guestRows } from './guest-rows.ts';
+import { createRestricting, restriction } from './restricting.ts';
+import { changedMeanwhile } from './settings.ts';
+import { createPublished } from './user-detail.ts';
+import { openUserRows } from './user-rows.ts';
+
+const search = exactOptional(pipe(string(), maxLength(200)));
+
+export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIONS> {
+  const { database, operators, restrictions } = ground;
+  const users = openUserRows(ground);
+  const published = createPublished(ground);
+  const restricting = createRestricting(ground);
+  const application = database.prepare('SELECT motivation, at FROM moderator_applications WHERE account = ?');
+
+  function find(account: string) {
+    const user = users.find(account);
+    if (!user) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
+    return user;
+  }
+
+  return {
+    answers: {
+      'admin-users': {
+        takes: object({ search, filter: exactOptional(picklist(USER_FILTERS)), offset }),
+        run({ search = '', filter = 'all', offset }, { rights }) {
+          if (filter === 'moderator-applications' && rights.role !== 'owner') throw forbidden();
+          return users.list(search, filter, offset);
+        },
+      },
+      'admin-user-detail': {
+        takes: object({ user: id }),
+        async run({ user: account }, { rights }) {
+          find(account);
+          const what = await published(account);
+          const user = find(account);
+          const row = rights.role === 'owner' && user.role === 'user' ? application.get(account) : undefined;
+          if (!row) return { user, ...what };
+          const [motivation, submittedAt] = [String(row.motivation), new Date(Number(row.at)).toISOString()];
+          return { user, moderatorApplication: { motivation, submittedAt }, ...what };
+        },
+      },
+      'admin-user-update': {
+        takes: object({
+          user: id,
+          revision: string(),
+          role: picklist(['user', 'moderator', 'admin']),
+          blocked: boolean(),
+        }),
+        run({ user: account, revision, role, blocked }, { log, afterwards }) {
+          const target = { kind: 'user', id: account };
+          log(target);
+          const before = find(account);
+          if (before.role === 'owner') {
+            throw Refused.of('Rolle und Zugang von Inhabern lassen sich hier nicht ändern.', 403);
+          }
+          const [newRole, newBlock] = [before.role !== role, before.blocked !== blocked];
+          // After a lost answer it comes again.
+          if ((newRole || newBlock) && before.revision !== revision) throw changedMeanwhile();
+          if (newRole) operators.roles.give(account, role);
+          // Left as it was, a block keeps its reason and its end.
+          if (newBlock && blocked) afterwards(restricting.shutOut(`u:${account}`, { reason: '', until: null }));
+          else if (newBlock) restrictions.lift(`u:${account}`);
+          log(target, { role: before.role, blocked: before.blocked }, { role, blocked });
+          return {};
+        },
+      },
+      'admin-guests': { takes: object({ search, offset }), run: guestRows(ground) },
+      'admin-restrict': { takes: restriction, run: restricting.run },
+    },
+  };
+}

@@ -1,0 +1,183 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AdminUserRow, GuestRow, UserDetail } from '../../app/shared/console/users-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { askAt, openAlone } from '../../tests/endpoint.ts';
+import { layContent, layPresence } from '../../tests/layers.ts';
+import { openChat } from '../chat/actions.ts';
+import { openLayers } from '../layers/actions.ts';
+
+const url = 'https://shop.example/';
+
+async function openUsers() {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Adm=admin']);
+  const mira = await layAccount(server, 'Mira');
+  server.pass(1000);
+  const admin = await layAccount(server, 'Adm');
+  server.pass(1000);
+  const jonas = await layAccount(server, 'Jonas');
+  const [owner, adm] = [mira, admin].map(({ id }) => server.accounts.signIn(id).token);
+  const users = async (fields: object, token = owner) => {
+    const { items = [] } = await server.ask('admin-users', { offset: 0, ...fields }, token);
+    return items as AdminUserRow[];
+  };
+  const names = async (fields: object) => (await users(fields)).map(({ username }) => username);
+  const jonasNow = async () => (await users({ search: 'jonas' }))[0] ?? assert.fail();
+  return { ...server, mira, admin, jonas, owner, adm, users, names, jonasNow };
+}
+
+test('accounts are found by what they are called, by role, presence and block', async () => {
+  const { names, users, adm, jonas, mira, owner, ask, restrictions, pass, layers, database, ...server } =
+    await openUsers();
+  assert.deepEqual(await names({}), ['Jonas', 'Adm', 'Mira']);
+  for (const [search, found] of [
+    ['JON', ['Jonas']],
+    ['mira@post', ['Mira']],
+    [jonas.id, ['Jonas']],
+    // No pattern.
+    ['%', []],
+    ['_', []],
+  ] as const) {
+    assert.deepEqual(await names({ search }), found, search);
+  }
+  const place = { ...server, layers } as never;
+  layPresence(place, jonas, url);
+  pass(45_000);
+  layPresence(place, mira, url, { visible: false });
+  restrictions.add(`u:${jonas.id}`, { reason: 'Werbung', until: null });
+  database.prepare('INSERT INTO moderator_applications VALUES (?, ?, 0)').run(jonas.id, 'Ich lese ohnehin alles.');
+  for (const [filter, found] of [
+    ['online', ['Jonas']],
+    ['admin', ['Adm']],
+    ['moderator', []],
+    ['owner', ['Mira']],
+    ['blocked', ['Jonas']],
+    ['moderator-applications', ['Jonas']],
+  ] as const) {
+    assert.deepEqual(await names({ filter }), found, filter);
+  }
+  pass(16_000);
+  assert.deepEqual(await names({ filter: 'online' }), []);
+  const applications = { filter: 'moderator-applications', offset: 0 };
+  assert.equal((await ask('admin-users', applications, adm)).status, 403);
+  assert.equal((await ask('admin-users', applications, owner)).status, 200);
+});
+
+test('who saw an older state changes nothing, and a role leaves a block as it is', async () => {
+  const { ask, owner, jonas, mira, jonasNow, restrictions, accounts, operators } = await openUsers();
+  const { revision } = await jonasNow();
+  const update = async (change: object) => {
+    const fields = { user: jonas.id, revision, role: 'moderator', blocked: false, ...change };
+    return (await ask('admin-user-update', fields, owner)).status;
+  };
+  restrictions.add(`u:${jonas.id}`, { reason: 'Werbung', until: null });
+  assert.equal(await update({}), 409);
+  const now = { revision: (await jonasNow()).revision, blocked: true };
+  // The answer was lost, and it comes again.
+  assert.deepEqual([await update(now), await update(now)], [200, 200]);
+  assert.equal(restrictions.of(`u:${jonas.id}`)?.reason, 'Werbung');
+  assert.equal(operators.rightsOf(jonas).role, 'moderator');
+  assert.equal(await update({ revision: (await jonasNow()).revision }), 200);
+  const { token } = accounts.signIn(jonas.id);
+  assert.equal(await update({ revision: (await jonasNow()).revision, blocked: true }), 200);
+  assert.equal(accounts.memberOf(token), undefined);
+  assert.equal(await update({ user: mira.id }), 403);
+});
+
+test('what somebody published is told by days and kinds, and nothing private', async () => {
+  const server = await openUsers();
+  const { ask, owner, adm, jonas, accounts, pass } = server;
+  const { token } = accounts.signIn(jonas.id);
+  const say = (action: keyof ServerActions, fields: object) => ask(action, { anonymous: false, ...fields }, token);
+  layContent(server, jonas, url, { title: 'Schuhe', body: 'Rote' });
+  // 22:30 in Greenwich is the next day in Berlin.
+  pass(10.5 * 3_600_000);
+  const page = layContent(server, server.mira, url, { type: 'image', title: 'Bild' });
+  await say('comment', { asModerator: false, content: page, parent: null, body: 'Schön' });
+  pass(1000);
+  await say('profile-post-save', { body: 'Für Freunde', audience: 'friends', files: [] });
+  await say('profile-post-save', { body: 'Für alle', audience: 'public', files: [] });
+  await say('rating-set', { kind: 'content', target: page, values: { clear: 4, respectful: 5 } });
+
+  const detail = (await ask('admin-user-detail', { user: jonas.id }, owner)) as unknown as UserDetail;
+  const { posts, comments, profilePosts, ratings, photos } = detail.counts;
+  assert.deepEqual([posts, comments, profilePosts, ratings, photos], [1, 1, 1, 1, 0]);
+  assert.deepEqual([detail.activePublishingDays, detail.days.length], [2, 30]);
+  assert.deepEqual(detail.days.slice(-3), [
+    { day: '03.05.', count: 0 },
+    { day: '04.05.', count: 1 },
+    { day: '05.05.', count: 2 },
+  ]);
+  assert.doesNotMatch(JSON.stringify(detail), /Für Freunde/);
+  assert.deepEqual(
+    detail.recent.map(({ type }) => type),
+    ['Chronikbeitrag', 'Kommentar', 'Beitrag'],
+  );
+  const [rated] = detail.ratings;
+  assert.deepEqual([rated?.kind, rated?.target, rated?.stars], ['Beitrag', 'Bild', 4.5]);
+
+  const motivation = 'Ich lese ohnehin alles.';
+  server.database.prepare('INSERT INTO moderator_applications VALUES (?, ?, 0)').run(jonas.id, motivation);
+  const application = async (token = owner) =>
+    (await ask('admin-user-detail', { user: jonas.id }, token)).moderatorApplication;
+  assert.deepEqual(await application(), { motivation, submittedAt: '1970-01-01T00:00:00.000Z' });
+  assert.equal(await application(adm), undefined);
+  server.operators.roles.give(jonas.id, 'moderator');
+  assert.equal(await application(), undefined);
+});
+
+test('whoever is shut out is gone at once, as a guest too, until somebody lifts that', async () => {
+  const server = await openUsers();
+  const { ask, owner, adm, mira, admin, jonas, accounts, connections, pass } = server;
+  const chat = askAt<'hello' | 'poll' | 'dispatch'>(openChat(server));
+  const [key, other] = ['1'.repeat(64), '2'.repeat(64)];
+  const enter = async (guestKey: string, token?: string) => (await chat('hello', { guestKey }, token)).status;
+  const restrict = async (peer: string, change: object = {}, token = adm) => {
+    const fields = { peer, blocked: true, reason: 'Werbung', duration: 'day', network: false, ...change };
+    return (await ask('admin-restrict', fields, token)).status;
+  };
+  const guests = async (fields: object = {}) => {
+    const reply = await ask('admin-guests', { offset: 0, ...fields }, owner);
+    return { counts: reply.counts, items: reply.items as GuestRow[] };
+  };
+
+  const { token } = accounts.signIn(jonas.id);
+  assert.equal(await enter(key, token), 200);
+  assert.equal((await guests()).items.length, 0);
+  const { session } = await chat('hello', { guestKey: other });
+  await chat('dispatch', { session, since: 0, message: { type: 'profile', name: 'Özlem' } });
+  const [guest] = (await guests({ search: 'özl' })).items;
+  assert.deepEqual([guest?.name, guest?.online, guest?.blocked], ['Özlem', true, false]);
+
+  for (const [peer, by, status] of [
+    [`u:${mira.id}`, adm, 403],
+    [`u:${admin.id}`, adm, 403],
+    [`u:${'0'.repeat(32)}`, adm, 404],
+    [`g:${'0'.repeat(32)}`, adm, 404],
+    [`u:${jonas.id}`, token, 403],
+  ] as const) {
+    assert.equal(await restrict(peer, {}, by), status, peer);
+  }
+  assert.equal(await restrict(`u:${jonas.id}`), 200);
+  assert.deepEqual(
+    [...connections.all()].map(({ name }) => name),
+    ['Özlem'],
+  );
+  assert.equal(accounts.memberOf(token), undefined);
+  assert.deepEqual([await enter(key), await enter(other)], [403, 200]);
+  assert.equal(await restrict(`u:${jonas.id}`, { blocked: false }), 200);
+  assert.equal(await enter(key), 200);
+
+  // The end comes by itself, and what holds until it is lifted goes with that.
+  const id = guest?.id ?? '';
+  assert.equal(await restrict(id), 200);
+  assert.equal(await enter(other), 403);
+  pass(86_400_001);
+  assert.equal(await enter(other), 200);
+
+  pass(91 * 86_400_000);
+  const { items, counts } = await guests();
+  assert.deepEqual([items.length, counts], [0, { active: 0, inactive: 2 }]);
+  assert.equal((await guests({ search: 'özlem' })).items.length, 1);
+});
