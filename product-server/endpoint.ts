@@ -104,8 +104,11 @@ export interface Ground {
   readonly connections: Connections;
   /** Whom a token signs in; nobody once it has ended. */
   memberOf(token: string): Member | undefined;
-  /** Returns at once: nobody learns from the time that it takes whether there was something to send. */
-  mail(letter: Letter): void;
+  /**
+   * Whether the letter went out. Who answers somebody that isn't signed in doesn't wait for it, or the time that this
+   * takes tells whether there was something to send.
+   */
+  mail(letter: Letter): Promise<boolean>;
 }
 
 export type OpenEndpoint = (ground: Ground) => Endpoint;

@@ -17,7 +17,8 @@ export interface Mail extends Letter {
 }
 
 export interface Mailbox {
-  send(letter: Letter): void;
+  /** Whether it went out. */
+  send(letter: Letter): Promise<boolean>;
   latest(to: string): Mail | undefined;
   /** Once everything is in the file. */
   close(): Promise<void>;
@@ -28,7 +29,7 @@ const KEPT = 500;
 export function openMailbox(folder: string, onMail: (mail: Mail) => void = () => {}): Mailbox {
   const file = join(folder, 'mail.jsonl');
   const mails = mailsIn(file);
-  let writing: Promise<void> | undefined;
+  let writing: Promise<boolean> | undefined;
   let written = true;
 
   async function write(): Promise<void> {
@@ -49,13 +50,22 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
       onMail(mail);
       written = false;
       writing ??= write()
-        .catch((error) => console.error(`The mail stands in no file: ${error}`))
+        .then(
+          () => true,
+          (error) => {
+            console.error(`The mail stands in no file: ${error}`);
+            return false;
+          },
+        )
         .finally(() => {
           writing = undefined;
         });
+      return writing;
     },
     latest: (to) => mails.findLast((mail) => mail.to === to),
-    close: async () => writing,
+    async close() {
+      await writing;
+    },
   };
 }
 

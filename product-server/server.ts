@@ -112,7 +112,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         addresses,
         help,
         // After the reply.
-        mail: (letter) => void setImmediate(() => mailbox.send(letter)),
+        mail: (letter) => new Promise((done) => setImmediate(() => done(mailbox.send(letter)))),
       },
       options.roles,
     );

@@ -89,7 +89,7 @@ test('an index finds what everybody waits for, and what goes with an account', (
     find: read,
     folder: temporary(),
     clock: systemClock,
-    mail() {},
+    mail: async () => true,
   });
   for (const open of ENDPOINTS) open(ground).close?.();
   ground.connections.close();

@@ -27,7 +27,7 @@ export function openAlone<Action extends string>(
   const letters: Letter[] = [];
   const database = new DatabaseSync(':memory:');
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  const mail = (letter: Letter) => void letters.push(letter);
+  const mail = async (letter: Letter) => letters.push(letter) > 0;
   const reads = { read, search: read, find: read };
   const ground = openGround({ database, ...reads, folder: temporary(), clock, mail }, roles);
   const endpoint = open(ground);

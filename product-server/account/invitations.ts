@@ -77,7 +77,7 @@ export function invitationAnswers({
         });
         for (const { address, key } of fresh) {
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
-          mail(invitationLetter(address, member.username, message.trim(), stop));
+          void mail(invitationLetter(address, member.username, message.trim(), stop));
         }
         return {};
       },

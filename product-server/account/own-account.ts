@@ -72,8 +72,8 @@ export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Pro
         const known = accounts.byEmail(email);
         const { code, reply } = newAddresses.ask(old, known ? undefined : { id, email }, 12);
         mails.count(email);
-        mail(oldAddressLetter(old, code.slice(0, 6)));
-        mail(known ? knownAddressLetter(email) : newAddressLetter(email, code.slice(6)));
+        void mail(oldAddressLetter(old, code.slice(0, 6)));
+        void mail(known ? knownAddressLetter(email) : newAddressLetter(email, code.slice(6)));
         return {
           ...reply,
           message: 'Zwei E-Mails sind unterwegs: eine an deine bisherige und eine an die neue Adresse.',

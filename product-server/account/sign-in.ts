@@ -58,13 +58,13 @@ export function signInAnswers(
   /** An address with an account gets a mail too, and the reply is the same. */
   function register(to: string, account: NewMember | undefined): CodeSent {
     const { code, reply } = registrations.ask(to, account);
-    mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
+    void mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
     return { ...reply, message: NEXT_STEP };
   }
   const sendCode = (kind: typeof signIns, to: string, letter: typeof signInLetter): CodeSent => {
     const known = accounts.byEmail(to);
     const { code, reply } = kind.ask(to, known && true);
-    if (known) mail(letter(to, code));
+    if (known) void mail(letter(to, code));
     return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
   };
   function ownerOf(kind: typeof signIns, id: string, code: string) {

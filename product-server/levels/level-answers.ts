@@ -74,7 +74,7 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
       run({ level }, { member }) {
         if (!levels.confirm(member.id, level) || !levels.stateOf(member.id).settings.mail) return {};
         const account = ground.accounts.find(member.id);
-        if (account) ground.mail(levelLetter(account, markOf(level)));
+        if (account) void ground.mail(levelLetter(account, markOf(level)));
         return {};
       },
     },

@@ -91,7 +91,7 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
       const address = email.toLowerCase();
       if (given.receipt && email && !letters.isReached(address)) {
         letters.count(address);
-        mail(receiptLetter(email, ticket));
+        void mail(receiptLetter(email, ticket));
       }
       return { body: { ok: true, ticket } };
     },
