@@ -29,11 +29,13 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 async function barriers(frame: Frame, part: string): Promise<string[]> {
   await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
-    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever
-    // stays, and what follows the scrolling has no end in time.
+    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever, or
+    // moves as somebody scrolls, never ends.
     const passing = document
       .getAnimations()
-      .filter((each) => Number.isFinite(each.effect?.getComputedTiming().endTime));
+      .filter(
+        ({ timeline, effect }) => timeline === document.timeline && effect?.getComputedTiming().endTime !== Infinity,
+      );
     await Promise.allSettled(passing.map(({ finished }) => finished));
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
