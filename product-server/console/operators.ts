@@ -30,8 +30,7 @@
 //
 // The order is always the same: role, second factor (428), right (403), fields (400), then the area's own rules. A
 // refusal undoes the change and leaves its row. Who has no role leaves none: anybody could fill the log.
-import type { GenericSchema } from 'valibot';
-import { any } from 'valibot';
+import { any, type GenericSchema } from 'valibot';
 import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden } from '../actions.ts';
@@ -140,7 +139,8 @@ export function openOperators(
         return out;
       });
     } catch (error) {
-      log.write({ ...entry, outcome: error instanceof Refused ? 'denied' : 'failed' });
+      // What should have come never was.
+      log.write({ ...entry, after: undefined, outcome: error instanceof Refused ? 'denied' : 'failed' });
       throw error;
     }
     for (const run of later) run();

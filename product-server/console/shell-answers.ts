@@ -3,23 +3,19 @@ import { object } from 'valibot';
 import type { AdminAction } from '../../app/shared/console/admin-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
 import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
-import type { Ground } from '../endpoint.ts';
+import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import { whole } from '../shapes.ts';
 import type { Area, Health } from './console-answers.ts';
+import { operatingOf } from './operating.ts';
 import type { Operator } from './operators.ts';
 import type { Rights } from './roles.ts';
-
-/** How the service runs: one record for all of it, whose keys the subjects add here. */
-const OPERATING = object({ pollMs: whole(3000, 60_000), requestTimeoutMs: whole(5000, 30_000) });
-const START = { pollMs: 5000, requestTimeoutMs: 15_000 };
 
 /** Those whose right exists, and is the reader's. */
 const pagesOf = ({ effective }: Rights): ConsolePage[] =>
   PAGE_KEYS.filter((page) => (effective as Partial<Record<AdminAction, boolean>>)[PAGES[page].right]);
 
 export function statusOf({ operators, settings, clock }: Ground) {
-  const operating = settings.of('operating', OPERATING, START);
+  const operating = operatingOf(settings);
   return ({ member, token }: Pick<Operator, 'member' | 'token'>): ShellActions['admin-status']['out'] => {
     const rights = operators.rightsOf(member);
     const pages = pagesOf(rights).map((page) => (page.startsWith('security-') ? 'security' : page));
@@ -61,7 +57,8 @@ export function shellArea(
           const errors: Partial<Record<ConsolePage, string>> = {};
           for (const page of pagesOf(operator.rights)) {
             await read(page, { ...operator, anew: true }).catch((error) => {
-              errors[page] = String(error.message);
+              if (!(error instanceof Refused)) console.error(error);
+              errors[page] = error instanceof Refused ? error.message : 'Serverfehler';
             });
           }
           return { views: {}, errors, at: seconds(clock.now()) };

@@ -50,7 +50,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       takes: object({}),
       run(_, { member }) {
         const { role, effective } = ground.operators.rightsOf(member);
-        return { allowed: effective['moderation-delete'], role, administration: false };
+        return { allowed: effective['moderation-delete'], role, administration: role !== 'user' };
       },
     },
     'moderation-overview': { takes: object({}), run: overview },

@@ -1,0 +1,27 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { Refused } from '../endpoint.ts';
+import { openLayers } from '../layers/actions.ts';
+import { shellArea } from './shell-answers.ts';
+
+test('each page that somebody may open is asked how it is, and one that fails spoils no other', async () => {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=moderator']);
+  const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
+  const member = server.memberOf(token) ?? assert.fail();
+  const operator = { member, token, rights: server.operators.rightsOf(member), anew: false };
+  const fine: PageHealth = { health: 'ok', checkedAt: 5 };
+  const health = { users: () => fine, guests: () => Promise.reject(new Error('Nobody knows')), payments: () => fine };
+  const read: string[] = [];
+  const { answers } = shellArea(server, health, async (page, { anew }) => {
+    read.push(`${page} ${anew}`);
+    if (page === 'guests') throw Refused.of('Keine Gäste.');
+  });
+  assert.deepEqual(await answers['admin-nav-health'].run({}, operator), { pages: { users: fine } });
+  const { errors, views } = await answers['admin-refresh-all'].run({}, operator);
+  assert.deepEqual([errors, views], [{ guests: 'Keine Gäste.' }, {}]);
+  assert.deepEqual(read, ['users true', 'guests true']);
+});
