@@ -8,11 +8,9 @@ import type { StateSource } from '../windows/snapshot.ts';
 import { draftRequests, savedCopies } from '../workspace/open.ts';
 import type { App } from './app.ts';
 import { appFacts, windowFacts } from './app-facts.ts';
-import { laterRequests } from './later.ts';
 
 export function openCall(app: App): CallHandler {
   return createCalls({
-    ...laterRequests,
     ...appRequests(app),
     ...draftRequests(app),
     ...savedCopies(app),
@@ -21,6 +19,7 @@ export function openCall(app: App): CallHandler {
     ...app.account.requests,
     ...app.browsers.requests,
     ...app.chat.requests,
+    ...app.console.requests,
     ...app.layers.requests,
     ...app.support.requests,
     ...app.updates.requests,

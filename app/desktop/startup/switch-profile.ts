@@ -6,6 +6,7 @@ import type { App } from './app.ts';
  * window ever sees half of it. Afterwards the app stands as if it had just been started with that profile.
  */
 export function switchProfile(app: App): void {
+  app.console.giveUp();
   app.browsers.profileChanged();
   app.website.profileChanged();
   app.profiles.switch();

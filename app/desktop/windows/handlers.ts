@@ -49,9 +49,3 @@ export async function answer<Data>(action: () => Data | Promise<Data>): Promise<
     return failure(error);
   }
 }
-
-/** Until its feature is there, a request answers that it did nothing. */
-export function laterHandlers<const Names extends readonly RequestName[]>(names: Names): HandlersOf<Names[number]> {
-  const handler = { check: unchecked, run: () => ({ ok: false }) };
-  return Object.fromEntries(names.map((name) => [name, handler])) as unknown as HandlersOf<Names[number]>;
-}

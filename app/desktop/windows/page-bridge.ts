@@ -2,8 +2,9 @@
 // document before its own scripts, so it may use nothing from outside itself.
 import type { PageShell } from '../../../platform/shell/shell.ts';
 import type { AppState } from '../../shared/app-state.ts';
+import { ADMIN_CALLS } from '../../shared/console/admin-calls.ts';
 import { LAYER_REQUESTS, MAIN_REQUESTS } from '../../shared/requests.ts';
-import { LAYER_PAGE } from '../../shared/updates/bundle-rules.ts';
+import { ADMIN_PAGE, LAYER_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { joinParts, type StateParts } from './join-parts.ts';
 
 interface Page {
@@ -17,12 +18,21 @@ function installPageBridge(
   main: readonly string[],
   others: Readonly<Record<string, readonly string[]>>,
   join: typeof joinParts,
+  admin: { readonly path: string; readonly calls: readonly string[] },
 ): void {
   const page = globalThis as unknown as Page;
   const shell = page.shell;
   // The embedded Second Layer asks through its host, and makes itself a bridge to it. Before it has loaded, its frame is
   // an empty page without a name of its own, and what that has may stay for the next.
   if (!shell || page.top !== page.self) return;
+  if (page.location.pathname === admin.path) {
+    const call = (name: string, value?: unknown) =>
+      admin.calls.includes(name)
+        ? shell.invoke('administration', { name, value })
+        : Promise.reject(new Error('Unknown administration action'));
+    Object.defineProperty(page, 'TivoraAdmin', { value: Object.freeze({ call }) });
+    return;
+  }
   const allowed = others[page.location.pathname] ?? main;
   const requests = new Set(allowed);
   const event = (name: string) => (listener: (value: unknown) => void) => shell.on(name, listener);
@@ -62,4 +72,6 @@ const OTHERS = {
   [`/${LAYER_PAGE}`]: LAYER_REQUESTS.filter((name) => name !== 'confirm-first-post'),
 };
 
-export const pageBridge = `(${installPageBridge})(${JSON.stringify(MAIN_REQUESTS)}, ${JSON.stringify(OTHERS)}, ${joinParts});`;
+const ADMIN = { path: `/${ADMIN_PAGE}`, calls: ADMIN_CALLS };
+
+export const pageBridge = `(${installPageBridge})(${JSON.stringify(MAIN_REQUESTS)}, ${JSON.stringify(OTHERS)}, ${joinParts}, ${JSON.stringify(ADMIN)});`;

@@ -2,7 +2,14 @@
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
-import { BUNDLE_LIMITS, LAYER_FRAME, LAYER_PAGE, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
+import {
+  ADMIN_PAGE,
+  BUNDLE_LIMITS,
+  LAYER_FRAME,
+  LAYER_PAGE,
+  MAIN_PAGE,
+  rendererPath,
+} from '../../shared/updates/bundle-rules.ts';
 import { firstSight } from './first-sight.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -41,6 +48,10 @@ const policy = (mediaOrigin: string, layer: boolean, styles: string) =>
     "form-action 'none'",
   ].join('; ');
 
+/** Operators see what strangers wrote: their page reaches nobody, and asks by its bridge alone. */
+const ADMIN_POLICY =
+  "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self'; img-src 'self' data:; base-uri 'none'; form-action 'none'";
+
 /** An unlisted feature would ask the user, in words that are the browser's. */
 const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection';
 const PERMISSIONS = FEATURES.split(' ')
@@ -50,6 +61,13 @@ const PERMISSIONS = FEATURES.split(' ')
 /** Voice messages are recorded in the main window: no other window, and no frame, may listen. */
 const mayListen = ({ url, mainFrame }: AppRequest) =>
   mainFrame && url.pathname === `/${MAIN_PAGE}` && !url.searchParams.has('surface');
+
+const guards = (request: AppRequest, policy: string) => ({
+  'Content-Security-Policy': policy,
+  // Films and sounds that people link to lie anywhere.
+  'Referrer-Policy': 'no-referrer',
+  'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
+});
 
 export function createPageServer(
   folder: () => string,
@@ -66,14 +84,10 @@ export function createPageServer(
       const body = readRegularFile(join(folder(), path), BUNDLE_LIMITS.files);
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
       if (!type.startsWith('text/html')) return { body, headers };
+      if (path === ADMIN_PAGE) return { body, headers: { ...headers, ...guards(request, ADMIN_POLICY) } };
       const { document, styles } = firstSight(body.toString('utf8'), url.searchParams.get('surface'), look());
-      const guards = {
-        'Content-Security-Policy': policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME, styles),
-        // Films and sounds that people link to lie anywhere.
-        'Referrer-Policy': 'no-referrer',
-        'Permissions-Policy': `${PERMISSIONS}, microphone=(${mayListen(request) ? 'self' : ''})`,
-      };
-      return { body: document, headers: { ...headers, ...guards } };
+      const rules = policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME, styles);
+      return { body: document, headers: { ...headers, ...guards(request, rules) } };
     } catch (error) {
       if (error instanceof ReadError) return { status: 404 };
       throw error;

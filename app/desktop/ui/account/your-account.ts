@@ -18,6 +18,8 @@ import { askManage, askSignIn, done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { showTalks } from '../ground/show-talks.ts';
 import { appState, onState } from '../ground/state.ts';
+import { openControlRoom } from '../moderation/control-room.ts';
+import { moderationRights } from '../moderation/rights.ts';
 import { openProfile } from '../people/profile-dialog.ts';
 import { openAccountSecurity } from './account-security.ts';
 import { askAppeal } from './appeal.ts';
@@ -68,6 +70,13 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
       return { ok: true };
     });
 
+  const administer = () =>
+    sending.run(async () => {
+      await openControlRoom();
+      dialog?.close();
+      return { ok: true };
+    });
+
   function openTalks(): void {
     dialog?.close();
     showTalks();
@@ -84,6 +93,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     heading: t('Dein Konto'),
     body: () => html`${who(appState()?.account ?? account, { openTalks, leave })}
       <div class="doings">
+        ${moderationRights().administration ? row('gear', t('Administrative Funktionen'), administer) : nothing}
         ${row('person', t('Mein öffentliches Profil bearbeiten'), showProfile)}
         ${row('lock', t('Anmeldung & Sicherheit'), openSecurity, 'ext')}
         ${hasSaved ? row('key', t('Gespeichertes Passwort auf diesem Computer entfernen'), forget, '') : nothing}

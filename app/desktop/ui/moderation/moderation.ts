@@ -2,9 +2,8 @@
 import { render } from 'lit-html';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
-import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../ground/bridge.ts';
 import { openReport } from '../sharing/report-form.ts';
+import { openControlRoom } from './control-room.ts';
 import { openPublished } from './published-dialog.ts';
 import type { Tidied } from './remove-dialog.ts';
 import { followRights, moderationRights } from './rights.ts';
@@ -17,12 +16,6 @@ function add(box: HTMLElement, button: unknown): void {
   place.className = 'tidy-place';
   render(button, place);
   box.append(place);
-}
-
-async function openControlRoom(): Promise<void> {
-  if (!moderationRights().administration) return;
-  const reply = await request('control-room', undefined);
-  if (!reply.ok) throw UserError.of(reply.error || 'Administration nicht verfügbar.');
 }
 
 export function openModeration() {

@@ -21,6 +21,8 @@ import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
 import { openAwards } from '../levels/awards.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
+import { openControlRoom } from '../moderation/control-room.ts';
+import { moderationRights } from '../moderation/rights.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -63,12 +65,18 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
       sending.say(t('Die Einstellungen sind im Browser geöffnet. Verwende dort dasselbe Tivora-Konto.'));
       return { ok: true };
     });
+  const administer = () =>
+    sending.run(async () => {
+      await openControlRoom();
+      return { ok: true };
+    });
   const favourites = () => {
     close();
     showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
-    <div class="acts low"><button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
+    <div class="acts low">${moderationRights().administration ? html`<button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${administer}>${t('Administration')}</button>` : nothing}
+      <button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
       <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
       <button type="button" class="btn small quiet" @click=${() => openFriends(refresh)}>${t('Freunde & Anfragen')}</button>

@@ -1,0 +1,45 @@
+// What the Control Room's page may ask of the app. It has no other way out: no network, and none of the requests that
+// the app's other windows make.
+import type { AppState } from '../../shared/app-state.ts';
+import { adminActions, adminLength } from '../../shared/console/admin-actions.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { Reply } from '../../shared/requests.ts';
+import type { ServerAction } from '../layers/ask-server.ts';
+
+export interface AdministrationParts {
+  /** To the server, for whoever is signed in. */
+  request(action: ServerAction): Promise<Reply<Readonly<Record<string, unknown>>>>;
+  state(): Pick<AppState, 'account' | 'displayVersion' | 'rendererPrefs'>;
+  /** Whether buttons for tidying stand at what others have published. */
+  preference(shown: boolean): unknown;
+  openProfile(id: string): void;
+  signOut(): unknown;
+}
+
+const PREFERENCE = 'admin-inline-controls';
+const isId = (value: unknown): value is string => /^[0-9a-f]{32}$/.test(String(value));
+
+const isAdminAction = (value: unknown): value is ServerAction =>
+  isRecord(value) &&
+  typeof value.action === 'string' &&
+  adminActions.has(value.action) &&
+  JSON.stringify(value).length <= adminLength(value.action);
+
+export function createAdministration(parts: AdministrationParts): (call: unknown) => unknown {
+  return (call) => {
+    const { name, value } = isRecord(call) ? call : {};
+    if (name === 'request' && isAdminAction(value)) return parts.request(value);
+    if (name === 'state') {
+      const { account, displayVersion, rendererPrefs } = parts.state();
+      const inline = rendererPrefs[PREFERENCE] !== 'false';
+      return { ok: true, username: account?.username ?? '', version: displayVersion, inline };
+    }
+    if (name === 'inline') return typeof value === 'boolean' ? parts.preference(value) : { ok: false };
+    if (name === 'sign-out') return parts.signOut();
+    if (name === 'profile' && isId(value)) {
+      parts.openProfile(value);
+      return { ok: true };
+    }
+    throw new Error('Unknown administration action');
+  };
+}

@@ -1,0 +1,10 @@
+// The way into the Control Room, for whom the server lets in.
+import { UserError } from '../../../shared/user-error.ts';
+import { request } from '../ground/bridge.ts';
+import { moderationRights } from './rights.ts';
+
+export async function openControlRoom(): Promise<void> {
+  if (!moderationRights().administration) return;
+  const reply = await request('control-room', undefined);
+  if (!reply.ok) throw UserError.of(reply.error || 'Administration nicht verfügbar.');
+}
