@@ -1,7 +1,10 @@
 // What the Control Room's page may ask of the app. It has no other way out: no network, and none of the requests that
 // the app's other windows make.
+
+import type { Trait } from '../../shared/action-traits.ts';
 import type { AppState } from '../../shared/app-state.ts';
-import { adminActions, adminLength } from '../../shared/console/admin-actions.ts';
+import { adminActions } from '../../shared/console/admin-actions.ts';
+import { CONSOLE_ACTIONS } from '../../shared/console/console-actions.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import type { ServerAction } from '../layers/ask-server.ts';
@@ -19,11 +22,14 @@ export interface AdministrationParts {
 const PREFERENCE = 'admin-inline-controls';
 const isId = (value: unknown): value is string => /^[0-9a-f]{32}$/.test(String(value));
 
+const ROWS: Readonly<Record<string, Trait>> = CONSOLE_ACTIONS;
+/** In characters of JSON, where an action's row doesn't say otherwise. */
+const LONGEST = 16_384;
 const isAdminAction = (value: unknown): value is ServerAction =>
   isRecord(value) &&
   typeof value.action === 'string' &&
   adminActions.has(value.action) &&
-  JSON.stringify(value).length <= adminLength(value.action);
+  JSON.stringify(value).length <= (ROWS[value.action]?.length ?? LONGEST);
 
 export function createAdministration(parts: AdministrationParts): (call: unknown) => unknown {
   return (call) => {
