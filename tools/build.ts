@@ -6,6 +6,7 @@ import { buildExtension } from './build-extension.ts';
 import { buildWeb } from './build-web.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
+import { noCatalogue } from './page-texts.ts';
 
 const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
@@ -15,23 +16,42 @@ const PARTS = ['latency-chart'];
 /** What loads when somebody first asks for it; its styles are the page's. */
 const LATER = ['feedback', 'help-assistant'];
 
+/** The Control Room, whose server shows the very same files. It loads nothing of the app's own pages. */
+const CONSOLE = join(SOURCE, 'admin');
+
+const together = { outbase: SOURCE, splitting: true, chunkNames: 'chunks/[name]-[hash]', metafile: true } as const;
+
+export const buildConsole = (folder: string) =>
+  build({
+    ...PAGE_SETTINGS,
+    ...together,
+    entryPoints: [`${CONSOLE}.ts`, `${CONSOLE}.css`],
+    outdir: folder,
+    plugins: [noCatalogue],
+  });
+
+export const consoleDocument = (): string =>
+  withDrawings(readFileSync(`${CONSOLE}.html`, 'utf8'), [join(SOURCE, 'console/signs.svg')]);
+
 export async function buildPages(target = 'build/pages'): Promise<string> {
   const folder = join(target, 'desktop/ui');
   rmSync(target, { recursive: true, force: true });
-  const { metafile } = await build({
-    ...PAGE_SETTINGS,
-    entryPoints: [
-      ...[...PAGES, ...PARTS].flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
-      ...LATER.map((script) => join(SOURCE, `${script}.ts`)),
-    ],
-    outdir: folder,
-    outbase: SOURCE,
-    splitting: true,
-    chunkNames: 'chunks/[name]-[hash]',
-    metafile: true,
-  });
+  const built = await Promise.all([
+    build({
+      ...PAGE_SETTINGS,
+      ...together,
+      entryPoints: [
+        ...[...PAGES, ...PARTS].flatMap((page) => [join(SOURCE, `${page}.ts`), join(SOURCE, `${page}.css`)]),
+        ...LATER.map((script) => join(SOURCE, `${script}.ts`)),
+      ],
+      outdir: folder,
+    }),
+    buildConsole(folder),
+  ]);
+  const inputs = Object.assign({}, ...built.map(({ metafile }) => metafile.inputs));
   mkdirSync(join(folder, 'vendor'), { recursive: true });
-  writeFileSync(join(folder, 'vendor/licences.txt'), licencesOf(metafile));
+  writeFileSync(join(folder, 'vendor/licences.txt'), licencesOf({ inputs }));
+  writeFileSync(join(folder, 'admin.html'), consoleDocument());
   for (const page of PAGES)
     writeFileSync(join(folder, `${page}.html`), withDrawings(readFileSync(join(SOURCE, `${page}.html`), 'utf8')));
   for (const icon of ['icon.png', 'window-icon.png'])

@@ -17,10 +17,10 @@ export const PAGE_SETTINGS = {
   logLevel: 'warning',
 } as const satisfies BuildOptions;
 
-/** A page's document, with the signs that it draws. */
-export function withDrawings(markup: string): string {
-  const drawings = ['icons', 'scenes']
-    .map((name) => readFileSync(join(KIT, `${name}.svg`), 'utf8'))
+/** A page's document, with the signs that it draws: the kit's, and those in further files. */
+export function withDrawings(markup: string, further: readonly string[] = []): string {
+  const drawings = [join(KIT, 'icons.svg'), join(KIT, 'scenes.svg'), ...further]
+    .map((file) => readFileSync(file, 'utf8'))
     .map((svg) => svg.replace('<svg ', '<svg class="sprite" aria-hidden="true" '))
     .join('');
   return markup.replace('<!-- drawings -->', drawings);

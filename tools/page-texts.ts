@@ -22,9 +22,12 @@ const catalogueWith = (isWanted: (german: string) => boolean): Plugin => ({
   },
 });
 
+/** For a page that speaks German alone: its texts stand in it, and need no translations. */
+export const noCatalogue = catalogueWith(() => false);
+
 async function ownCode(script: string): Promise<string> {
   const nowhere = { outdir: 'none', write: false } as const;
-  const plugins = [catalogueWith(() => false)];
+  const plugins = [noCatalogue];
   const { outputFiles } = await build({ ...PAGE_SETTINGS, ...nowhere, entryPoints: [script], plugins });
   return outputFiles.map(({ text }) => text).join('\n');
 }

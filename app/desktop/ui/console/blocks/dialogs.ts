@@ -20,8 +20,15 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
 import { attempt } from './attempt.ts';
 
-function withPage(page: Page, dialog: OpenDialog): OpenDialog {
+/** Ends with its page; the row that it was opened from shows what it is about. */
+function open(page: Page, content: DialogContent): OpenDialog {
+  const row = document.activeElement?.closest('.admin-view tr');
+  const dialog = openDialog(content);
   page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
+  if (row) {
+    row.ariaSelected = 'true';
+    dialog.signal.addEventListener('abort', () => (row.ariaSelected = null));
+  }
   return dialog;
 }
 
@@ -66,19 +73,16 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) =>
     html`<button type="button" class="btn main reload" @click=${() => run(() => work(edit))}>${label}</button>`;
 
-  const edit = withPage(
-    page,
-    openDialog({
-      ...frame,
-      submit: sending.submit,
-      body: (dialog) => html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
-      foot: (dialog) =>
-        html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.({
-          ...dialog,
-          run,
-        })}<button type="button" class="btn quiet out" @click=${dialog.close}>${leave}</button>`,
-    }),
-  );
+  const edit = open(page, {
+    ...frame,
+    submit: sending.submit,
+    body: (dialog) => html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
+    foot: (dialog) =>
+      html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.({
+        ...dialog,
+        run,
+      })}<button type="button" class="btn quiet out" @click=${dialog.close}>${leave}</button>`,
+  });
   keepTyped(edit);
   return { ...edit, run };
 }
@@ -115,22 +119,19 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
   let found: { readonly value: Found } | undefined;
   let failure = '';
   const withReload = (dialog: OpenDialog): Reading => ({ ...dialog, reload: () => news.refresh() });
-  const dialog = withPage(
-    page,
-    openDialog({
-      ...frame,
-      className: wide ? 'wide' : 'beside',
-      body: (open) =>
-        html`${statusLine({ text: failure, tone: 'bad' })}${
-          found
-            ? body(found.value, withReload(open))
-            : failure
-              ? nothing
-              : html`<p class="note" role="status">${loading}</p>`
-        }`,
-      foot: (open) => (found ? foot?.(found.value, withReload(open)) : nothing),
-    }),
-  );
+  const dialog = open(page, {
+    ...frame,
+    className: wide ? 'wide' : 'beside',
+    body: (now) =>
+      html`${statusLine({ text: failure, tone: 'bad' })}${
+        found
+          ? body(found.value, withReload(now))
+          : failure
+            ? nothing
+            : html`<p class="note" role="status">${loading}</p>`
+      }`,
+    foot: (now) => (found ? foot?.(found.value, withReload(now)) : nothing),
+  });
   const news = live({
     load,
     owner: () => dialog,

@@ -49,7 +49,7 @@ export function filters({ search, choices = [], values, note, change }: Filters)
   // Typed words stay until they are sent: only another search changes the field.
   const find =
     search &&
-    html`<form class="find" role="search" @submit=${apply}><input type="search" aria-label=${search.label}
+    html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
       placeholder=${search.placeholder} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
       ><button class="btn small quiet">Suchen</button></form>`;
   return html`<div class="filters">${find ?? nothing}${choices.map((choice) => (choice.list ? list(choice) : pills(choice)))}${

@@ -58,11 +58,10 @@ export interface Figure {
 
 export function figure({ label, value, note, health, page, chart }: Figure): TemplateResult {
   const shown = value === null || value === undefined || value === '' ? NONE : value;
-  return html`<div class="metric ${frame(health)}" role="button" tabindex="0" aria-haspopup="dialog"
-    aria-label=${`${label}: ${shown}. Details öffnen`} data-detail-title=${label} data-detail-page=${page ?? nothing}
-    data-health=${health ?? nothing}><span>${health ? sign() : nothing}${label}</span><b>${shown}</b>${
-      chart ?? (note ? html`<small>${note}</small>` : nothing)
-    }</div>`;
+  return html`<div class="metric ${frame(health)}" data-detail-title=${label} data-detail-page=${page ?? nothing}
+    data-health=${health ?? nothing}><button type="button" class="tile-head" aria-haspopup="dialog"
+      aria-label=${`${label}: ${shown}. Details öffnen`}><span>${health ? sign() : nothing}${label}</span>
+      <b>${shown}</b></button>${chart ?? (note ? html`<small>${note}</small>` : nothing)}</div>`;
 }
 
 /** Names and values, in as many columns as fit. */

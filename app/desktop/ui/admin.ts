@@ -1,0 +1,4 @@
+import './console/publish.ts';
+import { startConsole } from './console/shell/start.ts';
+
+startConsole();

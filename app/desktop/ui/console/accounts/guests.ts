@@ -1,0 +1,60 @@
+// Who comes without an account, by the id that stays when their name changes.
+import { html } from 'lit-html';
+import { date, number } from '../../../../shared/console/formats.ts';
+import { type GuestRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
+import { filters } from '../blocks/filters.ts';
+import { pager } from '../blocks/pager.ts';
+import { panel } from '../blocks/panel.ts';
+import { table } from '../blocks/table.ts';
+import { type Open, type Page, view } from '../page.ts';
+import { restrict } from './restrict.ts';
+import { deed, presence } from './users-table.ts';
+import { wanted } from './wanted.ts';
+
+function policyNote({ policy, counts }: UsersActions['admin-guests']['out']): string | undefined {
+  if (!policy) return undefined;
+  const { enabled, inactiveAfterDays, retention } = policy;
+  return `Gastverwaltung · ${enabled ? 'Aktiv' : 'Zur Freigabe vorbereitet'}: ${number(counts?.active)} aktive Gastprofile · ${number(counts?.inactive)} archivierte inaktive Gastprofile. Nach ${inactiveAfterDays} Tagen ohne Aktivität wird ein Gast automatisch archiviert. ${retention || 'Verfasste Nachrichten bleiben erhalten.'}`;
+}
+
+const row = (page: Page, guest: GuestRow) => {
+  const { id, name, seen, blocked, restrictionPeer } = guest;
+  const lock = () => restrict(page, blocked ? restrictionPeer : id, name, blocked);
+  const who = html`<b class="name">${name}</b><small>${id}</small>`;
+  return {
+    key: id,
+    cells: [who, date(seen), presence(guest), deed(page, blocked ? 'Sperre aufheben' : 'Sperren', lock)],
+  };
+};
+
+export const open: Open = (page) =>
+  view({
+    load: () => page.ask('admin-guests', { search: wanted.search, offset: wanted.offset }),
+    draw: (reply) => html`${filters({
+      search: { label: 'Gäste suchen', placeholder: 'Gastname oder feste Kennung' },
+      values: wanted,
+      note: policyNote(reply),
+      change(values) {
+        Object.assign(wanted, values, { offset: 0 });
+        return page.refresh();
+      },
+    })}
+    ${panel(
+      { title: 'Gäste · stabile Kennungen' },
+      table(
+        ['Gast / Kennung', 'Zuletzt gesehen', 'Status', 'Aktion'],
+        reply.items.map((guest) => row(page, guest)),
+        { look: 'list' },
+      ),
+    )}
+    ${pager(
+      wanted.offset,
+      reply.more,
+      USERS_PAGE,
+      (offset) => {
+        wanted.offset = offset;
+        return page.refresh();
+      },
+      'Eine Kennung bezeichnet eine App-Installation oder ein Browserprofil, keine nachgewiesene Person. Namensänderungen verändern diese Kennung nicht.',
+    )}`,
+  });

@@ -1,0 +1,34 @@
+// Keeping somebody out, and letting them in again: `restrict(page, peer, name, lifting)`.
+import { html } from 'lit-html';
+import { BLOCK_DURATIONS, type BlockDuration, REASON_LENGTH } from '../../../../shared/console/users-actions.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { pick, tick } from '../blocks/fields.ts';
+import type { Page } from '../page.ts';
+
+const DURATIONS = Object.fromEntries(Object.entries(BLOCK_DURATIONS).map(([value, { label }]) => [value, label]));
+const USUAL: BlockDuration = 'week';
+
+const NETWORK = 'Zusätzlich neue Gäste am zuletzt verwendeten Netzwerk für 24 Stunden abweisen';
+const RISK =
+  'Die Zusatzsperre kann andere Personen im gleichen Netzwerk treffen. Sie ist standardmäßig aus. Die Gastkennung bleibt bei Namenswechsel erhalten; gelöschte Browserdaten und andere Geräte sind nicht sicher zuzuordnen.';
+
+const fields = () => html`
+  <label class="field"><span>Begründung · für die betroffene Person sichtbar</span>
+    <textarea class="input" name="reason" rows="3" maxlength=${REASON_LENGTH}></textarea></label>
+  <div class="fields">${pick({ name: 'duration', label: 'Dauer', options: DURATIONS, value: USUAL })}</div>
+  <div class="part">${tick({ name: 'network', label: NETWORK, note: RISK })}</div>`;
+
+/** `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. */
+export const restrict = (page: Page, peer: string, name: string, lifting = false): Edit =>
+  openEdit(page, {
+    heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
+    send: lifting ? 'Sperre aufheben' : 'Sperren',
+    danger: !lifting,
+    fields: () => (lifting ? '' : fields()),
+    async submit(data) {
+      const duration = (data.get('duration') ?? USUAL) as BlockDuration;
+      const reason = String(data.get('reason') ?? '');
+      await page.ask('admin-restrict', { peer, blocked: !lifting, reason, duration, network: data.has('network') });
+      void page.refresh();
+    },
+  });

@@ -1,0 +1,61 @@
+// Where the console runs. No other file of it knows.
+//   in the app          its window brings `TivoraAdmin`
+//   opened by a page    that page has a `TivoraAdminHost`
+import { UserError } from '../../../shared/user-error.ts';
+import type { HostCall } from './page.ts';
+
+export type Reply = Readonly<Record<string, unknown>>;
+
+export interface Host {
+  call(name: HostCall | 'request', value?: unknown): Promise<Reply>;
+  signOut(): Promise<Reply>;
+  /** Nothing may be changed: what is shown was kept earlier. */
+  readonly offline: boolean;
+  /** An isolated copy: links to the real console lead there. */
+  readonly preview: boolean;
+}
+
+interface Bridge {
+  call(name: string, value?: unknown, from?: Window): Promise<Reply>;
+  readonly offline?: boolean;
+  readonly preview?: boolean;
+}
+
+interface Hosts {
+  readonly TivoraAdmin?: Bridge;
+  readonly TivoraAdminHost?: Bridge;
+  readonly TivoraControlDesktop?: { logout?(): Promise<Reply> };
+}
+
+const here = globalThis as Hosts;
+
+function opener(): Bridge | undefined {
+  try {
+    return (window.opener as Hosts | null)?.TivoraAdminHost;
+  } catch {
+    // A page of another origin.
+    return undefined;
+  }
+}
+
+async function ask(name: string, value?: unknown): Promise<Reply> {
+  if (here.TivoraAdmin) return here.TivoraAdmin.call(name, value);
+  const bridge = opener();
+  if (bridge) return bridge.call(name, value, window);
+  throw UserError.of(
+    'Öffne die Administration bitte über dein Tivora-Profil. Die zugehörige App muss geöffnet bleiben.',
+  );
+}
+
+export const host: Host = {
+  call: ask,
+  async signOut() {
+    return here.TivoraControlDesktop?.logout?.() ?? ask('sign-out');
+  },
+  get offline() {
+    return here.TivoraAdmin?.offline === true;
+  },
+  get preview() {
+    return here.TivoraAdmin?.preview === true;
+  },
+};

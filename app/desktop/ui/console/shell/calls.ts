@@ -1,0 +1,46 @@
+// The way to the host and to the server. What is refused fails with the status of the answer; what takes long is told.
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Host, Reply } from '../host.ts';
+import type { HostCall } from '../page.ts';
+import { accessError } from './access-error.ts';
+import type { Notice } from './notice.ts';
+
+/** Fired for each answer that wants the second factor, whoever asked. */
+export const SECOND_FACTOR = 'tivora-admin-twofactor-required';
+export const NEEDS_SECOND_FACTOR = 428;
+
+export type Call = (name: HostCall | 'request', value?: unknown) => Promise<Reply>;
+
+export interface CallParts {
+  readonly host: Pick<Host, 'call'>;
+  readonly notice: Pick<Notice, 'slow' | 'ended'>;
+  /** Milliseconds. */
+  patience(): number;
+}
+
+function refusal({ error, status, code }: Reply): UserError {
+  const number = Number(status || code) || undefined;
+  const text = typeof error === 'string' && error ? error : 'Die Anfrage konnte nicht abgeschlossen werden.';
+  return UserError.of(text, number === undefined ? {} : { status: number });
+}
+
+export function createCalls({ host, notice, patience }: CallParts): Call {
+  let last = 0;
+  return async (name, value) => {
+    const call = ++last;
+    const most = patience();
+    const timer = setTimeout(() => notice.slow(call, Math.round(most / 1000)), most);
+    try {
+      const reply = await host.call(name, value);
+      if (reply?.ok === true) return reply;
+      throw refusal(reply ?? {});
+    } catch (error) {
+      if (!accessError(error).secondFactor) throw error;
+      window.dispatchEvent(new Event(SECOND_FACTOR));
+      throw UserError.of((error as Error).message, { status: NEEDS_SECOND_FACTOR });
+    } finally {
+      clearTimeout(timer);
+      notice.ended(call);
+    }
+  };
+}

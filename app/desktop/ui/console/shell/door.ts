@@ -1,0 +1,96 @@
+// The console's door. It covers everything, and takes nothing down: whoever shows who they are goes on where they were.
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../../page/kit/failure.ts';
+import { icon } from '../../../../page/kit/icon.ts';
+import { forgetSecrets } from '../blocks/attempt.ts';
+import { accessError } from './access-error.ts';
+import { secondFactor } from './places.ts';
+import { controlVersion, isConfirmed } from './version.ts';
+import { wayBack } from './way-back.ts';
+
+/** What it is closed for. */
+export type Reason =
+  | { readonly kind: 'checking' }
+  | { readonly kind: 'factor'; readonly setup: boolean }
+  | { readonly kind: 'failed'; readonly error: unknown };
+
+export interface DoorParts {
+  /** Asks again who the reader is. */
+  again(): unknown;
+  signOut(): unknown;
+  identity(): string;
+}
+
+export interface Door {
+  readonly closed: boolean;
+  close(reason: Reason): void;
+  open(): void;
+}
+
+const HEADS = {
+  checking: ['Control Room entsperren', 'Sicherheitsprüfung wird erneuert …'],
+  setup: ['Authenticator einrichten', 'Persönlicher Schutz für deinen Verwaltungszugang.'],
+  factor: ['Control Room entsperren', 'Persönlicher Schutz für deinen Verwaltungszugang.'],
+  failed: [
+    'Die Administration ist noch gesperrt.',
+    'Nutze die Anmeldung oder Authentifizierung direkt auf dieser Seite.',
+  ],
+} as const;
+
+export function createDoor({ again, signOut, identity }: DoorParts): Door {
+  const element = document.createElement('dialog');
+  element.className = 'door';
+  // With "closerequest", a second Escape would open it.
+  element.setAttribute('closedby', 'none');
+  element.dataset.explicitClose = 'true';
+  let reason: Reason | undefined;
+  element.addEventListener('cancel', (event) => event.preventDefault());
+  element.addEventListener('close', () => reason && stand());
+
+  function stand(): void {
+    if (!element.isConnected) document.body.append(element);
+    if (!element.open) element.showModal();
+  }
+
+  const failure = (error: unknown): TemplateResult => {
+    const { secondFactor: factor, login } = accessError(error);
+    const told = html`<p class="status err ${factor || login ? 'sr' : ''}" role="alert">${failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.')}</p>`;
+    return html`${told}${wayBack(error, again)}<div class="way"><button type="button" class="btn line" @click=${again}
+      >${icon('reload', 's')}Anmeldung und Sicherheitsstatus erneut prüfen</button></div>`;
+  };
+
+  function inside(given: Reason): unknown {
+    if (given.kind === 'factor') return secondFactor({ setup: given.setup, again });
+    return given.kind === 'failed' ? failure(given.error) : nothing;
+  }
+
+  return {
+    get closed() {
+      return reason !== undefined;
+    },
+    close(given) {
+      reason = given;
+      const [title, about] = HEADS[given.kind === 'factor' && given.setup ? 'setup' : given.kind];
+      const record = controlVersion();
+      const version = isConfirmed(record) ? html` <span>· ${record.version}</span>` : nothing;
+      const content = inside(given);
+      render(
+        html`<div class="brand">${icon('tivora')}<div><b>Tivora${version}</b><small class="eyebrow">Control Room</small></div></div>
+          <p class="leave"><span class="who">${identity()}</span><button type="button" class="btn quiet" @click=${signOut}
+            >${icon('out', 's')}<span>Abmelden</span></button></p>
+          <div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 id="door">${title}</h1><p class="about">${about}</p></div>
+          <div class="content">${content === nothing ? nothing : html`<section class="panel">${content}</section>`}</div>`,
+        element,
+      );
+      element.setAttribute('aria-labelledby', 'door');
+      // Others may read the screen until the right one is back.
+      forgetSecrets(document);
+      stand();
+    },
+    open() {
+      reason = undefined;
+      element.close();
+      element.remove();
+    },
+  };
+}

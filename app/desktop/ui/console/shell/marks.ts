@@ -1,0 +1,61 @@
+// How all pages are: what they draw themselves, what failed on them, and what the server knows of them.
+import { type NavigationHealth, navigationHealth } from '../../../../shared/console/navigation-health.ts';
+import type { Reply } from '../host.ts';
+import type { Session } from './session.ts';
+import { type StorageWarning, storageWarning } from './storage-warning.ts';
+
+/** Milliseconds. */
+const SUMMARY_EVERY = 30_000;
+const STORAGE_EVERY = 60_000;
+/** Its table of actions is still to come. */
+const STORAGE = 'admin-storage-alerts';
+
+export interface Marks extends NavigationHealth {
+  readonly storage: StorageWarning | undefined;
+  /** Asks the server when it is time, or at once. */
+  ask(now?: true): Promise<void>;
+}
+
+export function createMarks(session: Session, redraw: () => void): Marks {
+  const health = navigationHealth();
+  let storage: StorageWarning | undefined;
+  const next = { summary: 0, storage: 0 };
+  let busy = false;
+
+  const may = (right: string) => session.isOpen && session.rights.effective[right] === true;
+
+  async function askSummary(now: boolean): Promise<void> {
+    if (busy || !may('admin-nav-health') || (!now && Date.now() < next.summary)) return;
+    next.summary = Date.now() + SUMMARY_EVERY;
+    busy = true;
+    try {
+      const reply = await session.ask('admin-nav-health', {});
+      if (session.isOpen) health.summary(reply);
+    } catch {
+      // What nobody can tell grows old by itself.
+    } finally {
+      busy = false;
+    }
+  }
+
+  async function askStorage(now: boolean): Promise<void> {
+    if (session.rights.role !== 'owner' || !may(STORAGE) || (!now && Date.now() < next.storage)) return;
+    next.storage = Date.now() + STORAGE_EVERY;
+    const reply = (await session.ask(STORAGE as never, {} as never).catch(() => undefined)) as Reply | undefined;
+    if (!reply || !session.isOpen) return;
+    storage = storageWarning(reply);
+    health.record('storage', { ...reply, health: storage?.health ?? 'ok', checkedAt: reply.at }, 'storage');
+  }
+
+  return {
+    ...health,
+    get storage() {
+      return storage;
+    },
+    async ask(now) {
+      if (document.hidden) return;
+      await Promise.all([askSummary(now === true), askStorage(now === true)]);
+      redraw();
+    },
+  };
+}

@@ -1,0 +1,43 @@
+// The status line above each page: what went wrong, and which request takes long.
+import { failureText } from '../../../../page/kit/failure.ts';
+
+export interface Shown {
+  readonly text: string;
+  /** What it tells of, where something failed. */
+  readonly error?: unknown;
+  /** The request that takes so long. */
+  readonly call?: number;
+}
+
+export interface Notice {
+  readonly shown: Shown | undefined;
+  say(text: string): void;
+  fail(error: unknown): void;
+  slow(call: number, seconds: number): void;
+  /** Takes back only what this request has said. */
+  ended(call: number): void;
+  hide(): void;
+}
+
+export function createNotice(redraw: () => void): Notice {
+  let shown: Shown | undefined;
+  const show = (next: Shown | undefined) => {
+    if (!next && !shown) return;
+    shown = next;
+    redraw();
+  };
+  return {
+    get shown() {
+      return shown;
+    },
+    say: (text) => show({ text }),
+    fail: (error) => show({ text: failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.'), error }),
+    slow: (call, seconds) =>
+      show({
+        text: `Die Verwaltungsanfrage dauert länger als ${seconds} Sekunden. Sie läuft weiter; eine weitere gleichartige Abfrage wird noch nicht gestartet.`,
+        call,
+      }),
+    ended: (call) => shown?.call === call && show(undefined),
+    hide: () => show(undefined),
+  };
+}

@@ -1,0 +1,30 @@
+// How a page is, read from the marks in it after each drawing.
+import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import type { Health } from '../../../../shared/console/shell-actions.ts';
+
+const LEGENDS = '.topology-legend, .control-health-legend, [data-health-legend]';
+/** Some answers have a verdict of their own, in other words. */
+const WORDS: Readonly<Record<string, Health>> = {
+  attention: 'attention',
+  warning: 'attention',
+  critical: 'critical',
+  error: 'critical',
+};
+
+const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;
+const says = (view: Element, selector: string) =>
+  [...view.querySelectorAll(selector)].some(({ textContent }) => textContent?.trim());
+
+export const healthWord = (word: unknown): Health | undefined =>
+  typeof word === 'string' && Object.hasOwn(WORDS, word) ? WORDS[word] : undefined;
+
+export function viewHealth(view: Element, reply: unknown): Health {
+  const { health, issues, errors } = fieldsOf(reply);
+  const marks = [...view.querySelectorAll<HTMLElement>('[data-health]')].filter((mark) => !mark.closest(LEGENDS));
+  const found: unknown[] = [healthWord(health), ...marks.map(({ dataset }) => dataset.health)];
+  if (isFull(issues) || isFull(errors) || says(view, '.dev-error') || view.querySelector('.has-warning')) {
+    found.push('attention');
+  }
+  if (view.querySelector('.has-incident') || says(view, '.status.err, .dialog-error')) found.push('critical');
+  return found.includes('critical') ? 'critical' : found.includes('attention') ? 'attention' : 'ok';
+}

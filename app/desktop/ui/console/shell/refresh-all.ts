@@ -1,0 +1,33 @@
+// "Alles aktualisieren": the server reads every page anew, past its caches.
+import { date } from '../../../../shared/console/formats.ts';
+import { isPage, PAGES } from '../../../../shared/console/pages.ts';
+import type { Marks } from './marks.ts';
+import type { Notice } from './notice.ts';
+import type { Session } from './session.ts';
+import type { Stage } from './stage.ts';
+
+export interface RefreshParts {
+  readonly session: Session;
+  readonly stage: Stage;
+  readonly marks: Marks;
+  readonly notice: Notice;
+}
+
+const labelOf = (page: string) => (isPage(page) ? PAGES[page].label : page);
+
+export async function refreshAll({ session, stage, marks, notice }: RefreshParts): Promise<void> {
+  notice.say('Alle Verwaltungsbereiche werden aktualisiert …');
+  const { errors, at } = await session.ask('admin-refresh-all', {});
+  const failed = Object.keys(errors ?? {});
+  for (const page of failed) {
+    marks.record(page, { health: 'attention', checkedAt: at, message: 'Verwaltungsabruf nicht bestätigt' });
+  }
+  const editing = stage.isEditing();
+  if (!editing) await stage.refresh();
+  await marks.ask(true);
+  notice.say(
+    failed.length > 0
+      ? `Aktualisiert · nicht erreichbar: ${failed.map(labelOf).join(', ')}`
+      : `Alle verfügbaren Verwaltungsdaten neu abgerufen · ${date(at)}${editing ? ' · offene Eingaben bleiben erhalten.' : ''}`,
+  );
+}

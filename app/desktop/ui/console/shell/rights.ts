@@ -1,0 +1,34 @@
+// What the reader may do. It is always the server's word: nothing follows from the role.
+import { displaySettings } from '../../../../shared/console/display-settings.ts';
+import { allowedFromStatus, type ConsolePage } from '../../../../shared/console/pages.ts';
+import type { Role } from '../../../../shared/console/roles.ts';
+import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+
+export interface Rights {
+  readonly role: Role;
+  readonly effective: Readonly<Record<string, boolean>>;
+  readonly revision: unknown;
+  /** In the server's order. */
+  readonly pages: readonly ConsolePage[];
+}
+
+export const NO_RIGHTS: Rights = { role: 'user', effective: {}, revision: undefined, pages: [] };
+
+const OPERATORS: readonly unknown[] = ['owner', 'admin', 'moderator'];
+
+/** Fails for who has no business here. A newer server may know pages that are still to come: `has` knows them. */
+export function rightsFrom(status: Partial<AdminStatus>, has: (page: ConsolePage) => boolean): Rights {
+  const { role = 'user', permissions, pages = [] } = status;
+  if (!OPERATORS.includes(role)) throw UserError.of('Nur Administratoren haben Zugriff auf diesen Bereich.');
+  const { effective, revision } = permissions ?? {};
+  return {
+    role,
+    effective: typeof effective === 'object' && effective !== null ? effective : {},
+    revision,
+    pages: allowedFromStatus({ pages, role }).filter(has),
+  };
+}
+
+export const paceFrom = ({ displaySettings: given }: Partial<AdminStatus>): ConsoleDisplaySettings =>
+  displaySettings(given);

@@ -1,0 +1,153 @@
+// Who the reader is, and what they may do. While the server wants to know that anew, the door is closed: answers that
+// come meanwhile wait until it opens.
+import { displaySettings } from '../../../../shared/console/display-settings.ts';
+import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import type { ServerActions } from '../../../../shared/server-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Page } from '../page.ts';
+import type { Call } from './calls.ts';
+import type { Door } from './door.ts';
+import { NO_RIGHTS, type Rights, rightsFrom } from './rights.ts';
+
+const FORBIDDEN = 403;
+
+export interface SessionParts {
+  readonly call: Call;
+  readonly door: Door;
+  has(page: ConsolePage): boolean;
+  /** Another reader: nothing of the earlier one may be left. */
+  startAnew(): void;
+  /** The door is open: for the first time, or again. */
+  opened(): void;
+  /** The server gives other rights than before. */
+  changed(): void;
+  pace(settings: ConsoleDisplaySettings): void;
+}
+
+export interface Session {
+  readonly isOpen: boolean;
+  readonly rights: Rights;
+  /** Empty until it is known. */
+  readonly username: string;
+  readonly appVersion: string;
+  /** For the console's own parts. */
+  readonly ask: Page['ask'];
+  /** For pages. */
+  readonly askInside: Page['ask'];
+  boot(): Promise<void>;
+  /** The server wants the second factor. However many ask, there is one lock. */
+  lock(): Promise<void>;
+  refreshRights(): Promise<void>;
+}
+
+export function createSession(parts: SessionParts): Session {
+  const { call, door, has } = parts;
+  let rights = NO_RIGHTS;
+  let isOpen = false;
+  let username: string | undefined;
+  let appVersion = '';
+  let booting: Promise<void> | undefined;
+  let refreshing: Promise<void> | undefined;
+  const waiting: (() => void)[] = [];
+
+  async function ask<Name extends keyof ServerActions>(
+    action: Name,
+    fields: ServerActions[Name]['in'],
+  ): Promise<ServerActions[Name]['out']> {
+    if (isOpen && rights.effective[action] === false) {
+      throw UserError.of('Diese Funktion ist für deinen aktuellen Zugriff nicht freigegeben.', { status: FORBIDDEN });
+    }
+    try {
+      return (await call('request', { ...fields, action })) as unknown as ServerActions[Name]['out'];
+    } catch (error) {
+      const forbidden = error instanceof UserError && error.status === FORBIDDEN;
+      if (forbidden && isOpen && action !== 'admin-status') void refreshRights();
+      throw error;
+    }
+  }
+
+  const whenOpen = () => (isOpen ? undefined : new Promise<void>((done) => waiting.push(done)));
+
+  function fail(error: unknown): void {
+    isOpen = false;
+    rights = NO_RIGHTS;
+    door.close({ kind: 'failed', error });
+  }
+
+  async function learn(): Promise<void> {
+    const [state, status] = await Promise.all([call('state'), ask('admin-status', {})]);
+    const name = String(state.username ?? '');
+    if (username !== undefined && username !== name) return parts.startAnew();
+    username = name;
+    appVersion = String(state.version ?? '');
+    parts.pace(displaySettings(status.displaySettings));
+    const learned = rightsFrom(status, has);
+    if (status.twoFactor?.required) {
+      rights = { ...NO_RIGHTS, role: learned.role };
+      return door.close({ kind: 'factor', setup: status.twoFactor.setupRequired });
+    }
+    rights = learned;
+    isOpen = true;
+    door.open();
+    parts.opened();
+    for (const done of waiting.splice(0)) done();
+  }
+
+  function boot(): Promise<void> {
+    isOpen = false;
+    booting ??= learn()
+      .catch(fail)
+      .finally(() => (booting = undefined));
+    return booting;
+  }
+
+  async function lock(): Promise<void> {
+    if (!isOpen) return booting;
+    isOpen = false;
+    door.close({ kind: 'checking' });
+    return boot();
+  }
+
+  async function relearn(): Promise<void> {
+    const status = await ask('admin-status', {});
+    if (!isOpen) return;
+    if (status.twoFactor?.required) return lock();
+    const before = rights;
+    rights = rightsFrom(status, has);
+    if (before.revision !== rights.revision) parts.changed();
+  }
+
+  function refreshRights(): Promise<void> {
+    if (!isOpen) return Promise.resolve();
+    refreshing ??= relearn()
+      // The lock has its own way back by then.
+      .catch((error) => isOpen && fail(error))
+      .then(() => (refreshing = undefined));
+    return refreshing;
+  }
+
+  return {
+    get isOpen() {
+      return isOpen;
+    },
+    get rights() {
+      return rights;
+    },
+    get username() {
+      return username ?? '';
+    },
+    get appVersion() {
+      return appVersion;
+    },
+    ask,
+    async askInside(action, fields) {
+      const answer = await ask(action, fields);
+      await whenOpen();
+      return answer;
+    },
+    boot,
+    lock,
+    refreshRights,
+  };
+}

@@ -1,0 +1,220 @@
+// The console as a whole: who its reader is, the page that is shown, and the frame around it.
+import { render } from 'lit-html';
+import { openContentScale } from '../../../../page/display/content-scale.ts';
+import { openDesignTheme } from '../../../../page/display/design-theme.ts';
+import { displaySettings } from '../../../../shared/console/display-settings.ts';
+import type { HealthSource } from '../../../../shared/console/navigation-health.ts';
+import { type ConsolePage, isPage, resolvePage } from '../../../../shared/console/pages.ts';
+import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
+import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { wanted } from '../accounts/wanted.ts';
+import type { Areas } from '../areas.ts';
+import { host } from '../host.ts';
+import { publishPace } from '../publish.ts';
+import { createCalls, NEEDS_SECOND_FACTOR } from './calls.ts';
+import { createDoor } from './door.ts';
+import { frame } from './frame.ts';
+import { createMarks, type Marks } from './marks.ts';
+import { foldGroups } from './navigation.ts';
+import { createNotice } from './notice.ts';
+import { viewHealth } from './page-health.ts';
+import { refreshAll } from './refresh-all.ts';
+import { createSession, type Session } from './session.ts';
+import { createStage, type GivenPage, type Stage } from './stage.ts';
+import { createStanding } from './standing.ts';
+
+const SERVER_ERROR = 500;
+const FAILED = 'Eine Verwaltungsaktion in diesem Bereich wurde nicht bestätigt.';
+
+const statusOf = (error: unknown) => (error instanceof UserError ? (error.status ?? 0) : 0);
+const now = () => Date.now() / 1000;
+const fragment = () => location.hash.slice(1);
+
+export interface Shell {
+  readonly session: Session;
+  readonly stage: Stage;
+  readonly marks: Marks;
+  go(page: string): void;
+  draw(): void;
+  keepPace(settings: ConsoleDisplaySettings): void;
+}
+
+export function openShell(areas: Areas): Shell {
+  let pace = displaySettings();
+  let stage: Stage | undefined;
+  /** What rests while it works. */
+  const busy = { refreshing: false, signingOut: false };
+  const scale = openContentScale('admin');
+  const design = openDesignTheme('admin');
+  // Programs that show the console find it by this name.
+  design.querySelector('button')?.classList.add('brand-theme-toggle');
+
+  const notice = createNotice(draw);
+  const standing = createStanding();
+  const door = createDoor({ again: () => session.boot(), signOut, identity });
+  const call = createCalls({ host, notice, patience: () => pace.requestTimeoutMs });
+  const session = createSession({
+    call,
+    door,
+    has: (page) => page in areas,
+    startAnew: () => location.reload(),
+    opened,
+    changed,
+    pace: keepPace,
+  });
+  const marks = createMarks(session, draw);
+  const may = (right: string) => session.isOpen && !host.offline && session.rights.effective[right] === true;
+
+  function identity(): string {
+    const { username, rights } = session;
+    return rights.role === 'user' ? username : `${username} · ${ROLE_NAMES[rights.role]}`;
+  }
+
+  function draw(): void {
+    const look = frame({
+      pages: session.isOpen ? session.rights.pages : [],
+      current: stage?.key,
+      health: marks,
+      identity: identity(),
+      appVersion: session.appVersion,
+      standing,
+      notice: notice.shown,
+      storage: session.isOpen ? marks.storage : undefined,
+      maySearch: may('admin-users'),
+      mayRefreshAll: may('admin-refresh-all'),
+      ...busy,
+      scale,
+      design,
+      go,
+      find,
+      refreshAll: () => rest('refreshing', () => refreshAll({ session, stage: shown, marks, notice })),
+      signOut,
+      unlock: () => (session.isOpen ? session.lock() : session.boot()),
+    });
+    // Dialogues come after it.
+    render(look, document.body, { renderBefore: document.getElementById('toast') });
+  }
+
+  async function rest(what: keyof typeof busy, work: () => Promise<unknown>): Promise<void> {
+    if (busy[what]) return;
+    busy[what] = true;
+    draw();
+    await work().catch((error) => fail(shown.key, error, 'view'));
+    busy[what] = false;
+    draw();
+  }
+
+  /** The page ends with it, and its button rests until then. */
+  async function signOut(): Promise<void> {
+    busy.signingOut = true;
+    draw();
+    try {
+      const { ok, error } = await host.signOut();
+      if (ok === false) throw UserError.of(String(error || 'Abmeldung konnte nicht abgeschlossen werden.'));
+    } catch (error) {
+      busy.signingOut = false;
+      if (door.closed) door.close({ kind: 'failed', error });
+      else notice.fail(error);
+      draw();
+    }
+  }
+
+  /** Another page, or the same one from the start. What isn't allowed leads to what is. */
+  function go(wished: string, again = false): void {
+    if (!session.isOpen) return;
+    const { pages } = session.rights;
+    const named = resolvePage(wished);
+    let page: ConsolePage = isPage(named) ? named : 'overview';
+    const isGuarded = pages.length > 0 || page.startsWith('security-');
+    if (isGuarded && !pages.includes(page)) page = pages[0] ?? 'overview';
+    if (!again && page === shown.key && !shown.failed) return;
+    if (page !== shown.key) wanted.offset = 0;
+    openGroup(page);
+    notice.hide();
+    history.replaceState(null, '', `#${page}`);
+    void shown.show(page);
+    draw();
+  }
+
+  function find(text: string): void {
+    if (!may('admin-users')) return;
+    Object.assign(wanted, { search: text, filter: 'all', offset: 0 });
+    go('users', true);
+  }
+
+  /** Who has only shown who they are goes on where they were. */
+  function opened(): void {
+    const here = shown.key;
+    if (!here) go(isPage(resolvePage(fragment())) ? fragment() : 'overview', true);
+    else changed();
+    marks.allowed(session.rights.pages);
+    void marks.ask(true);
+  }
+
+  function changed(): void {
+    const { pages } = session.rights;
+    marks.allowed(pages);
+    if (shown.key && pages.length > 0 && !pages.includes(shown.key)) go(pages[0] ?? 'overview', true);
+    else if (!document.querySelector('dialog[open]')) void shown.refresh();
+    draw();
+  }
+
+  function keepPace(settings: ConsoleDisplaySettings): void {
+    const isOther = settings.pollMs !== pace.pollMs;
+    pace = settings;
+    publishPace(pace);
+    if (isOther) stage?.wait();
+  }
+
+  function fail(page: ConsolePage | undefined, error: unknown, source: HealthSource): void {
+    // The door says it.
+    if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
+    notice.fail(error);
+    const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
+    if (page && session.isOpen) marks.record(page, { health, checkedAt: now(), message: FAILED }, source);
+    draw();
+  }
+
+  const pageFor = (key: ConsolePage): GivenPage => ({
+    get role() {
+      return session.rights.role;
+    },
+    ask: session.askInside,
+    call,
+    may,
+    maySensitive: (right) => may(right) && shown.activation?.ready === true,
+    go,
+    rightsChanged: session.refreshRights,
+    failed: (error) => fail(key, error, 'operation'),
+  });
+
+  draw();
+  const openGroup = foldGroups();
+  const content = document.querySelector('.content') as HTMLElement;
+  content.textContent = 'Verbindung zur Administration wird geprüft …';
+  const shown = createStage({
+    areas,
+    content,
+    isOpen: () => session.isOpen,
+    pace: () => pace.pollMs,
+    page: pageFor,
+    drawn(page, reply, view) {
+      marks.record(page, { health: viewHealth(view, reply), checkedAt: now() });
+    },
+    came(reply) {
+      const { monitor } = fieldsOf(reply);
+      if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
+      if (standing.stale) notice.hide();
+      standing.came(reply, pace.pollMs);
+      draw();
+    },
+    failed(page, error) {
+      standing.failed();
+      fail(page, error, 'view');
+    },
+  });
+  stage = shown;
+  return { session, stage: shown, marks, go, draw, keepPace };
+}

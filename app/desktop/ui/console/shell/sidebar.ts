@@ -1,0 +1,93 @@
+// How wide the side bar is: its edge can be pulled, or moved by the arrow keys.
+import { keep, kept } from '../../../../page/kit/kept.ts';
+import { pageZoom, windowSize } from '../../../../page/kit/lengths.ts';
+
+const KEY = 'tivora-control-sidebar-width';
+const [LEAST, USUAL, MOST] = [170, 208, 360];
+/** What the page beside it needs. */
+const REST = 380;
+const [STEP, LEAP] = [12, 32];
+/** In a narrower window there is no side bar. */
+const TABS_BELOW = 720;
+
+const most = () => Math.max(LEAST, Math.min(MOST, Math.floor(windowSize().width - REST)));
+
+function remembered(): number {
+  const width = Number(kept(KEY) ?? Number.NaN);
+  return width >= LEAST && width <= MOST ? width : USUAL;
+}
+
+export interface Sidebar {
+  /** In pixels, as it is shown. */
+  width(): number;
+}
+
+function handleFor(bar: HTMLElement): HTMLElement {
+  const handle = document.createElement('div');
+  handle.className = 'grip';
+  handle.tabIndex = 0;
+  handle.role = 'separator';
+  handle.ariaOrientation = 'vertical';
+  handle.ariaLabel = 'Breite der Control-Room-Seitenleiste ändern';
+  handle.title = 'Ziehen oder Pfeiltasten: Seitenleiste verbreitern/verkleinern · Pos1: Standard';
+  handle.setAttribute('aria-controls', 'admin-navigation');
+  bar.append(handle);
+  return handle;
+}
+
+/** Nothing where there is no side bar, or where it has its handle already. */
+export function sidebar(): Sidebar | undefined {
+  const bar = document.querySelector<HTMLElement>('.console .side');
+  if (!bar || bar.querySelector('.grip')) return undefined;
+  const handle = handleFor(bar);
+  /** What the window has no room for now comes back with it. */
+  let chosen = remembered();
+  let drag: { readonly pointer: number; readonly from: number; readonly width: number } | undefined;
+
+  const within = (width: number) => Math.min(most(), Math.max(LEAST, Math.round(width)));
+  function show(): void {
+    const width = within(chosen);
+    document.documentElement.style.setProperty('--admin-side-width', `${width}px`);
+    handle.ariaValueNow = String(width);
+    handle.ariaValueMin = String(LEAST);
+    handle.ariaValueMax = String(most());
+    handle.ariaValueText = `${width} Pixel`;
+  }
+  function choose(width: number, store = true): void {
+    chosen = within(width);
+    show();
+    if (store) keep(KEY, String(chosen));
+  }
+  function drop(): void {
+    if (!drag) return;
+    drag = undefined;
+    delete bar?.dataset.resizing;
+    choose(chosen);
+  }
+
+  handle.addEventListener('pointerdown', ({ button, pointerId, clientX }) => {
+    if (button !== 0 || drag || windowSize().width <= TABS_BELOW) return;
+    handle.setPointerCapture(pointerId);
+    drag = { pointer: pointerId, from: clientX, width: within(chosen) };
+    bar.dataset.resizing = 'true';
+  });
+  handle.addEventListener('pointermove', ({ pointerId, clientX }) => {
+    if (drag?.pointer === pointerId) choose(drag.width + (clientX - drag.from) / pageZoom(), false);
+  });
+  for (const end of ['pointerup', 'pointercancel', 'lostpointercapture']) handle.addEventListener(end, drop);
+  handle.addEventListener('dblclick', () => choose(USUAL));
+  handle.addEventListener('keydown', (event) => {
+    const step = event.shiftKey ? LEAP : STEP;
+    const width = within(chosen);
+    const next = { ArrowRight: width + step, ArrowLeft: width - step, Home: USUAL, End: most() }[event.key];
+    if (next === undefined) return;
+    event.preventDefault();
+    choose(next);
+  });
+  window.addEventListener('resize', () => {
+    drop();
+    show();
+  });
+  show();
+  return { width: () => within(chosen) };
+}

@@ -1,0 +1,225 @@
+// The page that is shown: its area is loaded, asked, drawn and kept current. Another page, or the same one opened again,
+// is another visit; what belongs to the earlier one has ended by then.
+import { html, nothing, type RootPart, render } from 'lit-html';
+import { type Live, live } from '../../../../page/live.ts';
+import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import type { Areas } from '../areas.ts';
+import type { Activation, Page, View } from '../page.ts';
+import { isEditing } from './editing.ts';
+import { aboveView, pollFailure } from './places.ts';
+import { restoreUi, uiState, type ViewUiState } from './ui-state.ts';
+
+/** But for what belongs to one visit. */
+export type GivenPage = Omit<Page, 'key' | 'signal' | 'refresh' | 'redraw'>;
+
+export interface StageParts {
+  readonly areas: Areas;
+  readonly content: HTMLElement;
+  /** Whether anything may be asked: not while the door is closed. */
+  isOpen(): boolean;
+  /** Milliseconds between two answers. */
+  pace(): number;
+  /** What the area gets. */
+  page(key: ConsolePage): GivenPage;
+  drawn(key: ConsolePage, reply: unknown, view: HTMLElement): void;
+  came(reply: unknown): void;
+  failed(key: ConsolePage, error: unknown): void;
+}
+
+export interface Stage {
+  readonly key: ConsolePage | undefined;
+  /** Its area could draw nothing at all. */
+  readonly failed: boolean;
+  readonly activation: Activation | undefined;
+  show(key: ConsolePage): Promise<void>;
+  refresh(): Promise<boolean>;
+  /** Once a second. */
+  tick(): void;
+  /** Loads now, unless that would disturb. */
+  look(): void;
+  /** Another pace counts from now on. */
+  wait(): void;
+  isEditing(): boolean;
+  /** Forgets what was left behind on all pages. */
+  forget(): void;
+}
+
+interface Answer {
+  readonly reply: unknown;
+  /** Somebody wants to see it, whatever they are typing. */
+  readonly asked: boolean;
+}
+
+interface Visit {
+  readonly key: ConsolePage;
+  readonly ended: AbortController;
+  readonly element: HTMLElement;
+  view?: View<unknown>;
+  news?: Live;
+  last?: Answer;
+  failure?: unknown;
+  failures: number;
+  next: number;
+  root?: RootPart;
+  /** Its area has drawn something. */
+  drawn?: true;
+}
+
+/** A page that is typed into like one form as a whole. */
+const ALWAYS_EDITED: readonly (ConsolePage | undefined)[] = ['console'];
+
+export function createStage(parts: StageParts): Stage {
+  const { areas, content, isOpen, pace } = parts;
+  const left = new Map<ConsolePage, ViewUiState>();
+  let visit: Visit | undefined;
+  let asked = false;
+
+  const editing = () => ALWAYS_EDITED.includes(visit?.key) || isEditing(content);
+
+  function draw(at: Visit): void {
+    const { key, view, last, failure, element } = at;
+    if (at.ended.signal.aborted) return;
+    let body: unknown;
+    try {
+      body = last && view ? html`${aboveView(key, last.reply)}${view.draw(last.reply)}` : waiting(at);
+    } catch (error) {
+      // An answer that lacks what the area needs.
+      delete at.last;
+      fail(at, error);
+      return;
+    }
+    at.root = render(html`${failure ? pollFailure(failure) : nothing}${body}`, element);
+    if (!last) return;
+    parts.drawn(key, last.reply, element);
+    if (at.drawn) return;
+    at.drawn = true;
+    restoreUi(element, left.get(key));
+    left.delete(key);
+  }
+
+  const waiting = ({ failure }: Visit) =>
+    failure
+      ? html`<div class="nothing"><p>Die Ansicht konnte nicht geladen werden.</p>
+          <button type="button" class="btn line small" @click=${again}>Erneut versuchen</button></div>`
+      : html`<p class="nothing">Wird geladen …</p>`;
+
+  function again(): void {
+    if (visit?.view) void refresh();
+    else if (visit) void show(visit.key);
+  }
+
+  function take(at: Visit, answer: Answer): void {
+    at.failures = 0;
+    // Nobody is to lose a word, or a place in a list, to news that they did not ask for.
+    if (!answer.asked && at.last && editing()) {
+      at.view?.meanwhile?.(answer.reply);
+      return;
+    }
+    at.last = answer;
+    delete at.failure;
+    draw(at);
+    if (at.last === answer) parts.came(answer.reply);
+  }
+
+  function fail(at: Visit, error: unknown): void {
+    at.failures++;
+    at.failure = error;
+    draw(at);
+    parts.failed(at.key, error);
+  }
+
+  function leave(): void {
+    if (!visit) return;
+    if (visit.drawn) left.set(visit.key, uiState(visit.element));
+    visit.ended.abort();
+    visit.root?.setConnected(false);
+    visit.element.remove();
+    visit = undefined;
+  }
+
+  async function show(key: ConsolePage): Promise<void> {
+    leave();
+    const element = document.createElement('div');
+    element.className = 'admin-view';
+    element.dataset.dashboardPage = key;
+    const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0 };
+    visit = at;
+    content.replaceChildren(element);
+    window.scrollTo(0, 0);
+    render(waiting(at), element);
+    try {
+      const area = await areas[key]?.();
+      if (visit !== at) return;
+      if (!area) throw new Error(`No area draws ${key}`);
+      at.view = area.open(pageOf(at));
+    } catch (error) {
+      if (visit === at) fail(at, error);
+      return;
+    }
+    const { view } = at;
+    at.news = live({
+      async load(): Promise<Answer> {
+        const mine = asked;
+        asked = false;
+        return { asked: mine, reply: await view.load?.() };
+      },
+      owner: () => visit,
+      draw: (answer) => take(at, answer),
+      failed: (error) => fail(at, error),
+      signal: at.ended.signal,
+    });
+    await refresh();
+  }
+
+  function pageOf(at: Visit): Page {
+    const given = parts.page(at.key);
+    return Object.defineProperties({} as Page, {
+      ...Object.getOwnPropertyDescriptors(given),
+      key: { value: at.key },
+      signal: { value: at.ended.signal },
+      refresh: { value: () => (visit === at ? refresh() : Promise.resolve(false)) },
+      redraw: { value: () => draw(at) },
+    });
+  }
+
+  async function refresh(): Promise<boolean> {
+    if (!visit?.news || !isOpen()) return false;
+    asked = true;
+    visit.next = Date.now() + waitOf(visit);
+    return visit.news.refresh();
+  }
+
+  const waitOf = ({ view, failures }: Visit) => view?.wait?.(failures) ?? pace();
+
+  /** Nobody asked for it: only what disturbs nobody. */
+  function look(): void {
+    if (!visit?.news || !visit.view?.load || !isOpen() || visit.news.busy) return;
+    if (editing() && !visit.view.meanwhile) return;
+    void visit.news.refresh();
+  }
+
+  return {
+    get key() {
+      return visit?.key;
+    },
+    get failed() {
+      return visit?.failure !== undefined && !visit.drawn;
+    },
+    get activation() {
+      return visit?.view?.activation?.();
+    },
+    show,
+    refresh,
+    look,
+    tick() {
+      if (!visit?.view || document.hidden || Date.now() < visit.next) return;
+      visit.next = Date.now() + waitOf(visit);
+      look();
+    },
+    wait() {
+      if (visit) visit.next = Date.now() + waitOf(visit);
+    },
+    isEditing: editing,
+    forget: () => left.clear(),
+  };
+}

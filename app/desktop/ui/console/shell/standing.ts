@@ -1,0 +1,52 @@
+// How current the console is: the time of the last answer, and what the services' last measurement said.
+import { dashboardStatus } from '../../../../shared/console/service-health.ts';
+import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import type { Health } from '../../../../shared/console/shell-actions.ts';
+
+export interface Standing {
+  readonly serverTime: unknown;
+  /** Nothing current comes. */
+  readonly stale: boolean;
+  readonly freshness: { readonly text: string; readonly at?: number };
+  readonly state: { readonly health?: Health; readonly text: string };
+  /** `pace`: milliseconds between two answers. */
+  came(reply: unknown, pace: number): void;
+  failed(): void;
+}
+
+export function createStanding(): Standing {
+  let serverTime: unknown;
+  let stale = false;
+  let freshness: Standing['freshness'] = { text: '' };
+  let measured: Standing['state'] = { text: 'Messwerte werden geladen' };
+  const unconfirmed: Standing['state'] = { health: 'attention', text: 'Verwaltungsabruf nicht bestätigt' };
+  return {
+    get serverTime() {
+      return serverTime;
+    },
+    get stale() {
+      return stale;
+    },
+    get freshness() {
+      return freshness;
+    },
+    get state() {
+      return stale ? unconfirmed : measured;
+    },
+    came(reply, pace) {
+      const fields = fieldsOf(reply);
+      serverTime = fields.serverTime ?? serverTime;
+      // Lists measure nothing.
+      if (fields.services) measured = dashboardStatus(fields);
+      stale = false;
+      const at = Date.now();
+      const clock = new Date(at).toLocaleTimeString('de-DE');
+      const seconds = (pace / 1000).toLocaleString('de-DE');
+      freshness = { at, text: `Ansicht aktualisiert: ${clock} · automatisch alle ${seconds} s` };
+    },
+    failed() {
+      stale = true;
+      freshness = { text: 'Abruf fehlgeschlagen · erneuter Versuch folgt' };
+    },
+  };
+}

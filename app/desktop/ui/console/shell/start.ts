@@ -1,0 +1,62 @@
+// Starts the console: what it hears of the page around it, and its one timer.
+import { closeByBackdrop } from '../../../../page/kit/dismissal.ts';
+import { markNoWordsAtButtons } from '../../../../page/kit/first-click.ts';
+import { keepFocus } from '../../../../page/kit/keep-focus.ts';
+import { showTooltips } from '../../../../page/kit/tooltips.ts';
+import { displaySettings } from '../../../../shared/console/display-settings.ts';
+import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
+import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import { AREAS, type Areas } from '../areas.ts';
+import { host } from '../host.ts';
+import { SECOND_FACTOR } from './calls.ts';
+import { openDesktopMenu } from './desktop-menu.ts';
+import { followLinks } from './links.ts';
+import { openShell } from './shell.ts';
+import { sidebar } from './sidebar.ts';
+import { openInfoTile } from './tiles.ts';
+
+const TICK = 1000;
+
+export function startConsole(areas: Areas = AREAS): void {
+  closeByBackdrop();
+  markNoWordsAtButtons();
+  showTooltips();
+  keepFocus();
+  const { session, stage, marks, go, draw, keepPace } = openShell(areas);
+  sidebar();
+  openDesktopMenu();
+
+  const named = (type: string, hear: (detail: Readonly<Record<string, unknown>>) => void) =>
+    window.addEventListener(type, (event) => hear(fieldsOf((event as CustomEvent).detail)));
+  named(SECOND_FACTOR, () => void session.lock());
+  named('tivora-control-settings', (detail) =>
+    keepPace(displaySettings(detail.displaySettings ?? detail.controlRoom ?? detail.control ?? detail)),
+  );
+  named('tivora-admin-page-health', (detail) => {
+    if (session.isOpen) marks.record(String(detail.page), detail);
+    draw();
+  });
+
+  window.addEventListener('hashchange', () => {
+    const page = resolvePage(location.hash.slice(1));
+    if (isPage(page)) go(page);
+  });
+  followLinks(go, () => host.preview);
+  const tiles = {
+    pages: () => session.rights.pages,
+    current: () => stage.key ?? 'overview',
+    go,
+  };
+  const content = document.querySelector<HTMLElement>('.content');
+  for (const type of ['click', 'keydown'] as const) {
+    content?.addEventListener(type, (event) => openInfoTile(event, tiles));
+  }
+  document.addEventListener('visibilitychange', () => document.hidden || stage.look());
+
+  setInterval(() => {
+    if (!session.isOpen) return;
+    void marks.ask();
+    stage.tick();
+  }, TICK);
+  void session.boot();
+}

@@ -1,0 +1,76 @@
+// A press on a panel or a figure tells all that it says, and leads to the page that it is about.
+import { html, nothing } from 'lit-html';
+import { openDialog } from '../../../../page/kit/dialog.ts';
+import { type ConsolePage, isPage, PAGES } from '../../../../shared/console/pages.ts';
+
+const TILES = '.metric, .ai-stat, .ai-agent, .panel';
+/** They have a press of their own. */
+const CONTROLS =
+  'button, a, input, select, textarea, label, form, summary, iframe, video, audio, [contenteditable]:not([contenteditable="false"])';
+/** Keys open a tile only from where its name stands. */
+const HEADS = '.panel > header, .metric, .ai-stat, .ai-agent';
+const NAMES = 'h2, h3, .metric span, .stat-label';
+const TEXT_LENGTH = 5000;
+
+/** The first whose words stand in the title. */
+const ROUTES: readonly (readonly [page: ConsolePage, words: readonly string[]])[] = [
+  ['seo', ['SEO', 'Sichtbarkeit', 'Metadaten']],
+  ['blockchain', ['Blockchain']],
+  ['payments', ['Zahlung', 'Anbieterzug', 'Wallet']],
+  ['memberships', ['Mitgliedschaft', 'Identität']],
+  ['accounting', ['Buchhaltung', 'Rechnung', 'Gutschrift']],
+  ['ai', ['Codex', 'KI,', 'Arbeiter', 'Arbeitsauftrag', 'Kontingent', 'Credits', 'Projektstatus']],
+  ['projectchat', ['Rückfragen', 'Projektchat']],
+  ['storage', ['Sicher', 'Speicher', 'Dateisystem', 'Medienvolumen']],
+  ['users', ['Nutzer', 'Registrierte Konten', 'Konten & Rollen']],
+  ['content', ['Second Layer', 'Community · Inhalte', 'Veröffentlichte Inhalte', 'Öffentlich']],
+  ['system', ['System', 'Dienst', 'Clients', 'Antwortzeit', 'Probe', 'Datenbank', 'Verbundene Version']],
+];
+
+export interface TileParts {
+  /** Those that the reader may open. */
+  pages(): readonly ConsolePage[];
+  current(): ConsolePage;
+  go(page: ConsolePage): void;
+}
+
+export function detailPage(title: string, { pages, current }: Omit<TileParts, 'go'>): ConsolePage {
+  const page = ROUTES.find(([, words]) => words.some((word) => title.includes(word)))?.[0];
+  return page && pages().includes(page) ? page : current();
+}
+
+function details(title: string, text: string, page: ConsolePage, { pages, go }: TileParts): void {
+  openDialog({
+    heading: title,
+    className: 'tile-details',
+    body: () => html`<p>${text || 'Für diese Kachel sind momentan keine weiteren Angaben gemeldet.'}</p>`,
+    foot: ({ close }) => {
+      const leave = () => {
+        close();
+        go(page);
+      };
+      const main = html`<button type="button" class="btn main" @click=${leave}>Hauptansicht · ${PAGES[page].label}</button>`;
+      return html`${pages().includes(page) ? main : nothing}<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`;
+    },
+  });
+}
+
+/** For presses and keys within the page. */
+export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts): void {
+  const target = event.target as Element;
+  const isKey = event instanceof KeyboardEvent;
+  if (event.defaultPrevented || (isKey ? !['Enter', ' '].includes(event.key) : event.button !== 0)) return;
+  // The name of a panel is a button, so that the keyboard gets there.
+  const control = target.closest(CONTROLS);
+  if (control && (isKey || !control.matches('.tile-head'))) return;
+  const tile = target.closest<HTMLElement>(TILES);
+  if (!tile || tile.onclick || (isKey && !target.closest(HEADS))) return;
+  if (!isKey && window.getSelection()?.toString()) return;
+  event.preventDefault();
+  const title = tile.dataset.detailTitle || tile.querySelector(NAMES)?.textContent?.trim() || 'Informationen';
+  const body = tile.querySelector<HTMLElement>(':scope > .body') ?? tile;
+  const wanted = tile.dataset.detailPage ?? '';
+  const page = isPage(wanted) ? wanted : detailPage(title, parts);
+  // biome-ignore lint/performance/useDomNodeTextContent: as it stands there, without what is folded away
+  details(title, body.innerText.trim().slice(0, TEXT_LENGTH), page, parts);
+}

@@ -1,0 +1,129 @@
+// A page of the Control Room alone, behind a false host.
+//   const console = await openConsole({ page: 'users', role: 'moderator', answers: {
+//     'admin-users': { items: [], more: false },
+//     'admin-user-detail': ({ user }) => ({ user: … }) } })          or what is refused: { ok: false, status: 409, error }
+//   console.page      a Playwright page     console.asked      each action and its fields, in order
+// Without `rights` the role has what the tables of actions give it.
+import { relative, resolve } from 'node:path';
+import { build } from 'esbuild';
+import type { Page } from 'playwright-core';
+import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
+import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.ts';
+import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
+import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
+import { consoleDocument } from '../tools/build.ts';
+import { PAGE_SETTINGS } from '../tools/page-settings.ts';
+import { noCatalogue } from '../tools/page-texts.ts';
+import { openBrowser } from './browser.ts';
+
+const ORIGIN = 'https://tivora.test';
+const POLICY =
+  "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'";
+
+const ROOT = resolve('/');
+
+type Fields = Readonly<Record<string, unknown>>;
+type Answer = Fields | ((fields: never) => unknown);
+
+export interface ConsoleContent {
+  readonly page: ConsolePage;
+  readonly role?: GivenRole;
+  readonly answers?: Readonly<Record<string, Answer>>;
+  readonly rights?: Readonly<Record<string, boolean>>;
+  /** A module that draws the page in place of its area. */
+  readonly area?: string;
+}
+
+export interface AloneConsole {
+  readonly page: Page;
+  /** Without what the frame asks by itself. */
+  readonly asked: (readonly [action: string, fields: Fields])[];
+  /** From now on. Those of the host have its names: `state`, `profile` … */
+  readonly answers: Record<string, Answer>;
+  close(): Promise<void>;
+}
+
+const rightsOf = (role: GivenRole): Record<string, boolean> =>
+  Object.fromEntries(
+    Object.entries({ ...CONSOLE_ACTIONS, ...NAMED_RIGHTS })
+      .filter(([, row]) => 'from' in row)
+      .map(([name, row]) => [name, 'from' in row && isAtLeast(role, row.from)]),
+  );
+
+/** Building takes longer than most tests: once for each area. */
+const bundles = new Map<string, Promise<ReadonlyMap<string, string | Uint8Array>>>();
+
+async function bundle(page: ConsolePage, area: string | undefined): Promise<ReadonlyMap<string, string | Uint8Array>> {
+  const start = `import './app/desktop/ui/console/publish.ts';
+    import { AREAS } from './app/desktop/ui/console/areas.ts';
+    import { startConsole } from './app/desktop/ui/console/shell/start.ts';
+    startConsole({ ...AREAS, ${area ? `'${page}': () => import('./${area}')` : ''} });`;
+  const { outputFiles } = await build({
+    ...PAGE_SETTINGS,
+    stdin: { contents: start, resolveDir: process.cwd(), loader: 'ts', sourcefile: 'admin.ts' },
+    outdir: ROOT,
+    entryNames: 'admin',
+    write: false,
+    plugins: [noCatalogue],
+  });
+  const styles = await build({
+    ...PAGE_SETTINGS,
+    entryPoints: ['app/desktop/ui/admin.css'],
+    outdir: ROOT,
+    write: false,
+  });
+  const files = [...outputFiles, ...styles.outputFiles].map(
+    ({ path, contents }) => [`/${relative(ROOT, path).replaceAll('\\', '/')}`, contents] as const,
+  );
+  return new Map<string, string | Uint8Array>([...files, ['/admin.html', consoleDocument()]]);
+}
+
+const TYPES: Readonly<Record<string, string>> = {
+  html: 'text/html; charset=utf-8',
+  css: 'text/css',
+  js: 'text/javascript',
+  woff2: 'font/woff2',
+};
+
+export async function openConsole(content: ConsoleContent): Promise<AloneConsole> {
+  const { page: key, role = 'owner', answers = {}, rights = {}, area } = content;
+  const name = `${key} ${area}`;
+  const building = bundles.get(name) ?? bundle(key, area);
+  bundles.set(name, building);
+  const [files, browser] = await Promise.all([building, openBrowser()]);
+  const page = await browser.newPage({ viewport: { width: 1540, height: 980 } });
+  const alone: AloneConsole = { page, asked: [], answers: { ...answers }, close: () => browser.close() };
+
+  const pages = PAGE_KEYS.filter((each) => each === key || PAGES[each].right in CONSOLE_ACTIONS);
+  const known: Readonly<Record<string, Answer>> = {
+    state: { username: 'mira.w', version: '0.44.2', inline: true },
+    'admin-status': () => ({
+      role,
+      permissions: { effective: { ...rightsOf(role), ...rights }, revision: 'one' },
+      pages,
+      twoFactor: { required: false, setupRequired: false },
+      displaySettings: {},
+    }),
+    'admin-nav-health': { pages: {} },
+  };
+  await page.exposeFunction('askConsole', async (call: string, value: Fields = {}) => {
+    const { action = call, ...fields } = value as { action?: string };
+    const own = alone.answers[action];
+    if (own || !known[action]) alone.asked.push([action, fields]);
+    const answer = own ?? known[action] ?? {};
+    const reply = typeof answer === 'function' ? await answer(fields as never) : answer;
+    return { ok: true, serverTime: Date.now() / 1000, ...(reply as object) };
+  });
+  await page.addInitScript(() => {
+    const host = globalThis as unknown as { askConsole: unknown; TivoraAdmin: unknown };
+    host.TivoraAdmin = { call: host.askConsole };
+  });
+  await page.route('**', (route) => {
+    const path = new URL(route.request().url()).pathname;
+    const body = files.get(path);
+    const headers = { 'Content-Security-Policy': POLICY, 'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '' };
+    return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 });
+  });
+  await page.goto(`${ORIGIN}/admin.html#${key}`);
+  return alone;
+}
