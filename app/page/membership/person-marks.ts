@@ -1,4 +1,5 @@
-// What stands beside a name: the institution that somebody speaks for, and that they are a verified member.
+// What stands beside a name: that somebody is a verified member, and the institution that they speak for. The tick is the
+// person's, so it stands right behind them. Of the institution only the name is ever cut, not who vouches for it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { INSTITUTION_COLORS } from '../../shared/membership/institutions.ts';
 import type { Organization } from '../../shared/membership/marks.ts';
@@ -22,13 +23,13 @@ export const isShown = (mark: Organization | null | undefined): mark is Organiza
   typeof mark?.name === 'string' && /^#[0-9a-f]{6}$/i.test(mark.color);
 
 export function personMarks({ organization, verifiedMembership }: ShownMarks): TemplateResult {
-  return html`${isShown(organization) ? institution(organization) : nothing}${
-    verifiedMembership?.verified === true ? badge(verifiedMembership) : nothing
+  return html`${verifiedMembership?.verified === true ? badge(verifiedMembership) : nothing}${
+    isShown(organization) ? institution(organization) : nothing
   }`;
 }
 
 function institution({ name, color, verified, label, verificationLabel }: Organization): TemplateResult {
   const told = `${label || 'Institutionsvertretung'} · ${verificationLabel || 'Selbstauskunft'}`;
   return html`<span class="org" title=${told} ${cssValues({ org: colorOf(color) })}>${icon('org', 'xs')}<span
-    class="cut" dir="auto">${name} · ${verified ? 'geprüft' : 'Selbstauskunft'}</span></span>`;
+    class="says"><span class="cut" dir="auto">${name}</span><span>&nbsp;· ${verified ? 'geprüft' : 'Selbstauskunft'}</span></span></span>`;
 }

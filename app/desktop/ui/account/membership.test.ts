@@ -185,7 +185,7 @@ test('a name carries its marks, and membership only as long as the server confir
     document.body.append(place);
   }, line);
   const marks = async () => (await page.locator('#named .marks').textContent())?.replace(/\s+/g, ' ').trim();
-  assert.equal(await marks(), 'Verlag · Selbstauskunft✓ Verifiziert');
+  assert.equal(await marks(), '✓ VerifiziertVerlag · Selbstauskunft');
   confirmed = {};
   const renew = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await until(async () => {

@@ -185,9 +185,9 @@ export function profilePerson(profile: OpenProfile, parts: PersonParts): Templat
   return html`<aside class="about">
     <span class="portrait" data-share-id=${avatar || nothing}>${face({ user: id }, name)}${pictureMenu(avatar, t('Profilbild von {name}', { name: username }), profile, parts.reload)}</span>
     <h3 dir="auto">${name}</h3>
+    ${verifiedMembership ? html`<p>${badge(verifiedMembership)}</p>` : nothing}
     ${organization ? html`<p class="org" dir="auto" ${cssValues({ org: colorOf(organization.color) })}>${icon('org', 'xs')}<span>${organization.label} · ${organization.verificationLabel}</span></p>` : nothing}
     ${fields.bio ? html`<p class="bio" dir="auto">${fields.bio}</p>` : nothing}
-    ${verifiedMembership ? html`<p>${badge(verifiedMembership)}</p>` : nothing}
     <p class="note">${facts.join(' · ')}</p>
     ${ratingOf({ kind: 'user', target: id, title: username }, stars)}
     ${actions(profile, parts)}
