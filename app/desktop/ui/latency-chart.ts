@@ -1,5 +1,6 @@
 // A page script of its own: the response times of the last six hours as a small chart, for any page that loads it.
 import { render as draw, html, svg } from 'lit-html';
+import { timeText } from '../../shared/formats.ts';
 import { history, type Series, SPAN } from '../../shared/latency/latency-history.ts';
 import {
   FOOT,
@@ -14,9 +15,8 @@ import {
 const RULE = 398;
 const SPIKE = 1000;
 // Its host may speak any language; the chart speaks German.
-const clock = new Intl.DateTimeFormat('de-DE', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
 const whole = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 0 });
-const tell = ({ at, ms }: PlottedPoint) => `${clock.format(at * 1000)} · ${Math.round(ms)} ms`;
+const tell = ({ at, ms }: PlottedPoint) => `${timeText(at * 1000, 'seconds')} · ${Math.round(ms)} ms`;
 
 /** Where a line starts, peaks and ends. */
 function marked(points: readonly PlottedPoint[]): Set<PlottedPoint> {

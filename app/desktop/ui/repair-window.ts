@@ -1,7 +1,9 @@
 // The window that repairs profiles: what is the matter, what there is to choose, and one button.
 import { html, nothing, render } from 'lit-html';
+import { count } from '../../page/kit/count.ts';
 import { exactTime } from '../../page/kit/time.ts';
 import { locale, t, tAny } from '../../page/texts.ts';
+import { inUnits } from '../../shared/formats.ts';
 import type {
   CatalogueItem,
   RecoveryProgress,
@@ -15,13 +17,9 @@ declare global {
   }
 }
 
-const MIB = 1_048_576;
-const GIB = 1_073_741_824;
 const MOST_ROWS = 6;
 
 const { TivoraRepair: bridge } = window;
-const number = (value: number, digits = 0) =>
-  value.toLocaleString(locale(), { minimumFractionDigits: digits, maximumFractionDigits: digits });
 
 let reason = '';
 let items: readonly CatalogueItem[] = [];
@@ -34,13 +32,13 @@ let complete = false;
 let progress: { readonly value?: number } | undefined;
 
 function factsOf({ backup, bytes, directory, files, settings }: CatalogueItem): string {
-  const size = `${number(bytes / GIB, 2)} GiB`;
+  const size = `${inUnits(bytes, 'GiB', 2, locale())} GiB`;
   const kind = backup
     ? t('Vollständig SHA-geprüfte Sicherung')
     : settings
       ? t('App-Einstellungen vorhanden')
       : t('Kein settings.json; bitte besonders sorgfältig prüfen');
-  return [directory, t('{count} Dateien', { count: number(files) }), size, kind].join(' · ');
+  return [directory, t('{count} Dateien', { count: count(files) }), size, kind].join(' · ');
 }
 
 function draw(): void {
@@ -118,11 +116,11 @@ async function use(): Promise<void> {
   }
   complete = true;
   progress = { value: 100 };
-  const size = number(reply.bytes / GIB, 2);
+  const size = inUnits(reply.bytes, 'GiB', 2, locale());
   say(
     t(
       'Profil vollständig geprüft und übernommen. {count} Dateien · {size} GiB. Originale und getrennte Sicherungen bleiben erhalten.',
-      { count: number(reply.files), size },
+      { count: count(reply.files), size },
     ),
   );
   document.querySelector<HTMLElement>('#restart')?.focus();
@@ -136,9 +134,9 @@ async function openBackups(): Promise<void> {
 function follow({ stage, files, totalFiles, bytes = 0, totalBytes = 0 }: Partial<RecoveryProgress>): void {
   // The end may overtake the last step.
   if (complete || !busy) return;
-  const mib = (value: number) => number(value / MIB, 1);
+  const mib = (value: number) => inUnits(value, 'MiB', 1, locale());
   const counts = [
-    t('{count} Dateien', { count: `${number(files ?? 0)}/${number(totalFiles ?? 0)}` }),
+    t('{count} Dateien', { count: `${count(files ?? 0)}/${count(totalFiles ?? 0)}` }),
     `${mib(bytes)}/${mib(totalBytes)} MiB`,
   ];
   progress = totalBytes > 0 ? { value: Math.min(100, (bytes * 100) / totalBytes) } : {};

@@ -2,6 +2,7 @@
 // sign-in: the password is asked for each time.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { APPEAL, type Appeal, type AppealRequest, type AppealState } from '../../shared/account/appeal-actions.ts';
+import { timeText } from '../../shared/formats.ts';
 import { openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
@@ -15,7 +16,7 @@ import { textField } from './text-field.ts';
 /** A refusal fails, with a German text for the user. */
 export type AskAppeal = (request: AppealRequest) => Promise<AppealState>;
 
-const timeOf = (seconds: number) => new Date(seconds * 1000).toLocaleString(locale());
+const timeOf = (seconds: number) => timeText(seconds * 1000, 'plain', locale());
 
 function labelOf(status: string): string {
   const labels: Readonly<Record<string, string>> = {

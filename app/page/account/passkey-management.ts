@@ -2,6 +2,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { Passkey } from '../../shared/account/passkey-actions.ts';
+import { timeText } from '../../shared/formats.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
 import { type Status, statusLine } from '../kit/status.ts';
@@ -112,7 +113,4 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
 }
 
 const timeOf = (seconds: number): string =>
-  new Date(seconds * 1000).toLocaleString(document.documentElement.lang || 'de', {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-  });
+  timeText(seconds * 1000, 'mediumClock', document.documentElement.lang || 'de');

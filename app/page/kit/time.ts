@@ -6,28 +6,10 @@
 //   exactTime(at)  "22.08.2026, 14:06:11": for what machines did
 //   timeTag(at)   the first of them as an element, with its hint
 import { html, type TemplateResult } from 'lit-html';
+import { timeText } from '../../shared/formats.ts';
 import { locale, t } from '../texts.ts';
 
-const FORMATS = {
-  clock: { hour: '2-digit', minute: '2-digit' },
-  date: { day: '2-digit', month: '2-digit', year: 'numeric' },
-  day: { weekday: 'long', day: 'numeric', month: 'long' },
-  dayOfYear: { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' },
-  exact: { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit', second: '2-digit' },
-} as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
-
-/** Making one costs as much as a hundred uses. */
-const formats = new Map<string, Intl.DateTimeFormat>();
-let offset: number | undefined;
-function format(name: keyof typeof FORMATS, at: number): string {
-  // They stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
-  const now = new Date().getTimezoneOffset();
-  if (now !== offset) formats.clear();
-  offset = now;
-  const known = formats.get(name) ?? new Intl.DateTimeFormat(locale(), FORMATS[name]);
-  formats.set(name, known);
-  return known.format(at);
-}
+const format = (form: Parameters<typeof timeText>[1], at: number) => timeText(at, form, locale());
 
 /** Yesterday began where its calendar day did: some days have 23 or 25 hours. */
 function nearDay(at: number, now: number): string | undefined {

@@ -1,11 +1,9 @@
 // Invoices as people read and keep them. German, whatever the page speaks: they are documents.
+import { money, timeText } from '../../shared/formats.ts';
 import type { InvoiceParty, InvoiceRecord } from '../../shared/membership/invoices.ts';
 import { saveFile } from '../kit/save-file.ts';
 
-const money = (cents = 0, currency = 'EUR') =>
-  new Intl.NumberFormat('de-DE', { style: 'currency', currency }).format(cents / 100);
-const day = (seconds = 0) =>
-  seconds ? new Date(seconds * 1000).toLocaleDateString('de-DE', { dateStyle: 'medium' }) : '—';
+const day = (seconds = 0) => (seconds ? timeText(seconds * 1000, 'medium') : '—');
 const percent = (points = 0) => new Intl.NumberFormat('de-DE').format(points / 100);
 
 const kindOf = ({ kind }: InvoiceRecord) => (kind === 'credit' ? 'Gutschrift' : 'Rechnung');
@@ -21,9 +19,9 @@ export function rows(record: InvoiceRecord): (readonly [label: string, value: st
     ['Zahlungsanbieter', record.provider ?? ''],
     ['Betrieb', record.mode === 'live' ? 'Produktiv' : 'Testbeleg · keine Produktivrechnung'],
     ['Zahlungsreferenz', record.external ?? ''],
-    ['Netto', money(record.net, currency)],
-    [`Steuer (${percent(record.vat_bps)} %)`, money(record.tax, currency)],
-    ['Brutto', money(record.gross, currency)],
+    ['Netto', money(record.net ?? 0, currency)],
+    [`Steuer (${percent(record.vat_bps)} %)`, money(record.tax ?? 0, currency)],
+    ['Brutto', money(record.gross ?? 0, currency)],
   ];
 }
 

@@ -1,12 +1,13 @@
 // How a plan's numbers and states read. The dialogue speaks German; numbers and dates are the reader's own.
 
+import * as formats from '../../shared/formats.ts';
+
 const language = () => document.documentElement.lang || 'de';
 
 export const money = (cents: unknown, currency = 'EUR'): string =>
-  new Intl.NumberFormat(language(), { style: 'currency', currency }).format((Number(cents) || 0) / 100);
-export const day = (seconds: number): string =>
-  new Date(seconds * 1000).toLocaleDateString(language(), { dateStyle: 'medium' });
-export const timeNow = (): string => new Date().toLocaleTimeString(language());
+  formats.money(Number(cents) || 0, currency, language());
+export const day = (seconds: number): string => formats.timeText(seconds * 1000, 'medium', language());
+export const timeNow = (): string => formats.timeText(Date.now(), 'seconds', language());
 
 const IDENTITY: Readonly<Record<string, string>> = {
   none: 'Noch nicht begonnen',

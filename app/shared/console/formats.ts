@@ -1,5 +1,9 @@
 // How the console writes figures and times. German, like all of it.
 
+import { BYTES, inUnits, timeText } from '../formats.ts';
+
+export { money } from '../formats.ts';
+
 /** Numbers above this are milliseconds. */
 const MILLISECONDS = 1e12;
 
@@ -19,24 +23,17 @@ export const NONE = '—';
 /** "22.8.2026, 14:07:30", from seconds or the text of a date. */
 export function date(value: unknown): string {
   const seconds = secondsOf(value);
-  return seconds ? new Date(seconds * 1000).toLocaleString('de-DE') : NONE;
+  return seconds ? timeText(seconds * 1000, 'plain') : NONE;
 }
 
 export const number = (value: unknown): string =>
   typeof value === 'number' && Number.isFinite(value) ? value.toLocaleString('de-DE') : NONE;
 
-export const money = (cents: number, currency = 'EUR'): string =>
-  (cents / 100).toLocaleString('de-DE', { style: 'currency', currency });
-
-const KIB = 1024;
-const MIB = KIB * 1024;
-const GIB = MIB * 1024;
-
 export function bytes(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value)) return NONE;
-  if (value >= GIB) return `${(value / GIB).toFixed(2)} GiB`;
-  if (value >= MIB) return `${(value / MIB).toFixed(2)} MiB`;
-  return value >= KIB ? `${(value / KIB).toFixed(1)} KiB` : `${value} B`;
+  if (value >= BYTES.GiB) return `${inUnits(value, 'GiB', 2)} GiB`;
+  if (value >= BYTES.MiB) return `${inUnits(value, 'MiB', 2)} MiB`;
+  return value >= BYTES.KiB ? `${inUnits(value, 'KiB', 1)} KiB` : `${value} B`;
 }
 
 /** What was found out longer ago says nothing about now. A little of the future is a clock that goes wrong. */

@@ -8,6 +8,7 @@ import { toast } from '../../../page/kit/toast.ts';
 import { locale, t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { timeText } from '../../../shared/formats.ts';
 import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -64,13 +65,11 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     if (line) render(html`<span class="dot ${live ? 'on' : ''}"></span>${text}`, line);
   }
 
-  let seconds: Intl.DateTimeFormat | undefined;
   function tick(): void {
     if (!stats || document.hidden) return;
-    seconds ??= new Intl.DateTimeFormat(locale(), { hour: '2-digit', minute: '2-digit', second: '2-digit' });
     const parts = [
-      t('Serverzeit {time}', { time: seconds.format(Date.now() + ahead) }),
-      t('Aktualisiert {time}', { time: seconds.format(updated) }),
+      t('Serverzeit {time}', { time: timeText(Date.now() + ahead, 'seconds', locale()) }),
+      t('Aktualisiert {time}', { time: timeText(updated, 'seconds', locale()) }),
       stats.latency === null ? t('Verbindung unterbrochen') : t('Live alle 5 s'),
     ];
     say(parts.join(' · '), stats.latency !== null);

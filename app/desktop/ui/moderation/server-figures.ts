@@ -1,6 +1,7 @@
 // How the server is doing, and which versions of the app run: as lines of a name and a value.
 
 import { locale, t, tAny } from '../../../page/texts.ts';
+import { inUnits, timeText } from '../../../shared/formats.ts';
 import type { ModerationActions } from '../../../shared/moderation/moderation-actions.ts';
 
 export interface Figures {
@@ -11,10 +12,7 @@ export interface Figures {
 }
 
 /** From Unix seconds. */
-export const exactly = (at: number): string =>
-  new Intl.DateTimeFormat(locale(), { dateStyle: 'medium', timeStyle: 'medium' }).format(at * 1000);
-/** With a point in every language. */
-const inUnits = (bytes: number, power: number) => (bytes / 1024 ** power).toFixed(1);
+export const exactly = (at: number): string => timeText(at * 1000, 'mediumSeconds', locale());
 
 type Overview = ModerationActions['moderation-overview']['out'];
 
@@ -29,7 +27,7 @@ export function serverFigures(
   const free =
     hostFreeBytes === null
       ? t('Nicht verfügbar')
-      : t('{size} GiB · kein Konto-Kontingent', { size: inUnits(hostFreeBytes, 3) });
+      : t('{size} GiB · kein Konto-Kontingent', { size: inUnits(hostFreeBytes, 'GiB', 1) });
   return {
     heading: t('Administrative Funktionen'),
     note: t(
@@ -48,7 +46,7 @@ export function serverFigures(
       ),
       [t('Serverproben vom'), checkedAt ? exactly(checkedAt) : t('Noch keine Messung')],
       ['PHP', phpVersion],
-      [t('Speicher dieses Abrufs'), `${inUnits(requestMemoryBytes, 2)} MiB`],
+      [t('Speicher dieses Abrufs'), `${inUnits(requestMemoryBytes, 'MiB', 1)} MiB`],
       [t('Freier Platz auf Host-Dateisystem'), free],
     ],
   };

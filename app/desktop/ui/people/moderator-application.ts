@@ -9,6 +9,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { locale, t } from '../../../page/texts.ts';
 import type { ModeratorApplication } from '../../../shared/account/account-actions.ts';
 import { isMotivation } from '../../../shared/account/account-limits.ts';
+import { timeText } from '../../../shared/formats.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../ground/asking.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
@@ -18,10 +19,10 @@ import { committed } from '../ground/drafts.ts';
 const TYPED_LENGTH = 4000;
 
 function received({ submittedAt }: ModeratorApplication): string {
-  const date = new Date(submittedAt);
-  return Number.isNaN(date.getTime())
+  const at = Date.parse(submittedAt);
+  return Number.isNaN(at)
     ? t('Bewerbung eingegangen.')
-    : t('Bewerbung am {date} eingegangen.', { date: date.toLocaleDateString(locale(), { dateStyle: 'long' }) });
+    : t('Bewerbung am {date} eingegangen.', { date: timeText(at, 'long', locale()) });
 }
 
 const form = (

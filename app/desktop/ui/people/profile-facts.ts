@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { locale, t } from '../../../page/texts.ts';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';
+import { timeText } from '../../../shared/formats.ts';
 import { type OpenProfile, PROFILE_FIELDS, type ProfileContact } from '../../../shared/people/profile.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 
@@ -28,8 +29,7 @@ const LINKS: readonly ProfileFact[] = ['website', 'socialLink'];
 const link = (address: string) =>
   html`<button type="button" class="link" @click=${() => requestOrTell('open-share-service', address)}>${address}</button>`;
 
-const dayOfBirth = (date: string) =>
-  new Intl.DateTimeFormat(locale(), { dateStyle: 'long', timeZone: 'UTC' }).format(Date.parse(date));
+const dayOfBirth = (date: string) => timeText(Date.parse(date), 'birthday', locale());
 
 const shown = (fact: ProfileFact, value = '') => {
   if (LINKS.includes(fact)) return link(value);

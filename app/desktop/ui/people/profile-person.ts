@@ -9,6 +9,7 @@ import { badge } from '../../../page/membership/badge.ts';
 import { openMembership } from '../../../page/membership/open.ts';
 import { colorOf } from '../../../page/membership/person-marks.ts';
 import { locale, t } from '../../../page/texts.ts';
+import { timeText } from '../../../shared/formats.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
@@ -47,8 +48,7 @@ export interface PersonParts {
 /** The next account wasn't asked. */
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
-const since = (joined: number) =>
-  new Intl.DateTimeFormat(locale(), { month: 'long', year: 'numeric' }).format(joined * 1000);
+const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
 const friends = (count: number) => (count === 1 ? t('1 Freund') : t('{count} Freunde', { count }));
 

@@ -1,9 +1,10 @@
 // How the state of updates reads, wherever it shows.
 
-import { locale, t } from '../../../page/texts.ts';
+import { count } from '../../../page/kit/count.ts';
+import { t } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
+import { BYTES } from '../../../shared/formats.ts';
 
-const MIB = 1_048_576;
 /** So many seconds without new bytes, and it is told. */
 const SILENCE = 8;
 
@@ -35,14 +36,14 @@ export function progressDetail(update: UpdateState): string {
     );
   }
   if (status !== 'downloading') return '';
-  const { format } = new Intl.NumberFormat(locale(), { maximumFractionDigits: 1 });
   return [
-    `${format(percent)} %`,
-    bytesTotal && t('{done} von {total} MiB', { done: format(bytesDone / MIB), total: format(bytesTotal / MIB) }),
-    t('{seconds} Sek.', { seconds: format(elapsedSeconds) }),
+    `${count(percent)} %`,
+    bytesTotal &&
+      t('{done} von {total} MiB', { done: count(bytesDone / BYTES.MiB), total: count(bytesTotal / BYTES.MiB) }),
+    t('{seconds} Sek.', { seconds: count(elapsedSeconds) }),
     waitingSeconds >= SILENCE &&
       t('Seit {seconds} Sekunden keine neuen Daten. Der Download wartet auf die Verbindung.', {
-        seconds: format(waitingSeconds),
+        seconds: count(waitingSeconds),
       }),
   ]
     .filter(Boolean)

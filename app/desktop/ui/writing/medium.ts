@@ -7,6 +7,7 @@ import { count } from '../../../page/kit/count.ts';
 import { cssValues } from '../../../page/kit/css-values.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
+import { BYTES } from '../../../shared/formats.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -21,7 +22,7 @@ async function save({ id, name }: MediaFile): Promise<void> {
 
 const document_ = (file: MediaFile): TemplateResult => html`<p class="document"><span aria-hidden="true">▤</span>
   <button type="button" class="link" @click=${() => save(file)}>${file.name || t('Dokument herunterladen')}</button>
-  <small>${count(Math.ceil((file.size || 0) / 1024))} KB</small></p>`;
+  <small>${count(Math.ceil((file.size || 0) / BYTES.KiB))} KB</small></p>`;
 
 /** What doesn't load says so, and can be tried again. */
 class Medium extends AsyncDirective {

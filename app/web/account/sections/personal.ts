@@ -6,6 +6,7 @@ import { cancel, type FormContent, openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { locale, t, tAny } from '../../../page/texts.ts';
 import type { PersonalData } from '../../../shared/account/account-record.ts';
+import { timeText } from '../../../shared/formats.ts';
 import { item, type OpenSection } from '../section.ts';
 import { askForCodes, emailItem } from './email.ts';
 
@@ -65,8 +66,7 @@ export const openPersonal: OpenSection = (page) => {
 
 const labelOf = (country: string) => countries().find(({ name }) => name === country)?.label ?? country;
 
-const dateOf = (day: string) =>
-  new Date(day).toLocaleDateString(locale(), { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' });
+const dateOf = (day: string) => timeText(Date.parse(day), 'shortBirthday', locale());
 
 /** In one line, as on an envelope. */
 function addressIn({ street, houseNumber, addressLine2, postalCode, city, country }: PersonalData): string {

@@ -1,0 +1,59 @@
+// How money, sizes and times are written, in whatever language the reader has. Who writes one in a new form adds it here.
+
+const GERMAN = 'de-DE';
+
+const FORMS = {
+  /** "14:06" */
+  clock: { hour: '2-digit', minute: '2-digit' },
+  /** "14:06:11" */
+  seconds: { hour: '2-digit', minute: '2-digit', second: '2-digit' },
+  /** "22.08.2026" */
+  date: { day: '2-digit', month: '2-digit', year: 'numeric' },
+  /** "22.08.2026, 14:06:11" */
+  exact: { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit', second: '2-digit' },
+  /** "22.8.2026, 14:06:11" */
+  plain: { day: 'numeric', month: 'numeric', year: 'numeric', hour: 'numeric', minute: 'numeric', second: 'numeric' },
+  /** "Mittwoch, 19. August" */
+  day: { weekday: 'long', day: 'numeric', month: 'long' },
+  /** "Mittwoch, 19. August 2026" */
+  dayOfYear: { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' },
+  /** "August 2026" */
+  month: { month: 'long', year: 'numeric' },
+  /** "19. August 2026" */
+  long: { dateStyle: 'long' },
+  /** "19.08.2026", and as short in words where a language has no such numbers: "Aug 19, 2026" */
+  medium: { dateStyle: 'medium' },
+  mediumClock: { dateStyle: 'medium', timeStyle: 'short' },
+  mediumSeconds: { dateStyle: 'medium', timeStyle: 'medium' },
+  /** A birthday is the same day everywhere. */
+  birthday: { dateStyle: 'long', timeZone: 'UTC' },
+  shortBirthday: { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' },
+} as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
+
+/** Making one costs as much as a hundred uses. */
+const made = new Map<string, Intl.DateTimeFormat>();
+let offset: number | undefined;
+
+/** `at` in milliseconds. */
+export function timeText(at: number, form: keyof typeof FORMS, language: string = GERMAN): string {
+  // They stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
+  const now = new Date().getTimezoneOffset();
+  if (now !== offset) made.clear();
+  offset = now;
+  const key = `${form} ${language}`;
+  const format = made.get(key) ?? new Intl.DateTimeFormat(language, FORMS[form]);
+  made.set(key, format);
+  return format.format(at);
+}
+
+export const money = (cents: number, currency = 'EUR', language: string = GERMAN): string =>
+  (cents / 100).toLocaleString(language, { style: 'currency', currency });
+
+export const BYTES = { KiB: 1024, MiB: 1024 ** 2, GiB: 1024 ** 3 } as const;
+
+/** The number alone. Without a language it has a point, as machines write it. */
+export function inUnits(bytes: number, unit: keyof typeof BYTES, digits: number, language?: string): string {
+  const value = bytes / BYTES[unit];
+  if (language === undefined) return value.toFixed(digits);
+  return value.toLocaleString(language, { minimumFractionDigits: digits, maximumFractionDigits: digits });
+}
