@@ -43,7 +43,7 @@ test('wherever the line is cut, and whoever presses again, there is one post wit
 
   const button = (frame: Frame, name: string) => frame.getByRole('button', { name, exact: true });
   async function openEditor(): Promise<Frame> {
-    await app.call('open-layer', target);
+    await app.call('open-layer', target.page);
     const state = await app.state();
     await alone.push(someState());
     await alone.push({ ...state, workspace: { ...state.workspace, slots: ['layer', null], layerTarget: target } });

@@ -22,6 +22,7 @@ import type { RepairReport } from './updates/repair-report.ts';
 import type { PageAnswer } from './website/page-check-result.ts';
 import type { SiteViewCommand, SiteViewReply, SiteViewState } from './website/site-view.ts';
 import type { PaneKind } from './workspace/workspace.ts';
+import type { LayerRequest, PageRequest, WorkspaceRequest } from './workspace/workspace-requests.ts';
 
 /** Most requests answer with this: done, with what was asked for, or a German text that says why not. */
 export type Reply<Data = unknown> =
@@ -53,7 +54,7 @@ export interface Requests {
   'guest-contact': { in: Readonly<Record<string, unknown>>; out: Reply };
   participants: { in: string; out: Reply };
   'chat-settings': { in: Readonly<Record<string, unknown>>; out: Done };
-  'save-settings': { in: Readonly<Record<string, unknown>>; out: Done };
+  'save-settings': { in: SettingsRequest; out: Done };
   'preview-tone': { in: string; out: Done };
   'main-view': { in: string; out: Done };
   'toggle-pause': { in: undefined; out: undefined };
@@ -83,19 +84,19 @@ export interface Requests {
 
   // Workspace
   'open-page': {
-    in: unknown;
+    in: PageRequest;
     out: Reply<{ readonly url?: string; readonly chatDisabled?: boolean; readonly websiteUnconfirmed?: boolean }>;
   };
   'add-page': { in: string; out: Reply<{ readonly url: string }> };
   'remove-page': { in: string | undefined; out: Done };
   'layer-surface': { in: unknown; out: unknown };
-  workspace: { in: unknown; out: Done };
+  workspace: { in: WorkspaceRequest; out: Done };
   'dock-area': { in: unknown; out: Done };
   /** Panes of the dock that are minimised or behind another. */
   'unseen-panes': { in: readonly unknown[]; out: Done };
   'layer-tab': { in: unknown; out: Reply };
   'dock-layer': { in: undefined; out: Done };
-  'open-layer': { in: unknown; out: Reply };
+  'open-layer': { in: LayerRequest; out: Reply };
   'switch-surface': { in: unknown; out: Reply };
   /** With a message, the conversation opens there. */
   'open-inbox': { in: string | { readonly id: string; readonly message: string } | undefined; out: Done };
@@ -183,7 +184,7 @@ export interface Requests {
   'user-guide': { in: undefined; out: unknown };
 
   // Control Room
-  'control-room': { in: unknown; out: Reply };
+  'control-room': { in: undefined; out: Reply };
 }
 
 export type RequestName = keyof Requests;
@@ -192,6 +193,23 @@ export type ChatTabRequest =
   | { readonly id: string; readonly close: true }
   | { readonly id: string; readonly background?: boolean }
   | { readonly room: string; readonly page: string; readonly background?: boolean };
+
+/** What isn't named stays. Only the first two are off then. */
+export interface SettingsRequest {
+  readonly allowInsecure?: boolean;
+  readonly autoStart?: boolean;
+  readonly clearToken?: boolean;
+  readonly name: string;
+  readonly serverUrl: string;
+  /** Empty: the one that is kept. */
+  readonly serverToken?: string;
+  /** The hosts, as they were typed. */
+  readonly excluded?: string;
+  readonly maximizeOnMessage?: boolean;
+  readonly messageSound?: boolean;
+  readonly updateSound?: boolean;
+  readonly notificationSound?: string;
+}
 
 export interface Pairing {
   /** In groups of four, for reading and typing. */

@@ -1,6 +1,6 @@
 import type { WindowKey } from '../../shared/app-state.ts';
 import type { App } from '../startup/app.ts';
-import { type HandlersOf, unchecked } from '../windows/handlers.ts';
+import { type HandlersOf, nothing } from '../windows/handlers.ts';
 import { type AdminWindow, createAdminWindow } from './admin-window.ts';
 
 export interface Console extends AdminWindow {
@@ -23,5 +23,5 @@ export function openConsole(app: App): Console {
     },
     signOut: () => app.call('sign-out', undefined, AS),
   });
-  return { ...window, requests: { 'control-room': { check: unchecked, run: window.open } } };
+  return { ...window, requests: { 'control-room': { check: nothing, run: window.open } } };
 }

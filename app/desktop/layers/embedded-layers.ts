@@ -10,6 +10,7 @@ import { failure } from '../../shared/website/page-check-result.ts';
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
+import type { LayerRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -163,11 +164,11 @@ export function createEmbeddedLayers(parts: {
       'open-layer': {
         check(value) {
           const fits = isRecord(value) && JSON.stringify(value).length <= LONGEST;
-          return fits ? value : new Refusal({ ok: false, error: 'Ungültige Webseite.' });
+          return fits ? (value as unknown as LayerRequest) : new Refusal({ ok: false, error: 'Ungültige Webseite.' });
         },
         run: (value) =>
           answer(async () => {
-            const { url, title, content } = value as { url?: string; title?: string; content?: unknown };
+            const { url, title, content } = value;
             const known = { url: String(url), title: String(title ?? '') };
             if (isServerId(content)) {
               return openWanted({ type: 'layer', id: layerFor(url)?.id ?? '', item: content, ...known });

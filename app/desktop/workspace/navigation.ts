@@ -7,11 +7,9 @@ import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
+import type { PageRequest, PairMode } from '../../shared/workspace/workspace-requests.ts';
 
-export type PairMode = 'both' | 'chat' | 'layer';
 const MODES: readonly unknown[] = ['both', 'chat', 'layer'];
-
-export type PageRequest = Readonly<Record<string, unknown>>;
 
 export interface NavigationContext {
   readonly paused: boolean;
@@ -53,7 +51,7 @@ export function validateNavigationSource(value: PageRequest, context: Navigation
   }
   if (mode === 'chat' && context.chatDisabled) throw new UserError('Die Webseiten-Chats sind ausgeschaltet.');
   if (mode === 'chat' && !publicChats(url)) throw new UserError('Dieser Chat ist nicht verfügbar.');
-  return { url, chats, mode: mode as PairMode };
+  return { url, chats, mode };
 }
 
 export interface Navigation extends Source {

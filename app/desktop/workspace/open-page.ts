@@ -6,6 +6,7 @@ import { UserError } from '../../shared/user-error.ts';
 import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
 import { pagePaneSlots, type Slots, sync } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
+import type { PageRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -16,7 +17,6 @@ import {
   type Navigation,
   type NavigationContext,
   navigation,
-  type PageRequest,
   validateNavigationSource,
 } from './navigation.ts';
 import { planReplacement } from './replace-page-pair.ts';
@@ -124,8 +124,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
 
   return {
     'open-page': {
-      check: (value) => (isRecord(value) ? value : new Refusal({ ok: false })),
-      run: (value) => answer(() => open(value as PageRequest)),
+      check: (value) => (isRecord(value) ? (value as unknown as PageRequest) : new Refusal({ ok: false })),
+      run: (value) => answer(() => open(value)),
     },
   };
 }

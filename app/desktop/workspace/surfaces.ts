@@ -2,11 +2,12 @@
 
 import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import type { PaneKind } from '../../shared/workspace/workspace.ts';
+import type { Surface } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { unawaited } from '../windows/unawaited.ts';
-import type { Surface, WorkspaceWindows } from './workspace-windows.ts';
+import type { WorkspaceWindows } from './workspace-windows.ts';
 
 export interface Surfaces {
   close(kind: PaneKind): void;

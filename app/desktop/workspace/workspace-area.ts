@@ -4,6 +4,7 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { place, sync } from '../../shared/workspace/dock-layout.ts';
 import { list } from '../../shared/workspace/layer-tabs.ts';
+import type { Surface } from '../../shared/workspace/workspace-requests.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { LayerWindows } from '../layers/layer-windows.ts';
@@ -19,13 +20,7 @@ import { createPinRequest } from './pin-page.ts';
 import { createSurfaces } from './surfaces.ts';
 import { createWindowDocking } from './window-docking.ts';
 import { createWorkspaceRequests } from './workspace-requests.ts';
-import {
-  createWorkspaceWindows,
-  isSurface,
-  SURFACES,
-  type Surface,
-  type WorkspaceWindows,
-} from './workspace-windows.ts';
+import { createWorkspaceWindows, isSurface, SURFACES, type WorkspaceWindows } from './workspace-windows.ts';
 
 export interface WorkspaceParts {
   readonly config: AppSettings;

@@ -15,6 +15,7 @@ import {
 } from '../../shared/workspace/dock-layout.ts';
 import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
+import type { WorkspaceRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { LayerWindows } from '../layers/layer-windows.ts';
@@ -43,7 +44,8 @@ export interface WorkspaceRequestParts {
   push(): void;
 }
 
-type Action = Readonly<Record<string, unknown>>;
+/** Nobody has looked at the values yet. */
+type Action = { readonly [Field in keyof WorkspaceRequest]: unknown };
 
 const POSITIONS: readonly unknown[] = ['left', 'right', 'full', 'auto'];
 const SIDES = ['left', 'right'];
@@ -210,7 +212,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
         check: (value) => (isRecord(value) ? value : new Refusal({ ok: false })),
         run: (value, from) =>
           answer(async () => {
-            let action = value as Action;
+            let action: Action = value;
             const { dragOut } = action;
             if (dragOut !== undefined) {
               if (!(await leavesWindow(dragOut, from))) return { ok: true, detached: false };

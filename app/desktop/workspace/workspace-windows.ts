@@ -1,9 +1,9 @@
 // The website chats and the conversations in windows of their own: the same page, limited to its surface.
 import { UserError } from '../../shared/user-error.ts';
+import type { Surface } from '../../shared/workspace/workspace-requests.ts';
 import { SMALLEST_WINDOW } from '../settings/window-bounds.ts';
 import { createKeyedWindows, type KeyedWindowParts, type KeyedWindows } from '../windows/keyed-windows.ts';
 
-export type Surface = 'websites' | 'inbox';
 export const SURFACES: readonly Surface[] = ['websites', 'inbox'];
 export const isSurface = (value: unknown): value is Surface => SURFACES.includes(value as Surface);
 

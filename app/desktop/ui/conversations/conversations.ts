@@ -120,7 +120,7 @@ export function createConversations(parts: {
     if (id === talk.id) goToTarget();
     // What stands somewhere stays there, also in a window of its own.
     const stands = surface === 'inbox' || workspace?.slots?.includes('inbox');
-    const place = stands ? {} : { privateMode: 'split' };
+    const place = stands ? {} : ({ privateMode: 'split' } as const);
     void requestOrTell('workspace', { conversation: id, ...place }).then(() => request('main-view', 'messages'));
   }
   function showAll(): void {

@@ -28,8 +28,10 @@ const button = (sign: string, name: string, run: () => void) =>
 export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: PaneActions): TemplateResult {
   const { drag, place, detached } = actions;
   const surface = kindName(kind);
-  const detach = () =>
-    void workspaceCall(kind === 'layer' ? { layerPlacement: 'window' } : { detach: kind, enabled: true });
+  const detach =
+    kind !== 'website' &&
+    !detached &&
+    (() => void workspaceCall(kind === 'layer' ? { layerPlacement: 'window' } : { detach: kind, enabled: true }));
   const grip = detached
     ? html`<span class="dock-grip"><span class="cut">${surface}</span></span>`
     : html`<button type="button" class="dock-grip"
@@ -48,7 +50,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
       ${button('left', t('Links anordnen'), () => place(kind, 'left'))}
       ${button('right', t('Rechts anordnen'), () => place(kind, 'right'))}
       ${button('full', t('Ganze Mitte ausfüllen'), () => place(kind, 'full'))}
-      ${detached ? '' : button('ext', t('In einem eigenen Fenster öffnen'), detach)}
+      ${detach ? button('ext', t('In einem eigenen Fenster öffnen'), detach) : ''}
     </span>
     ${detached ? '' : button('minus', minimizeName(kind), () => actions.minimize(kind))}
     ${button('close', closeName(kind), () => actions.close(kind))}

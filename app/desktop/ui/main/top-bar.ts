@@ -112,7 +112,7 @@ export function toolBar(
   const back = async () => {
     // The main window goes on with what was typed here.
     await drafts.flush();
-    await workspaceCall({ detach: surface, enabled: false });
+    if (surface !== 'main') await workspaceCall({ detach: surface, enabled: false });
   };
   const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
     <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}><span id="workspace-primary-actions" class="contents workspace-primary-actions">${helpButton()}</span>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${feedbackButton()}${themeButton(redraw)}</div>`;

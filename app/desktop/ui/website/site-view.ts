@@ -4,6 +4,7 @@ import { pageZoom } from '../../../page/kit/lengths.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
+import type { WorkspaceRequest } from '../../../shared/workspace/workspace-requests.ts';
 import type { Slots } from '../dock/dock-state.ts';
 import { request } from '../ground/bridge.ts';
 import { capture, drafts } from '../ground/drafts.ts';
@@ -41,7 +42,7 @@ const OPENING = 'Webseite wird im Windows-Browser geöffnet …';
 /** Stands where nothing of the website does. */
 const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loading ? t(OPENING) : '');
 
-async function arrange(action: Readonly<Record<string, unknown>>): Promise<void> {
+async function arrange(action: WorkspaceRequest): Promise<void> {
   const reply = await request('workspace', action);
   if (!reply.ok) throw UserError.of(tAny(reply.error || 'Die Ansicht konnte nicht geändert werden.'));
 }

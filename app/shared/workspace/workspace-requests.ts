@@ -1,0 +1,57 @@
+// What windows want of the workspace. Other hosts send it too, so the main process looks at every value once more.
+
+import type { Position } from './dock-layout.ts';
+import type { LayerPage, PaneKind } from './workspace.ts';
+
+/** What can stand in a window of its own, beside the Second Layers. */
+export type Surface = 'websites' | 'inbox';
+
+export type ChatMode = 'account' | 'guest' | 'off';
+
+/** Several changes in one request are allowed. */
+export interface WorkspaceRequest {
+  /** Closes what stands there. */
+  readonly clearSlot?: 'left' | 'right';
+  /** The only one that stays. */
+  readonly primary?: PaneKind | 'messages' | 'none';
+  readonly close?: PaneKind;
+  readonly privateMode?: 'only' | 'split' | 'hidden';
+  readonly restoreDefault?: true;
+  /** The room of the page that `restoreDefault` arranges; without it the selected one. */
+  readonly page?: string | null;
+  readonly swap?: true;
+  readonly place?: PaneKind;
+  readonly position?: Position;
+  readonly layerPlacement?: 'embedded' | 'window';
+  readonly detach?: Surface;
+  /** False brings it back. */
+  readonly enabled?: boolean;
+  /** Nothing else in the request counts then. */
+  readonly dragOut?: PaneKind;
+  /** Empty: none. */
+  readonly conversation?: string;
+  readonly chatMode?: ChatMode;
+}
+
+/** Which of a page's two views open. */
+export type PairMode = 'both' | 'chat' | 'layer';
+
+export interface PageRequest {
+  readonly url: string;
+  readonly title?: string;
+  readonly mode?: PairMode;
+  /** Which of its chats: that of the page, or that of the whole website. */
+  readonly scope?: 'page' | 'site';
+  /** The row of the list that was pressed. */
+  readonly browserId?: string;
+  readonly tabId?: string | number | undefined;
+  /** The page in whose place it comes. */
+  readonly replaceURL?: string;
+  readonly publication?: { readonly id: string; readonly url: string };
+  /** Other panes stay where they are. */
+  readonly preservePanes?: true;
+  readonly fromSidebar?: true;
+}
+
+/** With `content` it opens at that post. */
+export type LayerRequest = Pick<LayerPage, 'url'> & Partial<LayerPage> & { readonly content?: string };
