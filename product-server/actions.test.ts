@@ -27,7 +27,7 @@ test('who may not ask is refused before anything runs', async () => {
   };
   const mira = { id: 'a'.repeat(32), username: 'mira' };
   const memberOf = (token: string) => (token === 'good' ? mira : undefined);
-  const answer = answerActions(NOTES, answers, { memberOf, roleOf: () => 'user' });
+  const answer = answerActions(NOTES, answers, { memberOf, networkOf: () => '', roleOf: () => 'user' });
   const ask = async (action: string, authorization?: string, fields: object = { id: '1' }) => {
     const body = [Buffer.from(JSON.stringify({ action, ...fields }))].values();
     const url = new URL('https://a.example/notes.php');

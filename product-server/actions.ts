@@ -10,6 +10,8 @@ import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './pag
 export interface Caller<For extends Audience = Audience> {
   readonly member: For extends 'anybody' ? Member | undefined : Member;
   readonly token: string;
+  /** Where the request comes from. */
+  readonly network: string;
   /** The request doesn't say that others may know of it. */
   readonly anonymous: boolean;
 }
@@ -58,7 +60,7 @@ export function callerIn(
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
   answers: Answers<Actions, T>,
-  { memberOf, roleOf }: Pick<Ground, 'memberOf' | 'roleOf'>,
+  { memberOf, networkOf, roleOf }: Pick<Ground, 'memberOf' | 'networkOf' | 'roleOf'>,
 ): (request: Request) => Promise<Reply> {
   return async (request) => {
     const text = request.method === 'POST' ? await textOf(request.body) : '';
@@ -77,7 +79,8 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     if (before) return { body: { ok: true, ...before } };
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
-    const out = await run(check(takes, fields), { member, token, anonymous } as Caller<T[typeof action]['for']>);
+    const caller = { member, token, network: networkOf(request), anonymous };
+    const out = await run(check(takes, fields), caller as Caller<T[typeof action]['for']>);
     if (out instanceof ReadyJson) return { body: out, onlyRead: out.isOld };
     const onlyRead = trait.again === true;
     if (!isPage(request)) return { body: { ok: true, ...out }, onlyRead };

@@ -19,6 +19,7 @@ import type { Letter } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
+import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
 import type { HelpService } from './support/help-service.ts';
@@ -104,6 +105,8 @@ export interface Ground {
   readonly connections: Connections;
   /** Whom a token signs in; nobody once it has ended. */
   memberOf(token: string): Member | undefined;
+  /** Known again by it, and nothing more: no address is kept. */
+  readonly networkOf: NetworkOf;
   /**
    * Whether the letter went out. Who answers somebody that isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.

@@ -11,6 +11,7 @@ import { openLevelStore } from './levels/store.ts';
 import { openMembershipStore } from './membership/store.ts';
 import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
+import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
 
 type Outside = Pick<
@@ -40,5 +41,6 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     copies: openProtectedCopies(known),
     connections: createConnections(outside.clock),
     memberOf: accounts.memberOf,
+    networkOf: openNetworks(outside.folder),
   };
 }
