@@ -3,6 +3,7 @@
 //     'admin-users': { items: [], more: false },
 //     'admin-user-detail': ({ user }) => ({ user: … }) } })          or what is refused: { ok: false, status: 409, error }
 //   console.page      a Playwright page     console.asked      each action and its fields, in order
+//   await inspect(console, 'users')           a picture in each width and design, and nothing that keeps anybody out
 // Without `rights` the role has what the tables of actions give it.
 import { relative, resolve } from 'node:path';
 import { build } from 'esbuild';
@@ -15,6 +16,7 @@ import { consoleDocument } from '../tools/build.ts';
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';
 import { openBrowser } from './browser.ts';
+import { accessible, pictureOf } from './pictures.ts';
 
 const ORIGIN = 'https://tivora.test';
 const POLICY =
@@ -126,4 +128,16 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   });
   await page.goto(`${ORIGIN}/admin.html#${key}`);
   return alone;
+}
+
+export async function inspect({ page }: Pick<AloneConsole, 'page'>, name: string): Promise<void> {
+  for (const width of [1540, 1000, 600]) {
+    await page.setViewportSize({ width, height: 980 });
+    for (const theme of ['light', 'dark']) {
+      await page.evaluate((wanted) => (document.documentElement.dataset.theme = wanted), theme);
+      await pictureOf(page, `console-${name}-${width}-${theme}`);
+      // The check takes longer than all pictures: wide and dark, narrow and light.
+      if (width === (theme === 'dark' ? 1540 : 600)) await accessible(page);
+    }
+  }
 }

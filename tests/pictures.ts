@@ -12,12 +12,17 @@ export async function picture(
   name: string,
   sizes: readonly (keyof typeof SIZES)[] = ['wide'],
 ): Promise<void> {
-  mkdirSync(SCREENS, { recursive: true });
   for (const size of sizes) {
     const [width, height] = SIZES[size];
     await page.setViewportSize({ width, height });
-    await page.screenshot({ path: `${SCREENS}/${name}-${size}.png` });
+    await pictureOf(page, `${name}-${size}`);
   }
+}
+
+/** As large as it is. */
+export async function pictureOf(page: Page, name: string): Promise<void> {
+  mkdirSync(SCREENS, { recursive: true });
+  await page.screenshot({ path: `${SCREENS}/${name}.png`, animations: 'disabled' });
 }
 
 /** The whole page with its frames, or a part that has just opened. */

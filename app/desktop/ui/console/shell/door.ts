@@ -3,7 +3,6 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { forgetSecrets } from '../blocks/attempt.ts';
-import { accessError } from './access-error.ts';
 import { secondFactor } from './places.ts';
 import { controlVersion, isConfirmed } from './version.ts';
 import { wayBack } from './way-back.ts';
@@ -50,12 +49,14 @@ export function createDoor({ again, signOut, identity }: DoorParts): Door {
   function stand(): void {
     if (!element.isConnected) document.body.append(element);
     if (!element.open) element.showModal();
+    // By itself, the focus would go to the button that signs out.
+    const first = element.querySelector<HTMLElement>('.content :is(input, button)') ?? element.querySelector('h1');
+    first?.focus();
   }
 
   const failure = (error: unknown): TemplateResult => {
-    const { secondFactor: factor, login } = accessError(error);
-    const told = html`<p class="status err ${factor || login ? 'sr' : ''}" role="alert">${failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.')}</p>`;
-    return html`${told}${wayBack(error, again)}<div class="way"><button type="button" class="btn line" @click=${again}
+    const told = html`<p class="status err" role="alert">${failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.')}</p>`;
+    return html`${told}${wayBack(error, again, 'way')}<div class="way"><button type="button" class="btn line" @click=${again}
       >${icon('reload', 's')}Anmeldung und Sicherheitsstatus erneut prüfen</button></div>`;
   };
 
@@ -78,7 +79,7 @@ export function createDoor({ again, signOut, identity }: DoorParts): Door {
         html`<div class="brand">${icon('tivora')}<div><b>Tivora${version}</b><small class="eyebrow">Control Room</small></div></div>
           <p class="leave"><span class="who">${identity()}</span><button type="button" class="btn quiet" @click=${signOut}
             >${icon('out', 's')}<span>Abmelden</span></button></p>
-          <div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 id="door">${title}</h1><p class="about">${about}</p></div>
+          <div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 id="door" tabindex="-1">${title}</h1><p class="about">${about}</p></div>
           <div class="content">${content === nothing ? nothing : html`<section class="panel">${content}</section>`}</div>`,
         element,
       );

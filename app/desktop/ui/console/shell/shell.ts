@@ -134,7 +134,7 @@ export function openShell(areas: Areas): Shell {
     openGroup(page);
     notice.hide();
     history.replaceState(null, '', `#${page}`);
-    void shown.show(page);
+    void shown.show(page, again);
     draw();
   }
 

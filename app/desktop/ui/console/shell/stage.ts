@@ -31,7 +31,8 @@ export interface Stage {
   /** Its area could draw nothing at all. */
   readonly failed: boolean;
   readonly activation: Activation | undefined;
-  show(key: ConsolePage): Promise<void>;
+  /** Afresh, nothing comes back that was left behind there. */
+  show(key: ConsolePage, afresh?: boolean): Promise<void>;
   refresh(): Promise<boolean>;
   /** Once a second. */
   tick(): void;
@@ -40,8 +41,6 @@ export interface Stage {
   /** Another pace counts from now on. */
   wait(): void;
   isEditing(): boolean;
-  /** Forgets what was left behind on all pages. */
-  forget(): void;
 }
 
 interface Answer {
@@ -137,8 +136,9 @@ export function createStage(parts: StageParts): Stage {
     visit = undefined;
   }
 
-  async function show(key: ConsolePage): Promise<void> {
+  async function show(key: ConsolePage, afresh = false): Promise<void> {
     leave();
+    if (afresh) left.delete(key);
     const element = document.createElement('div');
     element.className = 'admin-view';
     element.dataset.dashboardPage = key;
@@ -220,6 +220,5 @@ export function createStage(parts: StageParts): Stage {
       if (visit) visit.next = Date.now() + waitOf(visit);
     },
     isEditing: editing,
-    forget: () => left.clear(),
   };
 }

@@ -1,0 +1,159 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type ConsoleContent, openConsole } from '../../../../../tests/console.ts';
+import { until } from '../../../../../tests/waiting.ts';
+
+const account = (username: string) => ({
+  id: username.padEnd(32, '0'),
+  username,
+  email: `${username}@post.example`,
+  role: 'user',
+  blocked: false,
+  online: true,
+  revision: 'one',
+});
+const ACCOUNTS = { items: [account('aylin')], more: true };
+const GUESTS = { items: [], more: false, counts: { active: 1, inactive: 2 } };
+const LOCKED = { ok: false, status: 428, error: 'Bitte bestätige deinen Authenticator-Code.' };
+const status = (change: object = {}) => ({
+  role: 'owner',
+  permissions: { effective: { 'admin-users': true, 'admin-restrict': true, 'admin-user-update': true }, revision: 'a' },
+  pages: ['users', 'guests'],
+  twoFactor: { required: false, setupRequired: false },
+  displaySettings: { pollMs: 60_000 },
+  ...change,
+});
+
+async function open(content: Partial<ConsoleContent> = {}) {
+  const answers = { 'admin-status': status(), 'admin-users': ACCOUNTS, 'admin-guests': GUESTS, ...content.answers };
+  const console = await openConsole({ page: 'users', ...content, answers });
+  const times = (action: string) => console.asked.filter(([name]) => name === action).length;
+  return { ...console, times };
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+/** As if the reader came back to the window: news come, unless they would disturb. */
+const look = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+const heading = (page: Page) => page.textContent('.heading h1');
+
+test('a lock covers a half-written form, and takes away nothing of it', async (t) => {
+  const { page, answers, times, close } = await open({ answers: { 'admin-restrict': LOCKED } });
+  t.after(close);
+  await button(page, 'Verwalten').click();
+  await button(page, 'Zugang sperren').click();
+  await page.fill('[name=reason]', 'Werbung in 14 Chats');
+  const required = { required: true, setupRequired: false };
+  answers['admin-status'] = status({ twoFactor: required });
+  // Two at once make one lock.
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
+  await button(page, 'Sperren')
+    .click({ force: true })
+    .catch(() => {});
+  await page.getByRole('heading', { name: 'Control Room entsperren' }).waitFor();
+  assert.equal(times('admin-status'), 2);
+  for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Escape');
+  const cover = await page.locator('.door').evaluate((door) => {
+    const { width, height } = door.getBoundingClientRect();
+    return [width, height, door.matches(':modal'), getComputedStyle(door).opacity];
+  });
+  assert.deepEqual(cover, [1540, 980, true, '1']);
+
+  answers['admin-status'] = status();
+  answers['admin-restrict'] = {};
+  await button(page, 'Hier erneut authentifizieren').click();
+  await page.waitForSelector('.door', { state: 'detached' });
+  assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  await button(page, 'Sperren').click();
+  await until(() => times('admin-restrict') > 0);
+});
+
+test('who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
+  const { page, answers, close } = await open({ answers: { 'admin-status': status({ role: 'user' }) } });
+  t.after(close);
+  await page.getByText('Nur Administratoren haben Zugriff auf diesen Bereich.').waitFor();
+  assert.equal(await page.locator('nav li:visible').count(), 0);
+  answers['admin-status'] = { ok: false, status: 401, error: 'Deine Anmeldung ist abgelaufen.' };
+  await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
+  await page.getByRole('heading', { name: 'Erneut anmelden' }).waitFor();
+  answers['admin-status'] = status();
+  await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
+  await button(page, 'Verwalten').waitFor();
+
+  // A lost answer while rights are read anew is no dead end either.
+  answers['admin-users'] = { ok: false, status: 403, error: 'Nicht erlaubt.' };
+  answers['admin-status'] = { ok: false, status: 500, error: 'Der Server antwortet nicht.' };
+  await look(page);
+  await page.getByText('Der Server antwortet nicht.').waitFor();
+  answers['admin-status'] = status({ pages: ['guests'], permissions: { effective: {}, revision: 'b' } });
+  await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+  assert.equal(await page.locator('nav li:visible').count(), 1);
+
+  // Somebody else has signed in: nothing of the first reader is left.
+  answers.state = { username: 'deniz', version: '1' };
+  answers['admin-status'] = status();
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
+  await page.getByText('deniz · Inhaber').first().waitFor();
+});
+
+test('news disturb nobody who types or reads, and a page that is opened again has what was typed', async (t) => {
+  const { page, asked, answers, times, close } = await open();
+  t.after(close);
+  await button(page, 'Verwalten').waitFor();
+  const search = page.locator('.filters input');
+  await search.fill('mond');
+  await look(page);
+  assert.equal(times('admin-users'), 1, 'asked although somebody types');
+  await page.locator('h1').click();
+  answers['admin-users'] = { items: [account('kerstin'), account('aylin')], more: true };
+  const row = await page.locator('tbody tr').elementHandle();
+  await look(page);
+  await page.getByText('kerstin', { exact: true }).waitFor();
+  assert.deepEqual(
+    [await search.inputValue(), await row?.textContent()],
+    ['mond', await page.locator('tbody tr').nth(1).textContent()],
+  );
+
+  await button(page, 'Weitere →').click();
+  await button(page, '← Zurück').waitFor();
+  await page.locator('[data-page=users]').click();
+  assert.equal(times('admin-users'), 3, 'the entry of the page shown loaded it again');
+  await page.locator('[data-page=guests]').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+  await page.evaluate(() => (location.hash = 'users'));
+  await button(page, 'Verwalten').first().waitFor();
+  assert.equal(await search.inputValue(), 'mond');
+  assert.deepEqual(asked.filter(([name]) => name === 'admin-users').at(-1)?.[1], {
+    search: '',
+    filter: 'all',
+    offset: 0,
+  });
+
+  // The search in the header shows in the page's own field.
+  await page.locator('.top input').fill('tomek');
+  await page.locator('.top input').press('Enter');
+  await until(async () => (await search.inputValue()) === 'tomek');
+  assert.equal(await heading(page), 'Nutzerverwaltung');
+});
+
+test('a failed answer leaves the last one standing, says so, and marks the page', async (t) => {
+  const { page, answers, close } = await open();
+  t.after(close);
+  await button(page, 'Verwalten').waitFor();
+  answers['admin-users'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
+  await look(page);
+  await page.getByText('Gerade nicht erreichbar.').waitFor();
+  assert.equal(await page.locator('[data-page=users]').getAttribute('aria-label'), 'Nutzerverwaltung · Fehler');
+  assert.equal(await page.locator('tbody tr').count(), 1);
+  answers['admin-users'] = ACCOUNTS;
+  await look(page);
+  await page.getByText('Gerade nicht erreichbar.').waitFor({ state: 'detached' });
+
+  answers['admin-guests'] = { more: false };
+  await page.locator('[data-page=guests]').click();
+  await page.getByText('Die Ansicht konnte nicht geladen werden.').waitFor();
+  answers['admin-guests'] = GUESTS;
+  await button(page, 'Erneut versuchen').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+});
