@@ -39,6 +39,15 @@ export const openChat: OpenEndpoint = (ground) => {
     if (person.startsWith('u:') && person !== `u:${member?.id}`) throw new Refused(SIGNED_OUT, 401);
     return connection;
   }
+  function refuseGuest(guest: string | undefined, network: string): void {
+    if (guest) restrictions.refuse(guest);
+    if (restrictions.isClosed(network) && !(guest && guests.isKnown(guest))) {
+      throw new Refused(
+        'Aus diesem Netzwerk können gerade keine neuen Gäste teilnehmen. Melde dich mit einem Konto an.',
+        403,
+      );
+    }
+  }
   /** Who hears of their own message takes that for its confirmation. */
   async function heard(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
@@ -53,18 +62,14 @@ export const openChat: OpenEndpoint = (ground) => {
         client: exactOptional(object({ instance: exactOptional(string()), version: exactOptional(string()) })),
         guestKey: exactOptional(pipe(string(), regex(/^[0-9a-f]{64}$/))),
       }),
-      run({ client, guestKey }, { member }) {
+      run({ client, guestKey }, { member, network }) {
         const guest = guestKey === undefined ? undefined : guestOf(guestKey);
+        if (!member) refuseGuest(guest, network);
+        const person = member ? `u:${member.id}` : guest;
+        const connection = connections.open(person, client?.instance, cleanName(client?.version, 40));
+        if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
-        else if (guest) {
-          restrictions.refuse(guest);
-          guests.came(guest);
-        }
-        const connection = connections.open(
-          member ? `u:${member.id}` : guest,
-          client?.instance,
-          cleanName(client?.version, 40),
-        );
+        else if (guest) guests.came(guest);
         if (member) connection.name = member.username;
         const account = member ? { account: member } : {};
         connections.tell(connection, newsOf({ type: 'welcome', id: connection.sender, ...account }));
@@ -73,8 +78,9 @@ export const openChat: OpenEndpoint = (ground) => {
     },
     poll: {
       takes: object(place),
-      run({ session, since }, { member }) {
+      run({ session, since }, { member, network }) {
         const connection = connectionOf(session, member);
+        restrictions.comesFrom(connection.person, network);
         if (!member) guests.stays(connection.person);
         return heard(connection, since);
       },

@@ -1,13 +1,15 @@
 // How the service runs: one record for all of it, which owners change in the console. Each subject adds its keys here.
 import { object } from 'valibot';
+import { DISPLAY_BOUNDS, displaySettings } from '../../app/shared/console/display-settings.ts';
 import { whole } from '../shapes.ts';
 import type { Settings } from './settings.ts';
 
+const { pollMs, requestTimeoutMs } = DISPLAY_BOUNDS;
+
 const SHAPE = object({
-  /** The console's own pace, in milliseconds. */
-  pollMs: whole(3000, 60_000),
-  requestTimeoutMs: whole(5000, 30_000),
+  // The console's own pace.
+  pollMs: whole(pollMs.least, pollMs.most),
+  requestTimeoutMs: whole(requestTimeoutMs.least, requestTimeoutMs.most),
 });
 
-export const operatingOf = (settings: Settings) =>
-  settings.of('operating', SHAPE, { pollMs: 5000, requestTimeoutMs: 15_000 });
+export const operatingOf = (settings: Settings) => settings.of('operating', SHAPE, { ...displaySettings() });

@@ -176,8 +176,21 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   pass(86_400_001);
   assert.equal(await enter(other), 200);
 
+  // From where the last one came, too: whoever is known still comes in.
+  const [third, fourth] = ['3'.repeat(64), '4'.repeat(64)];
+  assert.equal(await restrict(id, { network: true }), 200);
+  assert.deepEqual(
+    [await enter(third), await enter(key), await enter(third, accounts.signIn(jonas.id).token)],
+    [403, 200, 200],
+  );
+  assert.equal(await restrict(id, { blocked: false }), 200);
+  assert.equal(await enter(third), 200);
+  pass(2 * 86_400_000);
+  assert.equal(await restrict(id, { network: true }), 409);
+  assert.deepEqual([await enter(other), await enter(fourth)], [200, 200]);
+
   pass(91 * 86_400_000);
   const { items, counts } = await guests();
-  assert.deepEqual([items.length, counts], [0, { active: 0, inactive: 2 }]);
+  assert.deepEqual([items.length, counts], [0, { active: 0, inactive: 4 }]);
   assert.equal((await guests({ search: 'özlem' })).items.length, 1);
 });

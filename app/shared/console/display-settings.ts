@@ -2,12 +2,12 @@
 import type { ConsoleDisplaySettings } from './shell-actions.ts';
 
 /** In milliseconds. */
-const BOUNDS = {
+export const DISPLAY_BOUNDS = {
   pollMs: { least: 3000, most: 60_000, usual: 5000 },
   requestTimeoutMs: { least: 5000, most: 30_000, usual: 15_000 },
 } as const;
 
-function bounded(value: unknown, { least, most, usual }: (typeof BOUNDS)[keyof typeof BOUNDS]): number {
+function bounded(value: unknown, { least, most, usual }: (typeof DISPLAY_BOUNDS)[keyof typeof DISPLAY_BOUNDS]): number {
   const wanted = value === undefined ? Number.NaN : Number(value);
   return Number.isFinite(wanted) ? Math.min(most, Math.max(least, Math.round(wanted))) : usual;
 }
@@ -16,7 +16,7 @@ function bounded(value: unknown, { least, most, usual }: (typeof BOUNDS)[keyof t
 export function displaySettings(value: unknown = {}): ConsoleDisplaySettings {
   const { pollMs, requestTimeoutMs } = (value ?? {}) as Readonly<Record<string, unknown>>;
   return {
-    pollMs: bounded(pollMs, BOUNDS.pollMs),
-    requestTimeoutMs: bounded(requestTimeoutMs, BOUNDS.requestTimeoutMs),
+    pollMs: bounded(pollMs, DISPLAY_BOUNDS.pollMs),
+    requestTimeoutMs: bounded(requestTimeoutMs, DISPLAY_BOUNDS.requestTimeoutMs),
   };
 }
