@@ -69,7 +69,7 @@ export const openChat: OpenEndpoint = (ground) => {
         const connection = connections.open(person, client?.instance, cleanName(client?.version, 40));
         if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
-        else if (guest) guests.came(guest);
+        else if (guest) guests.came(guest, network);
         if (member) connection.name = member.username;
         const account = member ? { account: member } : {};
         connections.tell(connection, newsOf({ type: 'welcome', id: connection.sender, ...account }));

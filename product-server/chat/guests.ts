@@ -1,7 +1,7 @@
 // Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { createHash } from 'node:crypto';
 import type { Ground } from '../endpoint.ts';
-import { shortLived } from '../short-lived.ts';
+import { createLimit, shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
 import { growTables } from '../tables.ts';
 
@@ -10,7 +10,7 @@ export const guestOf = (key: string): string =>
 
 export interface Guests {
   /** With a key, and without a sign-in. */
-  came(guest: string): void;
+  came(guest: string, network: string): void;
   /** Still there: written down once a minute at most. */
   stays(guest: string): void;
   calls(guest: string, name: string): void;
@@ -21,6 +21,9 @@ export interface Guests {
 }
 
 const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** Keys cost nothing: who makes up more within an hour, from one network or for one account, doesn't fill the disk. */
+const MOST_NEW = 1000;
 /** Until they say how they are called. */
 export const NAMELESS = 'Gast';
 
@@ -50,6 +53,7 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   const find = database.prepare('SELECT 1 FROM guests WHERE id = ?');
   const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
   const written = shortLived<true>(clock, MINUTE);
+  const newOnes = createLimit(clock, MOST_NEW, HOUR);
   const wordsOf = (name: string, guest: string) => `${name.toLowerCase()} ${guest}`;
   function write(run: () => unknown): void {
     try {
@@ -65,11 +69,21 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
     write(run);
   }
 
-  return {
-    came: (guest) => once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest))),
+  const guests: Guests = {
+    came(guest, network) {
+      if (!guests.isKnown(guest)) {
+        if (newOnes.isReached(network)) return;
+        newOnes.count(network);
+      }
+      once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
+    },
     stays: (guest) => once(guest, () => see.run(clock.now(), guest)),
     calls: (guest, name) => write(() => rename.run(name, wordsOf(name, guest), guest)),
     isKnown: (guest) => find.get(guest) !== undefined,
-    belongs: (guest, account) => write(() => belong.run(guest, account)),
+    belongs(guest, account) {
+      if (newOnes.isReached(account)) return;
+      write(() => belong.run(guest, account).changes > 0 && newOnes.count(account));
+    },
   };
+  return guests;
 }

@@ -44,7 +44,9 @@ export function createRestricting({
 
   function refuseUnfit(peer: string, member: Acting['member']): void {
     const account = peer.startsWith('u:') ? peer.slice(2) : undefined;
-    if (account === undefined ? !guests.isKnown(peer) : !accounts.find(account)) {
+    const exists = account === undefined ? guests.isKnown(peer) : accounts.find(account);
+    // A guest whose account was shut out never came in, but can appeal.
+    if (!exists && !restrictions.of(peer)) {
       throw Refused.of('Dieses Konto oder diesen Gast gibt es nicht mehr.', 404);
     }
     if (account === member.id) throw Refused.of('Dich selbst kannst du nicht sperren.', 403);
@@ -76,7 +78,7 @@ export function createRestricting({
         }
       } else restrictions.lift(peer);
       // The reason is for who was shut out, and may speak of them: it goes with them.
-      log(target, before, { ...stateOf(peer), ...(network ? { network } : {}) });
+      log(target, before, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });
       return {};
     },
   };

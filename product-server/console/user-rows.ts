@@ -46,7 +46,7 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       online: online.has(String(id)),
       // What moves by itself doesn't make it an old one.
       revision: hashOf(JSON.stringify([role, blocked, until])).slice(0, 32),
-      ...(points === null ? {} : { progress: { ...progressAt(Number(points)) } }),
+      ...(points === null ? {} : { progress: progressAt(Number(points)) }),
     };
   }
   return {

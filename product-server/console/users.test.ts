@@ -6,6 +6,7 @@ import { layAccount } from '../../tests/accounts.ts';
 import { askAt, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layPresence } from '../../tests/layers.ts';
 import { openChat } from '../chat/actions.ts';
+import { guestOf } from '../chat/guests.ts';
 import { openLayers } from '../layers/actions.ts';
 
 const url = 'https://shop.example/';
@@ -166,7 +167,12 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   );
   assert.equal(accounts.memberOf(token), undefined);
   assert.deepEqual([await enter(key), await enter(other)], [403, 200]);
-  assert.equal(await restrict(`u:${jonas.id}`, { blocked: false }), 200);
+  // Whether it is lifted at the account, or at the guest who appeals.
+  for (const peer of [`u:${jonas.id}`, guestOf(key)]) {
+    assert.equal(await restrict(`u:${jonas.id}`), 200);
+    assert.equal(await restrict(peer, { blocked: false }), 200);
+    assert.equal(server.restrictions.of(guestOf(key)), undefined, peer);
+  }
   assert.equal(await enter(key), 200);
 
   // The end comes by itself, and what holds until it is lifted goes with that.
