@@ -27,6 +27,8 @@ const HARMLESS = [
 const RULES: readonly Rule[] = [
   { from: 'app/page', may: ['app/page', 'app/shared', 'lit-html'] },
   { from: 'app/shared', may: ['app/shared', 'valibot', 'app/release.json'] },
+  // The server shows it, too: there is no app around it then.
+  { from: 'app/desktop/ui/console', may: ['app/desktop/ui/console', 'app/page', 'app/shared', 'lit-html', 'uqr'] },
   { from: 'app/desktop/ui', may: ['app/desktop/ui', 'app/page', 'app/shared', 'lit-html', 'uqr', 'valibot'] },
   {
     from: 'app/desktop',

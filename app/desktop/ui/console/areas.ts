@@ -5,6 +5,7 @@
 //      `product-server/console/<area>.ts`. As soon as the right of its page exists, the server offers the page.
 //   2. Its folder here, `<area>/`, with one module for each page that exports `open: Open` (see `page.ts`), and a line
 //      below. `accounts/users.ts` is the first one, and shows all of it.
+//      Where others call it by a name on the window, that name stands below, too.
 //   3. It draws from `blocks/`: the head of each module there shows its use, and `blocks/board.ts` has them all on one
 //      page. A block that is missing is made there, not in the area. Texts are plain German strings.
 //   4. Its test opens the page behind a false host: `openConsole({ page, role, answers })` in `tests/console.ts`.
@@ -19,3 +20,8 @@ export const AREAS: Areas = {
   users: () => import('./accounts/users.ts'),
   guests: () => import('./accounts/guests.ts'),
 };
+
+/** By these names others draw an area in a place of their own: `TivoraAdminArchive.render`, or a function by itself. */
+export type OutsideNames = Readonly<Record<string, readonly ConsolePage[]>>;
+
+export const OUTSIDE_NAMES: OutsideNames = {};

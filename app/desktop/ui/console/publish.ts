@@ -1,6 +1,7 @@
 // What pages and scripts outside this console find on the window, with exactly these names.
-//   publishArea('TivoraAdminArchive', 'archive', open)     an area as others call it: `render(host, …, kit)`
+// Those of areas stand in `areas.ts`, and are there once the first page stands.
 import { render } from 'lit-html';
+import { live } from '../../../page/live.ts';
 import { agentHealth, projectStatus, quotaStatus } from '../../../shared/console/agent-status.ts';
 import { displaySettings } from '../../../shared/console/display-settings.ts';
 import { navigationHealth } from '../../../shared/console/navigation-health.ts';
@@ -8,8 +9,9 @@ import type { ConsolePage } from '../../../shared/console/pages.ts';
 import { connections, incidents, summary } from '../../../shared/console/service-health.ts';
 import { age, databaseState, serviceState } from '../../../shared/console/service-state.ts';
 import type { ConsoleDisplaySettings } from '../../../shared/console/shell-actions.ts';
-import { host as runningIn } from './host.ts';
-import type { Open, Page } from './page.ts';
+import type { Areas, OutsideNames } from './areas.ts';
+import { host } from './host.ts';
+import type { Activation, Open, Page } from './page.ts';
 import { accessError } from './shell/access-error.ts';
 import { drafts, restoreDrafts } from './shell/drafts.ts';
 import { navigationGroup } from './shell/navigation-group.ts';
@@ -67,50 +69,73 @@ export interface Kit {
 export interface ViewController {
   refresh(force?: boolean): Promise<boolean>;
   dispose(): void;
-  readonly activation?: { readonly ready: boolean; readonly reason: string };
+  readonly activation: Activation | undefined;
 }
 
-/** The host comes first and the kit last; between them some hosts hand over what they have loaded. */
-export function rendererOf(key: ConsolePage, open: Open) {
-  return async (element: HTMLElement, ...given: readonly unknown[]): Promise<ViewController> => {
+type Render = (element: HTMLElement, ...given: readonly unknown[]) => ViewController;
+
+/** The host's kit comes last; before it, some hosts hand over what they have loaded. */
+function rendererOf(key: ConsolePage, open: Open): Render {
+  return (element, ...given) => {
     const kit = given.at(-1) as Kit;
     const ended = new AbortController();
     const { signal } = ended;
     let last = given.length > 1 ? given[0] : kit.data;
-    const draw = () => {
-      if (!signal.aborted) render(view.draw(last), element);
+    const redraw = () => {
+      if (!signal.aborted) render(area.draw(last), element);
     };
-    async function refresh(): Promise<boolean> {
-      if (signal.aborted) return false;
-      const reply = await view.load?.();
-      if (signal.aborted) return false;
-      last = reply;
-      draw();
-      return true;
-    }
+    const news = live({
+      load: async () => area.load?.(),
+      owner: () => element,
+      draw(reply) {
+        last = reply;
+        redraw();
+      },
+      failed: (error) => page.failed(error),
+      signal,
+    });
+    const { refresh } = news;
     const page: Page = {
       key,
       signal,
       role: (kit.role ?? 'user') as Page['role'],
       ask: (action, fields) => kit.request(action, fields),
-      call: (name, value) => runningIn.call(name, value),
+      call: host.call,
       may: (right) => kit.can?.(right) ?? true,
-      maySensitive: (right) => kit.canSensitive?.(right) ?? kit.can?.(right) ?? true,
+      maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
       go: (next) => kit.navigate?.(next),
       refresh,
-      redraw: draw,
+      redraw,
       rightsChanged: async () => kit.onPermissionsChanged?.(),
-      failed: (error) => (kit.error ? kit.error(error) : reportError(error)),
+      failed: kit.error ?? reportError,
     };
-    const view = open(page);
-    if (last === undefined) await refresh();
-    else draw();
+    const area = open(page);
+    if (last === undefined) void refresh();
+    else redraw();
     return {
-      refresh,
+      // Whoever asks on a timer doesn't wait for the one before.
+      refresh: async (force) => (force || !news.busy) && refresh(),
       dispose: () => ended.abort(),
       get activation() {
-        return view.activation?.();
+        return area.activation?.();
       },
-    } as ViewController;
+    };
   };
+}
+
+export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {
+  const here = globalThis as unknown as Record<string, Record<string, Render> | undefined>;
+  for (const [name, pages] of Object.entries(names)) {
+    const renderers = new Map<string, Render>();
+    for (const page of pages) {
+      const area = await areas[page]?.();
+      if (area) renderers.set(page, rendererOf(page, area.open));
+    }
+    const [first] = renderers.values();
+    if (!first) continue;
+    const draw: Render = (element, ...given) =>
+      (renderers.get((given.at(-1) as Kit).page ?? '') ?? first)(element, ...given);
+    const [object = name, member] = name.split('.');
+    publish({ [object]: member ? { ...here[object], [member]: draw } : draw });
+  }
 }

@@ -203,10 +203,11 @@ export function openShell(areas: Areas): Shell {
     drawn(page, reply, view) {
       marks.record(page, { health: viewHealth(view, reply), checkedAt: now() });
     },
-    came(reply) {
+    came(reply, asked) {
       const { monitor } = fieldsOf(reply);
       if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
-      if (standing.stale) notice.hide();
+      // What went wrong before is over.
+      if (standing.stale || asked) notice.hide();
       standing.came(reply, pace.pollMs);
       draw();
     },

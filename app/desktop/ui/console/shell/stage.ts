@@ -22,7 +22,8 @@ export interface StageParts {
   /** What the area gets. */
   page(key: ConsolePage): GivenPage;
   drawn(key: ConsolePage, reply: unknown, view: HTMLElement): void;
-  came(reply: unknown): void;
+  /** `asked`: somebody wanted it, such as after a change. */
+  came(reply: unknown, asked: boolean): void;
   failed(key: ConsolePage, error: unknown): void;
 }
 
@@ -117,7 +118,7 @@ export function createStage(parts: StageParts): Stage {
     at.last = answer;
     delete at.failure;
     draw(at);
-    if (at.last === answer) parts.came(answer.reply);
+    if (at.last === answer) parts.came(answer.reply, answer.asked);
   }
 
   function fail(at: Visit, error: unknown): void {

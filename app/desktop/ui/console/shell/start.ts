@@ -6,8 +6,9 @@ import { showTooltips } from '../../../../page/kit/tooltips.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
-import { AREAS, type Areas } from '../areas.ts';
+import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
 import { host } from '../host.ts';
+import { publishAreas } from '../publish.ts';
 import { SECOND_FACTOR } from './calls.ts';
 import { openDesktopMenu } from './desktop-menu.ts';
 import { followLinks } from './links.ts';
@@ -58,5 +59,6 @@ export function startConsole(areas: Areas = AREAS): void {
     void marks.ask();
     stage.tick();
   }, TICK);
-  void session.boot();
+  // The first page comes before all others.
+  void session.boot().then(() => requestIdleCallback(() => void publishAreas(areas, OUTSIDE_NAMES)));
 }
