@@ -97,9 +97,11 @@ test('a website is entered, read with and without its conversations, and leaves 
   await window.keyboard.press('ArrowDown');
   await window.keyboard.press('Enter');
   await heard('/chosen?39');
+  const told = (text: string) => window.waitForSelector(`#page-address-help:has-text("${text}")`);
   await click('file');
-  await heard('/rechnung.pdf');
+  await told('Dateien lassen sich in dieser Ansicht nicht herunterladen.');
   await click('popup');
+  await told('Neue Fenster gibt es in dieser Ansicht nicht.');
   await looks('browse-alone');
 
   await click('link');

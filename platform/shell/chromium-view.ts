@@ -68,7 +68,9 @@ export function openView(given: {
     const launched = launchSites({ dataDir, mapping, userAgent, languages, scale });
     browser = launched;
     const { devtools } = launched;
-    const documents = createDocuments(devtools);
+    const documents = createDocuments(devtools, () => emit({ kind: 'refused', what: 'program' }));
+    /** Somebody has clicked in this document. */
+    let touched = false;
     let hear = (_: FromSurface): void => {};
     const drawn = await openSurface(around, (message) => hear(message));
     surface = drawn;
@@ -82,6 +84,7 @@ export function openView(given: {
         asked: ask.heard,
         leaves: ask.dismiss,
         renewed() {
+          touched = false;
           ask.renew();
           pictures.renewed();
         },
@@ -89,6 +92,7 @@ export function openView(given: {
         chooseFile: around.chooseFile,
         frame: (frame) => pictures.heard(frame),
         drags: (data) => input.drags(data),
+        downloads: () => touched && emit({ kind: 'refused', what: 'download' }),
       }),
       launched.failed,
     ]);
@@ -107,7 +111,10 @@ export function openView(given: {
       point: (shape) => void drawn.call('point', shape).catch(() => {}),
       leave: (backwards) => void drawn.call('leave', backwards).catch(() => {}),
     });
-    hear = input.hear;
+    hear = (message) => {
+      touched ||= message.kind === 'key' || (message.kind === 'mouse' && message.type === 'mousePressed');
+      input.hear(message);
+    };
     void devtools.closed.then(() => !closing && emit({ kind: 'gone', early: false }));
     up = { site, page, surface: drawn, pictures };
     return up;

@@ -178,11 +178,11 @@ async function tellPort(browser: ChildProcess, from: string, to: string): Promis
 }
 
 /** The browser itself would end without a word. */
-export function prepareFolder(folder: string): void {
+export function prepareFolder(folder: string, more = {}): void {
   const preferences = join(folder, 'Default/Preferences');
   try {
     mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
-    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify({ ...PREFERENCES, ...more }));
     // Also in a folder from earlier: it may be read-only by now.
     closeSync(openSync(preferences, 'r+'));
     removeStrangeLock(join(folder, 'SingletonLock'));

@@ -15,6 +15,14 @@ const PATIENCE = 60_000;
 const WITHOUT =
   'AutomationControlled,GetDisplayMedia,WebUSB,WebHID,Serial,WebBluetooth,EyeDropperAPI,DocumentPictureInPictureAPI';
 
+/**
+ * Any other address, such as `mailto:`, is another program's, and the browser would start it over the app. This holds for
+ * frames and pop-ups, too, which no listener in a page can stop.
+ */
+const WEB_ONLY = {
+  policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*', 'about:*', 'blob:*', 'data:*'] },
+};
+
 export interface SiteBrowserOptions {
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
@@ -41,7 +49,7 @@ const remove = (folder: string) => rm(folder, { recursive: true, force: true, ma
 export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
   const { dataDir, mapping, userAgent, languages, scale } = options;
   const folder = join(dataDir, FOLDER, randomUUID());
-  prepareFolder(folder);
+  prepareFolder(folder, WEB_ONLY);
   const flags = [
     '--no-startup-window',
     '--headless=new',

@@ -4,12 +4,33 @@ import type { DevTools } from './devtools-pipe.ts';
 
 const WORLD = 'view';
 
+export const OTHER_PROGRAM = /^(?!https?:|about:|blob:|data:|javascript:)[a-z][a-z\d+.-]*:/i;
+
 /** Lists would open as windows of the system, and a blinking caret is a moving picture. */
 const LOOK = `{
   const sheet = new CSSStyleSheet();
   sheet.replaceSync('select:not([multiple]):not([size]), ::picker(select) { appearance: base-select }' +
     '* { caret-animation: manual !important }');
   document.adoptedStyleSheets.push(sheet);
+}`;
+
+/**
+ * Ways to other programs end here, and the page stays. The browser, which would close them too, puts a page of its own in
+ * its place. First in each document, so no script of the site comes before it.
+ */
+const GUARD = `{
+  let refuse;
+  const refused = new ReadableStream({ start: (queue) => { refuse = (url) => queue.enqueue(url); } }).getReader();
+  globalThis.nextRefused = async () => (await refused.read()).value;
+  const guard = (event, url) => {
+    if (!${OTHER_PROGRAM}.test(url)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    refuse(url);
+  };
+  navigation.addEventListener('navigate', (event) => guard(event, event.destination.url));
+  // Forms of that kind are sent without a word.
+  addEventListener('submit', (event) => guard(event, event.submitter?.formAction || event.target.action), true);
 }`;
 
 const SELECTED = `(() => {
@@ -54,18 +75,31 @@ export interface Documents {
   hasFocus(): Promise<boolean>;
 }
 
-export function createDocuments(devtools: DevTools): Documents {
+export function createDocuments(devtools: DevTools, refused: () => void): Documents {
   const frames = new Map<string, string>();
 
   async function evaluate(session: string, frame: string, expression: string, returnByValue: boolean) {
     const world = { frameId: frame, worldName: WORLD };
     const { executionContextId: contextId } = await devtools.send('Page.createIsolatedWorld', world, session);
-    return (await devtools.send('Runtime.evaluate', { expression, contextId, returnByValue }, session)).result;
+    return (
+      await devtools.send('Runtime.evaluate', { expression, contextId, returnByValue, awaitPromise: true }, session)
+    ).result;
   }
   const ask = async <Answer>(session: string, frame: string, expression: string): Promise<Answer | undefined> =>
     (await evaluate(session, frame, expression, true)).value;
   const askAll = <Answer>(expression: string) =>
     Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
+
+  /** As long as the document is there. */
+  async function hearRefused(session: string, frame: string): Promise<void> {
+    for (;;) {
+      await evaluate(session, frame, 'nextRefused()', true);
+      refused();
+    }
+  }
+  devtools.on('Page.frameNavigated', ({ frame }, session) => {
+    if (session !== undefined && frames.has(session)) hearRefused(session, frame.id).catch(() => {});
+  });
 
   async function shape(session: string, frame: string, x: number, y: number): Promise<string> {
     const found = await ask<string | { x: number; y: number }>(session, frame, at(x, y, SHAPE));
@@ -81,7 +115,7 @@ export function createDocuments(devtools: DevTools): Documents {
   return {
     async prepare(session, frame) {
       frames.set(session, frame);
-      const source = { source: LOOK, worldName: WORLD, runImmediately: true };
+      const source = { source: GUARD + LOOK, worldName: WORLD, runImmediately: true };
       await Promise.all([
         devtools.send('Page.enable', {}, session),
         devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),

@@ -3,7 +3,7 @@ import type { DevTools, Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
 import { createPopups } from './popups.ts';
 import { Aborted, NO_PAGE, type ViewEvent, type ViewOptions, type ViewState } from './view.ts';
-import type { Documents } from './view-documents.ts';
+import { type Documents, OTHER_PROGRAM } from './view-documents.ts';
 import { failureCode } from './view-failures.ts';
 
 export interface SiteListener {
@@ -17,6 +17,8 @@ export interface SiteListener {
   chooseFile(): Promise<string | undefined>;
   frame(picture: Message): void;
   drags(data: Message): void;
+  /** A file would be stored. */
+  downloads(): void;
 }
 
 export interface Site {
@@ -27,6 +29,9 @@ export interface Site {
 }
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+
+/** Requests before they are sent, and the answers that bring documents. */
+const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
 
 /** Before a page has a title, the browser names its address instead. */
 const isAddress = (title: string, url: string) =>
@@ -77,8 +82,21 @@ export async function openSite(
     if (targetInfo.targetId === target && main) void remember('changed').catch(() => {});
   });
 
+  /** A server, too, can send its reader on to another program. */
+  function answered({ requestId, responseHeaders = [] }: Message): void {
+    const leaves = responseHeaders.some(
+      ({ name, value }: Message) => name.toLowerCase() === 'location' && OTHER_PROGRAM.test(value),
+    );
+    if (leaves) emit({ kind: 'refused', what: 'program' });
+    const answer = leaves
+      ? devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      : devtools.send('Fetch.continueResponse', { requestId });
+    answer.catch(() => {});
+  }
   // Asked before anything is sent; who doesn't answer lets nothing through.
-  devtools.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType, redirectedRequestId }) => {
+  devtools.on('Fetch.requestPaused', (paused) => {
+    if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return answered(paused);
+    const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
     const { url } = request;
     const mainFrame = frameId === target;
     const redirect = redirectedRequestId !== undefined;
@@ -140,11 +158,14 @@ export async function openSite(
     failed = false;
     emit({ kind: 'starts', url });
   });
-  // Other programs' links reach no network, and start nothing.
-  hear('Page.frameRequestedNavigation', ({ frameId, url }) => {
-    if (/^(?:https?|javascript|about|blob|data):/i.test(url)) return;
-    options.mayNavigate({ url, mainFrame: frameId === target, redirect: false });
+  // What the documents themselves don't stop, the browser does.
+  devtools.on('Page.frameRequestedNavigation', ({ url }) => {
+    if (OTHER_PROGRAM.test(url)) emit({ kind: 'refused', what: 'program' });
   });
+  devtools.on('Page.windowOpen', ({ userGesture }) => {
+    if (userGesture) emit({ kind: 'refused', what: 'window' });
+  });
+  devtools.on('Page.downloadWillBegin', listener.downloads);
   ofMain('Page.frameStartedLoading', () => emit({ kind: 'loading' }));
   ofMain('Page.frameStoppedLoading', () => emit({ kind: 'stopped' }));
   hear('Page.domContentEventFired', () => emit({ kind: 'parsed' }));
@@ -161,6 +182,7 @@ export async function openSite(
     if (frame.id !== target || frame.url === 'about:blank') return;
     state = { ...state, url: frame.unreachableUrl ?? frame.url, empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
+    if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) load?.reject(new Aborted());
     listener.renewed();
     void remember('navigated').catch(() => {});
   });
@@ -190,7 +212,7 @@ export async function openSite(
     devtools.send('Target.createBrowserContext', { disposeOnDetach: true }),
     devtools.send('Target.setDiscoverTargets', { discover: true }),
     devtools.send('Target.setAutoAttach', ATTACH),
-    devtools.send('Fetch.enable', { patterns: [{ urlPattern: '*' }], handleAuthRequests: true }),
+    devtools.send('Fetch.enable', { patterns: HELD, handleAuthRequests: true }),
   ]);
   const size = { width: 1280, height: 900 };
   await Promise.all([

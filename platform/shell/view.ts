@@ -55,6 +55,8 @@ export type ViewEvent =
   | { readonly kind: 'loading' | 'stopped' | 'parsed' | 'loaded' | 'navigated' }
   /** Its title, or its address within the same document. */
   | { readonly kind: 'changed' }
+  /** Something that no website gets here. Windows and files count after a click: nobody else waits for them. */
+  | { readonly kind: 'refused'; readonly what: 'program' | 'window' | 'download' }
   /** The browser's own number, or its name for a rare one. */
   | { readonly kind: 'failed'; readonly url: string; readonly code: number | string }
   | { readonly kind: 'crashed' }

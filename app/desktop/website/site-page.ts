@@ -2,12 +2,20 @@
 import { Aborted, type ViewEvent, type ViewNavigation, type WebView } from '../../../platform/shell/view.ts';
 import { normalizePublicDesktopURL } from '../../shared/addresses/public-challenge-url.ts';
 import { assertNever } from '../../shared/assert-never.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import type { SiteViewState } from '../../shared/website/site-view.ts';
 import { isThisMachine, sanitizeSiteURL } from './site-address.ts';
 
 /** A navigation that somebody broke off. */
 const ABORTED = -3;
 const ENDED = 'Die Webseitenansicht wurde beendet. Bitte erneut laden.';
+
+const REFUSED = {
+  program: 'Diese Adresse kann in der Webseitenansicht nicht geöffnet werden.',
+  window: 'Neue Fenster gibt es in dieser Ansicht nicht. Über den Pfeil kannst du die Seite im Browser öffnen.',
+  download:
+    'Dateien lassen sich in dieser Ansicht nicht herunterladen. Über den Pfeil kannst du die Seite im Browser öffnen.',
+} satisfies Readonly<Record<string, Text>>;
 
 export interface SitePageParts {
   state(): SiteViewState;
@@ -45,7 +53,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   let navigationId = 0;
   let navigationURL = '';
   let failedNavigation = -1;
-  /** The way to another program was closed: the browser tells that as a load, too. */
+  /** Something was refused: the browser tells that as a load, too. */
   let refused = false;
   let successfulLoad = -1;
 
@@ -65,7 +73,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       pending = '';
       const arrived = sanitizeSiteURL(view().state.url);
       if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
-      push({ url: arrived, loading: false, error: '', pageLoadStatus: 'ready' });
+      push({ url: arrived, loading: false, ...cleared(), pageLoadStatus: 'ready' });
     } catch (error) {
       if (!isCurrent()) return;
       pending = '';
@@ -90,6 +98,13 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     return true;
   }
 
+  function refuse(error: Text): void {
+    refused = true;
+    push({ error });
+  }
+  /** What was refused while the page came stays to be read. */
+  const cleared = () => (refused ? {} : { error: '' });
+
   function heard(event: ViewEvent): void {
     switch (event.kind) {
       case 'prepared':
@@ -109,7 +124,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         navigationURL = sanitizeSiteURL(event.url) ?? navigationURL;
         break;
       case 'loading':
-        push(refused ? { loading: true } : { loading: true, error: '' });
+        push({ loading: true, ...cleared() });
         break;
       case 'stopped':
         layout();
@@ -122,7 +137,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         if (!sanitizeSiteURL(view().state.url) || failedNavigation === navigationId) return;
         successfulLoad = loadId;
         layout();
-        push({ loading: false, error: '' });
+        push({ loading: false, ...cleared() });
         break;
       case 'navigated':
         pending = '';
@@ -139,6 +154,9 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         push({ loading: false, error: parts.loadFailed(event.code) });
         break;
       }
+      case 'refused':
+        refuse(REFUSED[event.what]);
+        break;
       case 'crashed':
         layout();
         push({ loading: false, pageLoadStatus: 'failed', error: ENDED });
@@ -162,8 +180,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     mayNavigate({ url, mainFrame, redirect }) {
       if (mainFrame && wantsDesktop(url, redirect)) return false;
       if (sanitizeSiteURL(url) && !isThisMachine(url)) return true;
-      refused = true;
-      push({ error: 'Diese Adresse kann in der Webseitenansicht nicht geöffnet werden.' });
+      refuse(REFUSED.program);
       return false;
     },
     heard: (event) => void (live && heard(event)),
