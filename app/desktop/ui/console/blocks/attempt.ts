@@ -32,10 +32,12 @@ export async function attempt(
     await work();
     return undefined;
   } catch (error) {
-    page.failed(error);
-    // A fault of ours has no words for its reader.
-    if (!(error instanceof UserError)) return { ok: false };
-    if (error.status !== CONFLICT) return { ok: false, error: error.message };
+    if (!(error instanceof UserError) || error.status !== CONFLICT) {
+      page.failed(error);
+      // A fault of ours has no words for its reader.
+      return { ok: false, error: error instanceof UserError ? error.message : undefined };
+    }
+    // Nothing is wrong with the page.
     conflicted?.();
     const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
     return { ok: false, error: told };

@@ -49,5 +49,11 @@ export function foldGroups(): (page: ConsolePage) => void {
     const toggle = section?.querySelector('button');
     if (list && section && toggle) folds.set(title, navigationGroup(section, toggle, list));
   }
-  return (page) => folds.get(PAGES[page].group)?.setOpen(true);
+  const showCurrent = () =>
+    document.querySelector('nav li [aria-current="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  window.addEventListener('resize', showCurrent);
+  return (page) => {
+    folds.get(PAGES[page].group)?.setOpen(true);
+    showCurrent();
+  };
 }

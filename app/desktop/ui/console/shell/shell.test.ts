@@ -14,6 +14,9 @@ const account = (username: string) => ({
   revision: 'one',
 });
 const ACCOUNTS = { items: [account('aylin')], more: true };
+/** In another order each time. */
+const moving = (turn: number) =>
+  Array.from({ length: 45 }, (_, at) => account(at === (turn % 3) + 40 ? 'aylin' : `user${(at + turn) % 44}`));
 const GUESTS = { items: [], more: false, counts: { active: 1, inactive: 2 } };
 const LOCKED = { ok: false, status: 428, error: 'Bitte bestätige deinen Authenticator-Code.' };
 const status = (change: object = {}) => ({
@@ -115,10 +118,22 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
     ['mond', await page.locator('tbody tr').nth(1).textContent()],
   );
 
+  // Whoever reads a long list stays where they are, with the focus on the same row.
+  answers['admin-users'] = () => ({ items: moving(times('admin-users')), more: true });
+  const aylin = page.locator('tr', { hasText: 'aylin' }).getByRole('button', { name: 'Verwalten' });
+  await look(page);
+  await until(async () => (await page.locator('tbody tr').count()) > 40);
+  await aylin.focus();
+  const place = () => page.evaluate(() => [document.activeElement?.closest('tr')?.dataset.dashboardKey, scrollY]);
+  const before = await place();
+  for (const end = times('admin-users') + 100; times('admin-users') < end; ) await look(page);
+  assert.deepEqual(await place(), before);
+
+  const asked100 = times('admin-users');
   await button(page, 'Weitere →').click();
   await button(page, '← Zurück').waitFor();
   await page.locator('[data-page=users]').click();
-  assert.equal(times('admin-users'), 3, 'the entry of the page shown loaded it again');
+  assert.equal(times('admin-users'), asked100 + 1, 'the entry of the page shown loaded it again');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
   await page.evaluate(() => (location.hash = 'users'));
@@ -135,6 +150,16 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   await page.locator('.top input').press('Enter');
   await until(async () => (await search.inputValue()) === 'tomek');
   assert.equal(await heading(page), 'Nutzerverwaltung');
+});
+
+test('what the server forbids by name isn’t even sent; what it doesn’t name is', async (t) => {
+  const forbidden = status({ permissions: { effective: { 'admin-users': false }, revision: 'a' } });
+  const { page, times, close } = await open({ answers: { 'admin-status': forbidden } });
+  t.after(close);
+  await page.getByText('Diese Funktion ist für deinen aktuellen Zugriff nicht freigegeben.').waitFor();
+  await page.locator('[data-page=guests]').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+  assert.deepEqual([times('admin-users'), times('admin-guests'), times('admin-status')], [0, 1, 1]);
 });
 
 test('a failed answer leaves the last one standing, says so, and marks the page', async (t) => {

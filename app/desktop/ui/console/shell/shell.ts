@@ -131,11 +131,11 @@ export function openShell(areas: Areas): Shell {
     if (isGuarded && !pages.includes(page)) page = pages[0] ?? 'overview';
     if (!again && page === shown.key && !shown.failed) return;
     if (page !== shown.key) wanted.offset = 0;
-    openGroup(page);
     notice.hide();
     history.replaceState(null, '', `#${page}`);
     void shown.show(page, again);
     draw();
+    openGroup(page);
   }
 
   function find(text: string): void {
