@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { test } from 'node:test';
-import { TivoraAppMessages } from '../app/shared/texts/catalog.ts';
+import { catalogue } from '../app/shared/texts/catalog.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import { rendererPath } from '../app/shared/updates/bundle-rules.ts';
 import { buildPages } from './build.ts';
@@ -30,7 +30,7 @@ test('a page on the web carries the texts that it can show, and not those of the
   t.after(() => rmSync(folder, { recursive: true }));
   await buildWeb(folder);
   const script = (name: string) => readFileSync(join(folder, name), 'utf8');
-  const has = (name: string, german: Text) => script(name).includes(TivoraAppMessages[german]?.fr ?? german);
+  const has = (name: string, german: Text) => script(name).includes(catalogue()[german]?.fr ?? german);
   const texts = [
     'Passwort vergessen?',
     'Dieser Benutzername ist schon vergeben.',

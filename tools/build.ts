@@ -6,7 +6,7 @@ import { buildExtension } from './build-extension.ts';
 import { buildWeb } from './build-web.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
-import { noCatalogue } from './page-texts.ts';
+import { noCatalogue, wholeCatalogue } from './page-texts.ts';
 
 const SOURCE = 'app/desktop/ui';
 /** Each page is a document, its script and its style sheet, all of one name. */
@@ -45,6 +45,7 @@ export async function buildPages(target = 'build/pages'): Promise<string> {
         ...LATER.map((script) => join(SOURCE, `${script}.ts`)),
       ],
       outdir: folder,
+      plugins: [wholeCatalogue],
     }),
     buildConsole(folder),
   ]);

@@ -2,25 +2,29 @@
 // and what the server tells it.
 import { globSync, readFileSync } from 'node:fs';
 import { build, type Plugin } from 'esbuild';
+import { catalogue } from '../app/shared/texts/catalog.ts';
 import { PAGE_SETTINGS } from './page-settings.ts';
 
-const MESSAGES = /[\\/]texts[\\/]messages[\w-]*\.json$/;
+const CATALOGUE = /[\\/]texts[\\/]catalog\.ts$/;
 
 /** Builders write line breaks and quotation marks in ways of their own. */
 const bare = (text: string) => text.replace(/\\n|[\\\n]/g, '');
 
+/** As one text, which costs a page next to nothing until somebody reads it. */
 const catalogueWith = (isWanted: (german: string) => boolean): Plugin => ({
   name: 'catalogue',
   setup({ onLoad }) {
-    onLoad({ filter: MESSAGES }, ({ path }) => {
-      const all = Object.entries(JSON.parse(readFileSync(path, 'utf8')));
+    onLoad({ filter: CATALOGUE }, () => {
+      const wanted = Object.entries(catalogue()).filter(([german]) => isWanted(german));
+      const text = JSON.stringify(JSON.stringify(Object.fromEntries(wanted)));
       return {
-        contents: JSON.stringify(Object.fromEntries(all.filter(([german]) => isWanted(german)))),
-        loader: 'json',
+        contents: `let table; export const catalogue = () => (table ??= Object.freeze(JSON.parse(${text})));`,
       };
     });
   },
 });
+
+export const wholeCatalogue = catalogueWith(() => true);
 
 /** For a page that speaks German alone: its texts stand in it, and need no translations. */
 export const noCatalogue = catalogueWith(() => false);

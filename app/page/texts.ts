@@ -1,6 +1,6 @@
 // The texts of a page: `t` for the modules, `TivoraAppI18n` for scripts outside this app.
 
-import { TivoraAppMessages } from '../shared/texts/catalog.ts';
+import { catalogue } from '../shared/texts/catalog.ts';
 import { LANGUAGE_PREFERENCE, LANGUAGES, type Language, languageOf, translate } from '../shared/texts/language.ts';
 import type { Text, Values } from '../shared/texts/sources.ts';
 import { UserError } from '../shared/user-error.ts';
@@ -22,12 +22,12 @@ let language: Language = languageOf(new URLSearchParams(globalThis.location?.sea
 
 /** The text in the page's language. One without translations does not compile. */
 export function t<T extends Text>(source: T, ...[values]: Values<T>): string {
-  return translate(source, language, () => TivoraAppMessages, values);
+  return translate(source, language, catalogue, values);
 }
 
 /** For texts that come with data, such as a reply's error: unknown ones, and what is no text, stay as they are. */
 export function tAny(source: string, values?: Readonly<Record<string, unknown>>): string {
-  return typeof source === 'string' ? translate(source, language, () => TivoraAppMessages, values) : source;
+  return typeof source === 'string' ? translate(source, language, catalogue, values) : source;
 }
 
 export const locale = (): Language => language;

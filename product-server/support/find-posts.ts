@@ -2,7 +2,7 @@
 // answer says what it rests on, and whoever shows it asks on.
 
 import type { HelpAnswer } from '../../app/shared/support/help.ts';
-import { TivoraAppMessages } from '../../app/shared/texts/catalog.ts';
+import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { type Language, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { UNHEARD } from '../chat/blocks.ts';
@@ -49,7 +49,7 @@ export interface Posts {
 
 export function openPosts(ground: Pick<Ground, 'find' | 'database' | 'blocks' | 'membership' | 'layers'>): Posts {
   const shared = createSharedItems(ground);
-  const say = (text: Text, language: Language) => translate(text, language, () => TivoraAppMessages);
+  const say = (text: Text, language: Language) => translate(text, language, catalogue);
   return {
     async find(question, language, offset, reader) {
       const words = mainWords(question, language).slice(0, MOST_WORDS);

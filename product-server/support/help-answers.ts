@@ -28,7 +28,7 @@ import {
   SOURCE_CHECKS,
   SOURCE_TOKEN,
 } from '../../app/shared/support/help.ts';
-import { TivoraAppMessages } from '../../app/shared/texts/catalog.ts';
+import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { LANGUAGES, type Language, translate } from '../../app/shared/texts/language.ts';
 import { check } from '../actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
@@ -96,7 +96,7 @@ export function openHelp(ground: Ground): AnswerHelp {
     { history, language, communityCursor }: Omit<InferOutput<typeof asked>, 'question'>,
     member: Member | undefined,
   ): Promise<HelpAnswer> {
-    const say = (german: string) => translate(german, language, () => TivoraAppMessages);
+    const say = (german: string) => translate(german, language, catalogue);
     if (communityCursor) {
       const more = await posts.find(question, language, Number(communityCursor), member);
       return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };

@@ -25,11 +25,10 @@ const require = createRequire(import.meta.url);
 let loaded: Catalogue | undefined;
 
 /** Loaded with the first text that isn't shown in German; a build without it shows German. */
-function catalogue(): Catalogue {
+function load(): Catalogue {
   if (loaded) return loaded;
   try {
-    loaded = (require('../../shared/texts/catalog.ts') as typeof import('../../shared/texts/catalog.ts'))
-      .TivoraAppMessages;
+    loaded = (require('../../shared/texts/catalog.ts') as typeof import('../../shared/texts/catalog.ts')).catalogue();
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'MODULE_NOT_FOUND') throw error;
     loaded = {};
@@ -38,9 +37,9 @@ function catalogue(): Catalogue {
 }
 
 /** Asks for the language at every text, so that a change applies to the next one. */
-export function nativeTranslator(language: () => Language, load: () => Catalogue = catalogue): Translator {
+export function nativeTranslator(language: () => Language, catalogue: () => Catalogue = load): Translator {
   const any = <T>(source: T, values?: Readonly<Record<string, unknown>>) =>
-    typeof source === 'string' ? translate(source, language(), load, values) : source;
+    typeof source === 'string' ? translate(source, language(), catalogue, values) : source;
   return Object.assign((source: string, values?: Readonly<Record<string, unknown>>) => String(any(source, values)), {
     any,
   });

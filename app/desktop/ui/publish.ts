@@ -12,7 +12,7 @@ import { toast } from '../../page/kit/toast.ts';
 import { TivoraAppI18n } from '../../page/texts.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
-import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { catalogue } from '../../shared/texts/catalog.ts';
 import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';
 import { askAppeal } from './account/appeal.ts';
@@ -37,8 +37,9 @@ export const withdraw = (name: string): void => void delete page[name];
 
 const { ready, get, getFresh, set, remove, flush } = drafts;
 
+// Who reads German needs none of it: it is made for the first who asks.
+Object.defineProperty(page, 'TivoraAppMessages', { get: catalogue, configurable: true, enumerable: true });
 publish({
-  TivoraAppMessages,
   TivoraAppI18n,
   TivoraHome: home,
   TivoraSitePresentation: sitePresentation,

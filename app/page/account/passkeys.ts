@@ -3,7 +3,7 @@
 
 import type { PasskeyActions, PasskeyAnswer } from '../../shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { catalogue } from '../../shared/texts/catalog.ts';
 import { languageOf, translate } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -42,10 +42,7 @@ export type PasskeyTexts = Readonly<Record<keyof typeof TEXTS, string>>;
 /** The page's own attribute decides: it may be a page without our preferences. */
 export function text(): PasskeyTexts {
   const language = languageOf(document.documentElement.lang) ?? 'de';
-  const shown = Object.entries(TEXTS).map(([name, german]) => [
-    name,
-    translate(german, language, () => TivoraAppMessages),
-  ]);
+  const shown = Object.entries(TEXTS).map(([name, german]) => [name, translate(german, language, catalogue)]);
   return Object.fromEntries(shown) as PasskeyTexts;
 }
 

@@ -1,5 +1,5 @@
 // The help's own texts: it answers in the language that its reader chose for answers, whatever the page around it speaks.
-import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { catalogue } from '../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 
@@ -34,7 +34,7 @@ export const HELP_TEXTS = {
 export type HelpText = keyof typeof HELP_TEXTS;
 
 export const helpText = (name: HelpText, language: Language): string =>
-  translate(HELP_TEXTS[name], language, () => TivoraAppMessages);
+  translate(HELP_TEXTS[name], language, catalogue);
 
 /** For what the server says: German, unless it knew better. */
-export const said = (text: string, language: Language): string => translate(text, language, () => TivoraAppMessages);
+export const said = (text: string, language: Language): string => translate(text, language, catalogue);

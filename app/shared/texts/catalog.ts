@@ -1,4 +1,4 @@
-// The interface message catalogue: made from the message files as it loads, never edited by hand.
+// The interface message catalogue: made from the message files, never edited by hand.
 // What is edited: the German texts in code and markup, and their translations in `messages-….json`.
 import { sources } from './sources.ts';
 
@@ -9,8 +9,16 @@ export interface Translations {
 }
 export type Catalogue = Readonly<Record<string, Translations>>;
 
-const entries = Object.values(sources).flatMap((file) => Object.entries<Translations>(file));
-entries.sort(([a], [b]) => (a < b ? -1 : 1));
+function read(): Catalogue {
+  const entries = Object.values(sources).flatMap((file) => Object.entries<Translations>(file));
+  entries.sort(([a], [b]) => (a < b ? -1 : 1));
+  return Object.freeze(Object.fromEntries(entries));
+}
 
-/** German text → its other forms, in the order of the texts. */
-export const TivoraAppMessages: Catalogue = Object.freeze(Object.fromEntries(entries));
+let table: Catalogue | undefined;
+
+/**
+ * German text → its other forms, in the order of the texts. Made when somebody first asks: who reads German never does.
+ * Pages that are built carry it as one text (`page-texts.ts`).
+ */
+export const catalogue = (): Catalogue => (table ??= read());

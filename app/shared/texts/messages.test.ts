@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { TivoraAppMessages } from './catalog.ts';
+import { catalogue } from './catalog.ts';
 import { sources } from './sources.ts';
 
 const fields = (text: string) => [...text.matchAll(/\{([a-z]\w*)\}/gi)].map(([, name]) => name).sort();
 
 test('every text has its three translations, with the same fields', () => {
-  const wrong = Object.entries(TivoraAppMessages).filter(([german, entry]) => {
+  const wrong = Object.entries(catalogue()).filter(([german, entry]) => {
     const forms = Object.entries(entry);
     return (
       forms.map(([language]) => language).join() !== 'en,es,fr' ||

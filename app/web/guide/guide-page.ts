@@ -6,7 +6,7 @@ import { GUIDE, QUESTIONS, topicOf } from '../../shared/support/guide/guide.ts';
 import type { GuideSection } from '../../shared/support/guide/section.ts';
 import { partsOf } from '../../shared/support/guide/words.ts';
 import { guideFile } from '../../shared/support/guide-file.ts';
-import { TivoraAppMessages } from '../../shared/texts/catalog.ts';
+import { catalogue } from '../../shared/texts/catalog.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { figureFor } from './figures.ts';
@@ -24,7 +24,7 @@ const relatives = (section: GuideSection) =>
   GUIDE.filter((other) => other !== section && topicOf(other) === topicOf(section));
 
 export function guidePage(language: Language): string {
-  const say = (text: Text) => escaped(translate(text, language, () => TivoraAppMessages));
+  const say = (text: Text) => escaped(translate(text, language, catalogue));
   const link = ({ id, ...words }: GuideSection, text = escaped(words[language].title)) =>
     `<a href="#${id}">${text}</a>`;
 

@@ -1,7 +1,7 @@
 // A message of the operators on the screen. Only its own button ends it.
 import { html, nothing, render } from 'lit-html';
 import type { MessageAction, OperatorMessage, Severity } from '../../../shared/support/service-messages.ts';
-import { TivoraAppMessages } from '../../../shared/texts/catalog.ts';
+import { catalogue } from '../../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../../shared/texts/language.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
 import { enterOnceIn } from '../../kit/first-click.ts';
@@ -52,7 +52,7 @@ function themeNow(): string {
 
 export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice {
   const { language, isSupported, now } = parts;
-  const t = (text: PlainText) => translate(text, language, () => TivoraAppMessages);
+  const t = (text: PlainText) => translate(text, language, catalogue);
   const before = document.activeElement;
   const element = document.createElement('dialog');
   let keysCount = before?.matches(WRITTEN) ? now() + UNSEEN : 0;
@@ -71,7 +71,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
     if (failed === undefined || redacted || !open) return;
     acted = false;
     problem = failed
-      ? translate(failed, language, () => TivoraAppMessages)
+      ? translate(failed, language, catalogue)
       : t('Die Aktion konnte nicht bestätigt werden. Bitte erneut versuchen.');
     draw();
   }

@@ -1,5 +1,5 @@
 // The guide's sentences as their readers see them.
-import { TivoraAppMessages } from '../../texts/catalog.ts';
+import { catalogue } from '../../texts/catalog.ts';
 import { type Language, translate } from '../../texts/language.ts';
 
 /** A sign before the words, or an arrow after them, is drawn, not read. */
@@ -7,9 +7,8 @@ const SIGNS = /^[^\p{L}\p{Nd}¿¡]\s|\s↗$/gu;
 
 /** What a button, a field or a menu entry of the app is called in a language. */
 export function buttonWords(german: string, language: Language): string {
-  if (!Object.hasOwn(TivoraAppMessages, german))
-    throw new Error(`The guide names what the app doesn't have: ${german}`);
-  return translate(german, language, () => TivoraAppMessages).replace(SIGNS, '');
+  if (!Object.hasOwn(catalogue(), german)) throw new Error(`The guide names what the app doesn't have: ${german}`);
+  return translate(german, language, catalogue).replace(SIGNS, '');
 }
 
 export interface Part {
