@@ -141,21 +141,42 @@ test('a replaced connection has nothing to say any more', async () => {
   assert.deepEqual([store.messages.get(ROOM)?.map(({ id }) => id), link.connected], [['2'], true]);
 });
 
-test('what the server refused is forgotten with the next message that stands', () => {
+test('over a socket, words that are refused go back to whoever wrote them, one message after another', async () => {
+  const { link, sockets, errors } = open();
+  const [socket] = sockets;
+  assert.ok(socket);
+  socket.emit('open');
+  socket.say({ type: 'welcome', id: 'me' });
+  const write = (text: string) => link.send({ type: 'chat', room: ROOM, text }).then(() => '', String);
+  const stands = (sender: string) =>
+    socket.say({ type: 'message', message: { id: sender, room: ROOM, sender, name: '', text: 'Hallo', at: 1 } });
+  const answers = [write('Hallo'), write('Und?'), write('Weg')];
+  await settled();
+  stands('somebody else');
+  socket.say({ type: 'error', message: 'Bitte kurz warten.' });
+  assert.equal(await answers[0], 'UserError: Bitte kurz warten.');
+  assert.equal(errors.at(-1), '', 'the writer reads it, and nobody else');
+  await settled();
+  stands('me');
+  assert.equal(await answers[1], '');
+  await settled();
+  socket.emit('close');
+  assert.equal(await answers[2], 'UserError: Der Chat ist gerade nicht verbunden.');
+  assert.deepEqual(
+    socket.sent.filter(({ type }) => type === 'chat').map(({ text }) => text),
+    ['Hallo', 'Und?', 'Weg'],
+  );
+});
+
+test('a complaint of the server is forgotten with the next message that stands', () => {
   const { link, sockets, errors } = open();
   const [socket] = sockets;
   socket?.emit('open');
   socket?.say({ type: 'welcome', id: 'me' });
-  const stands = (id: string) =>
-    socket?.say({ type: 'message', message: { id, room: ROOM, sender: 'me', name: 'Mira', text: 'Hallo', at: 1 } });
-  const write = () => void link.send({ type: 'chat', room: ROOM, text: 'Hallo' });
-  write();
-  write();
-  socket?.say({ type: 'error', message: 'Bitte kurz warten.' });
-  stands('1');
-  assert.equal(errors.at(-1), 'Bitte kurz warten.', 'the one before is no success');
-  write();
-  stands('3');
+  socket?.say({ type: 'error', message: 'Der Server ist ausgelastet.' });
+  assert.equal(errors.at(-1), 'Der Server ist ausgelastet.');
+  void link.send({ type: 'chat', room: ROOM, text: 'Hallo' });
+  socket?.say({ type: 'message', message: { id: '1', room: ROOM, sender: 'me', name: '', text: 'Hallo', at: 1 } });
   assert.equal(errors.at(-1), '');
 });
 

@@ -15,6 +15,7 @@ import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
 import { type ChatTransport, isOpen, openTransport, type TransportParts } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
+import { createHeardBack } from './heard-back.ts';
 import { roomParticipants } from './room-participants.ts';
 import { createServerMessages } from './server-messages.ts';
 
@@ -56,6 +57,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   /** The last words in each room that failed: the server may have them, and they go out again as the same message. */
   const unanswered = new Map<string, { readonly text: string; readonly requestId: string }>();
 
+  const heardBack = createHeardBack(clock);
   /** Whether the user has written since the server last refused something. */
   let wroteSince = false;
   const hear = createServerMessages({
@@ -182,6 +184,19 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     await socket.send(JSON.stringify(message));
   }
 
+  /** Settles when the server has taken the words, or refused them. */
+  async function say(words: Parameters<ChatLink['send']>[0]): Promise<void> {
+    const own = socket;
+    if (!isOpen(own) || own instanceof DesktopTransport) return transmit(words);
+    return heardBack({
+      socket: own,
+      room: words.room,
+      isOwn: (sender) => sender === selfId,
+      // Words that waited for others don't go to the next server.
+      send: async () => (own === socket ? transmit(words) : Promise.reject(new UserError(NOT_CONNECTED))),
+    });
+  }
+
   function sync(force: boolean): void {
     if (!connected) return;
     const { ids, contexts } = rooms.wanted();
@@ -247,7 +262,8 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       const requestId = before?.text === text ? before.requestId : randomBytes(16).toString('hex');
       wroteSince = true;
       const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));
-      return transmit({ ...message, requestId, ...(context ? { context } : {}) }).then(
+      const words = { ...message, requestId, ...(context ? { context } : {}) };
+      return say(words).then(
         () => void unanswered.delete(room),
         (error: Error) => {
           unanswered.set(room, { text, requestId });

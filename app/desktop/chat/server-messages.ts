@@ -9,6 +9,10 @@ import type { LinkParts } from './chat-area.ts';
 const MOST_PRESENT = 100_000;
 const ERROR_LENGTH = 300;
 
+/** Why the server refuses something. */
+export const errorIn = (message: unknown): string =>
+  typeof message === 'string' ? message.slice(0, ERROR_LENGTH) : 'Serverfehler';
+
 export interface ServerMessageParts
   extends Pick<LinkParts, 'store' | 'isTracked' | 'isReading' | 'onCommunityMessage' | 'onError'> {
   readonly counts: Map<string, number>;
@@ -52,7 +56,7 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
         if (isChatMessage(said.message) && parts.isTracked(said.message.room)) receive(said.message);
         break;
       case 'error':
-        parts.onError(typeof said.message === 'string' ? said.message.slice(0, ERROR_LENGTH) : 'Serverfehler');
+        parts.onError(errorIn(said.message));
     }
   };
 }

@@ -4,6 +4,7 @@
 //   toast(text, { tone: 'bad' })                         something went wrong; stays longer
 //   toast(text, { longer: true })                        so does this
 //   toast(text, { action: { label: t('Rückgängig'), run } })
+//   toast(text, { until: signal })                       goes at once when what it says is over
 import { html, nothing, render } from 'lit-html';
 import { icon } from './icon.ts';
 import { boxOf, windowSize } from './lengths.ts';
@@ -11,6 +12,7 @@ import { boxOf, windowSize } from './lengths.ts';
 export interface ToastOptions {
   readonly tone?: 'bad';
   readonly longer?: true;
+  readonly until?: AbortSignal;
   readonly action?: { readonly label: string; run(): unknown };
 }
 
@@ -22,14 +24,19 @@ const MARGIN = 24;
 const GAP = 8;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
+let newest = '';
 
-export function toast(text: string, { tone, longer, action }: ToastOptions = {}): void {
+export function toast(text: string, { tone, longer, until, action }: ToastOptions = {}): void {
   const element = document.getElementById('toast');
   if (!element) return;
   const known = element.matches(':popover-open') && element.parentElement === home();
   if (!known) render(nothing, element);
   raise(element);
   clearTimeout(timer);
+  newest = text;
+  until?.addEventListener('abort', () => newest === text && element.matches(':popover-open') && lower(element), {
+    once: true,
+  });
   const hide = () => {
     // Who is about to press its button has all the time in the world.
     if (action && element.matches(':hover, :focus-within')) timer = setTimeout(hide, SHOWN);

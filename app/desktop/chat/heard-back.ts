@@ -1,0 +1,46 @@
+// What the user writes over a WebSocket. No message there has an answer of its own: one that was taken comes back to its
+// room, and a refusal names no message. So they go out one after another, and what is heard belongs to the last.
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { isRecord, recordIn } from '../../shared/is-record.ts';
+import { UserError } from '../../shared/user-error.ts';
+import { type ChatTransport, isOpen } from './chat-transport.ts';
+import type { DesktopTransport } from './desktop-transport.ts';
+import { errorIn } from './server-messages.ts';
+
+export interface Spoken {
+  readonly socket: Exclude<ChatTransport, DesktopTransport>;
+  readonly room: string;
+  isOwn(sender: unknown): boolean;
+  send(): Promise<void>;
+}
+
+/** A server that says nothing has refused nothing. */
+const PATIENCE = 3000;
+
+export function createHeardBack(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
+  let before: Promise<void> = Promise.resolve();
+  return (spoken) => {
+    const answer = before.then(() => heardBack(spoken, clock));
+    before = answer.catch(() => {});
+    return answer;
+  };
+}
+
+function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  const gone = () => reject(new UserError('Der Chat ist gerade nicht verbunden.'));
+  const hear = (data: unknown) => {
+    const { type, message } = recordIn(String(data)) ?? {};
+    if (type === 'error') reject(UserError.of(errorIn(message)));
+    if (type === 'message' && isRecord(message) && message.room === room && isOwn(message.sender)) resolve();
+  };
+  socket.on('message', hear);
+  socket.on('close', gone);
+  const cancel = clock.after(PATIENCE, () => (isOpen(socket) ? resolve() : gone()));
+  send().catch(reject);
+  return promise.finally(() => {
+    cancel();
+    socket.off('message', hear);
+    socket.off('close', gone);
+  });
+}
