@@ -43,6 +43,7 @@ const room = (id: string, scope: 'page' | 'site', url: string): ListedRoom => ({
   manual: true,
   count: 1,
   unread: 0,
+  words: false,
 });
 
 const NO_LAYER = { profileRevision: 0, active: false, unread: 0, chat: null, pending: null };

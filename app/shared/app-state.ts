@@ -30,6 +30,8 @@ export interface ListedRoom extends ChatRoom {
   /** Who is there. */
   readonly count: number;
   readonly unread: number;
+  /** Something is written there. What stood there before one came counts as read, so `unread` doesn't tell. */
+  readonly words: boolean;
 }
 
 export interface ChatTab {

@@ -256,6 +256,7 @@ export function createChat(parts: ChatParts): Chat {
           ...room,
           count: link.counts.get(room.id) ?? 0,
           unread: store.unread.get(room.id) ?? 0,
+          words: store.hasWords(room.id),
         })),
         messages: (rooms.selected && store.messages.get(rooms.selected)) || [],
       };

@@ -53,6 +53,11 @@ export class MessageStore {
     return !this.isOwn(sender) && !this.isOwn(accountId) && !this.#blocked.has(peerOf(message));
   }
 
+  /** There is something to read in the room. */
+  hasWords(room: string): boolean {
+    return this.messages.get(room)?.some((message) => !this.#blocked.has(peerOf(message))) ?? false;
+  }
+
   /** True when the message is new. */
   receive(message: ChatMessage, reading = false, count = true): boolean {
     const { room, id } = message;

@@ -92,12 +92,15 @@ export function createLayerViews(parts: LayerViewParts): ActiveViews {
       const { page, site } = view.chats;
       const { store, link } = chat;
       const allowed = chatAllowed(view);
-      const count = (room: string) => link.counts.get(room) ?? 0;
+      const known = ({ id }: { readonly id: string }) => ({
+        count: link.counts.get(id) ?? 0,
+        words: allowed && store.hasWords(id),
+      });
       return {
         scope: view.scope,
         connected: link.connected && allowed,
-        page: { ...page, count: count(page.id) },
-        site: { ...site, count: count(site.id) },
+        page: { ...page, ...known(page) },
+        site: { ...site, ...known(site) },
         siteMessages: allowed ? (store.messages.get(site.id) ?? []).slice(-SITE_MESSAGES) : [],
         siteUnread: allowed ? (store.unread.get(site.id) ?? 0) : 0,
         messages: store.messages.get(view.chats[view.scope].id) ?? [],

@@ -8,6 +8,8 @@ interface LayerRoom {
   readonly host: string;
   /** Who is there. */
   readonly count: number;
+  /** Something is written there. */
+  readonly words: boolean;
 }
 
 /** The website chat that belongs to the layer. */

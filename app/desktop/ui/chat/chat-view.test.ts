@@ -53,13 +53,33 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   assert.equal(await field(), 'Und gibt es sie in Blau?\nGröße 41');
 });
 
-test('a refused text stays, with the reason', async () => {
+test('a refused text stays, with the reason, until it goes through', async () => {
   const { page, answers } = alone;
   answers['send-message'] = () => ({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
   await page.fill('#message', 'Hallo');
   await page.press('#message', 'Enter');
-  await page.getByText('Der Chat ist gerade nicht verbunden.').waitFor();
+  const reason = page.locator('#toast').getByText('Der Chat ist gerade nicht verbunden.');
+  await reason.waitFor();
   assert.equal(await field(), 'Hallo');
+  answers['send-message'] = () => ({ ok: true });
+  await page.press('#message', 'Enter');
+  // By itself it would stay for eight seconds.
+  await reason.waitFor({ state: 'hidden', timeout: 4000 });
+});
+
+test('an empty chat says that people talk in the page’s other one, and leads there', async () => {
+  const { page, asked } = alone;
+  const talkingIn = (scope: string) => someState().rooms.map((room) => ({ ...room, words: room.scope === scope }));
+  const found = [];
+  for (const [selected, other] of [
+    ['one', 'site'],
+    ['site', 'page'],
+  ] as const) {
+    await alone.push(someState({ selected, rooms: talkingIn(other) }));
+    await page.locator('.start .btn').click();
+    found.push(asked.findLast(([name]) => name === 'chat-scope')?.[1]);
+  }
+  assert.deepEqual(found, ['site', 'page']);
 });
 
 test('a chat that comes back brings its unsent words, or what a window of its own made of them', async () => {

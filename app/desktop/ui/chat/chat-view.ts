@@ -27,7 +27,7 @@ import { linksInList } from '../writing/media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
 import { openParticipants } from './participants.ts';
-import { describe, type ShownChat, sourceLine } from './scope-texts.ts';
+import { describe, type ShownChat, sourceLine, talkElsewhere } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
 
 export interface ChatView {
@@ -98,7 +98,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     const press = ({ target: pressed }: Event) => {
       const onCount = (pressed as Element).closest(`#scope-${scope}-info`);
       if (onCount && target) void openParticipants(target.id);
-      else void requestOrTell('chat-scope', scope).then(composer.write);
+      else changeScope(scope);
     };
     return html`<button type="button" id="scope-${scope}" aria-pressed=${room.scope === scope} title=${title}
       ?disabled=${restricted} @click=${press}>
@@ -109,18 +109,26 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     </button>`;
   }
 
-  const nothingYet = (room: ListedRoom, heard: boolean) =>
-    empty({
+  const changeScope = (scope: 'page' | 'site') => void requestOrTell('chat-scope', scope).then(composer.write);
+
+  function nothingYet({ room, page, site }: ShownChat, heard: boolean): TemplateResult {
+    const other = room.scope === 'page' ? site : page;
+    const elsewhere = heard && other?.words ? talkElsewhere(room.scope) : undefined;
+    return empty({
       className: heard ? 'start' : 'start unsure',
       scene: html`<svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>`,
-      heading: t('Jedes Gespräch beginnt mit einem Hallo.'),
+      heading: elsewhere?.text ?? t('Jedes Gespräch beginnt mit einem Hallo.'),
       text:
         room.scope === 'site'
           ? t('Hier erreichst du Besucher aller Unterseiten von {host}.', { host: room.host })
           : t(
               'Dieser Chat gehört nur zu dieser Unterseite. Im Gesamtchat erreichst du auch Besucher anderer Unterseiten.',
             ),
+      action:
+        elsewhere &&
+        html`<button type="button" class="btn main" @click=${() => changeScope(other?.scope ?? 'site')}>${elsewhere.go}</button>`,
     });
+  }
 
   return {
     draw(state, chat) {
@@ -159,7 +167,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${notices(state)} ${silent && (heard || !connected) ? nothingYet(room, heard) : ''}
+        ${notices(state)} ${silent && (heard || !connected) ? nothingYet(chat, heard) : ''}
         ${list.draw({ place: room.id, messages: restricted ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),

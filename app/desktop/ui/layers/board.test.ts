@@ -460,7 +460,14 @@ test('whatever room the pane has, everything in its head can be pressed', async 
 });
 
 test('on a wide board, what is said in the chat stays within its part', async () => {
-  const room = { id: 'a'.repeat(64), url: LAYER.url, host: 'hoehenweg.example', count: 2, siteId: 'b'.repeat(64) };
+  const room = {
+    id: 'a'.repeat(64),
+    url: LAYER.url,
+    host: 'hoehenweg.example',
+    count: 2,
+    words: true,
+    siteId: 'b'.repeat(64),
+  };
   const said = { id: id(1), room: room.id, sender: 's', name: 'Jo', text: 'Ist da noch wer?', at: Date.now() };
   const chat = {
     scope: 'page',

@@ -7,8 +7,10 @@ import { createMessageList } from '../../../page/kit/message-list.ts';
 import { mark } from '../../../page/kit/place.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
+import { talkElsewhere } from '../chat/scope-texts.ts';
 import { standing } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
@@ -73,6 +75,14 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
     signal,
   });
 
+  function nothingYet({ scope, page, site }: LayerChatState) {
+    const other = scope === 'page' ? site : page;
+    const { text, go } = talkElsewhere(scope);
+    return other.words
+      ? html`<p class="note">${text} <button type="button" class="link" @click=${() => show(other.scope)}>${go}</button></p>`
+      : html`<p class="note">${t('Sag Hallo.')}</p>`;
+  }
+
   return {
     filled: true,
     get grown() {
@@ -102,7 +112,7 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
         })}
         <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : t('offline')}</p>
         ${list.draw({ place: room.id, messages, revision: known.revision })}
-        ${messages.length ? nothing : html`<p class="note">${t('Sag Hallo.')}</p>`}
+        ${messages.length ? nothing : nothingYet(now)}
         ${composer.draw({
           to: mark(room.host, 'to'),
           host: room.host,
