@@ -5,7 +5,7 @@ import type { PersonalData } from '../../app/shared/account/account-record.ts';
 import { layAccount, PERSONAL_DATA } from '../../tests/accounts.ts';
 import { type Answer, openAlone } from '../../tests/endpoint.ts';
 import { openAccount } from './actions.ts';
-import { authenticatorCode } from './authenticator.ts';
+import { authenticatorCode, stepOf } from './authenticator.ts';
 
 const MINUTE = 60_000;
 const TOKEN = /^[0-9a-f]{64}$/;
@@ -184,6 +184,14 @@ test('guessing ends after ten wrong ones, also when they come at once; mailed co
   assert.match(String((await ask('code-login', { requestId, code: code() })).token), TOKEN);
   pass(15 * MINUTE);
   assert.equal(await login(password), 200);
+});
+
+test('a phone may go half a minute wrong, and no code counts after one that came later', () => {
+  const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+  const taken = (last: number) =>
+    [-2, -1, 0, 1, 2].map((ahead) => stepOf(authenticatorCode(secret, (10 + ahead) * 30_000), secret, 314_000, last));
+  assert.deepEqual(taken(0), [undefined, 9, 10, 11, undefined]);
+  assert.deepEqual(taken(10), [undefined, undefined, undefined, 11, undefined]);
 });
 
 test('with an authenticator a password is half of it', async () => {

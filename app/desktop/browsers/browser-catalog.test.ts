@@ -52,6 +52,13 @@ test('groups stand in the user’s order, then as they came, then what was added
   assert.deepEqual([edge?.collapsed, edge?.visibleCount, vivaldi?.count, vivaldi?.visibleCount], [true, 1, 1, 0]);
   assert.deepEqual([edge?.tabs[0]?.url, edge?.tabs[0]?.publicHomeProjection], ['https://www.google.com/', true]);
   assert.deepEqual([SHOES, SOCKS, 'https://nobody.example/'].map(browsers.allows), [true, false, true]);
+  // No address of a hidden row gets out, of an excluded one, or of one that is gone.
+  const addresses = browsers.groups.flatMap(({ id, tabs }) => tabs.map((tab) => browsers.shownAddress(id, tab.id)));
+  assert.deepEqual(
+    addresses.filter((address) => address !== undefined),
+    ['https://www.google.com/', SHOES],
+  );
+  assert.equal(browsers.shownAddress('edge', 7), undefined);
 });
 
 test('what the user hid in the app stays hidden until the browser agrees', () => {

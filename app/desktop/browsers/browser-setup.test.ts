@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { browserExecutable, startBrowser } from '../../../platform/system/browsers.ts';
@@ -8,6 +8,7 @@ import { until } from '../../../tests/waiting.ts';
 import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
 import type { AppSettings } from '../settings/app-settings.ts';
 import { names } from '../settings/browser-selection.ts';
+import { takeInstallerSelection } from '../settings/installer-selection.ts';
 import { browserChoices, openBrowserStore, storeUrl } from './browser-setup.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 import { createPluginVersions } from './plugin-versions.ts';
@@ -132,6 +133,26 @@ test('the stores open where they can, and an installer’s choice counts once', 
   assert.equal(started.at(-1), 'firefox https://tivora.example/downloads.html#browser-plugin');
   assert.deepEqual(await openBrowserStore('opera', system), { ok: false, error: 'Unbekannter Browser.' });
   assert.equal(browserChoices(system).length, 4);
+});
+
+test('the browsers that were ticked in the installer wait, once, and no others', () => {
+  const [appData, dataDir] = [temporary(), temporary()];
+  mkdirSync(join(appData, 'Tivora-Setup'));
+  const install = (request: string, ticks: string) => {
+    const text = `\ufeff[Browsers]\r\n${ticks}\r\n[Setup]\r\nrequest=${request}\r\n`;
+    writeFileSync(join(appData, 'Tivora-Setup/browser-selection.ini'), text, 'utf16le');
+  };
+  const start = (browserSetupRequest: string) => {
+    const config = { browserSetupSelected: ['brave'], browserSetupRequest } as unknown as AppSettings;
+    return [takeInstallerSelection(config, appData, dataDir), config.browserSetupSelected.join()];
+  };
+  install('1.9.0-1', 'chrome=1\r\nbrave=0\r\nedge=0\r\nfirefox=1');
+  assert.deepEqual(start(''), [true, 'chrome,firefox']);
+  // The app ended before it had saved that.
+  assert.deepEqual(start(''), [true, 'chrome,firefox']);
+  assert.deepEqual(start('1.9.0-1'), [false, 'brave']);
+  install('1.9.1-2', 'chrome=0\r\nbrave=0\r\nedge=0\r\nfirefox=0');
+  assert.deepEqual(start('1.9.0-1'), [false, '']);
 });
 
 test('the app learns which versions the stores have, and keeps the last good ones', async (t) => {

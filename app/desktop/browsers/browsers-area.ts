@@ -22,7 +22,7 @@ import type { Workspace } from '../workspace/workspace-area.ts';
 import { type Bridge, type BridgeOptions, createBridge } from './bridge.ts';
 import { clientIdOf } from './bridge-connection.ts';
 import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
-import { isShown, preferences } from './browser-catalog.ts';
+import { preferences } from './browser-catalog.ts';
 import { resolveBrowser } from './browser-identity.ts';
 import { createBrowserRequests } from './browser-requests.ts';
 import { createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
@@ -212,10 +212,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   return {
     tabs: browsers.refresh,
     pageAllowed: browsers.allows,
-    visibleRow(browser, tab) {
-      const row = browsers.row(browser, tab);
-      return row && isShown(row) ? row.url : undefined;
-    },
+    visibleRow: browsers.shownAddress,
     dropFollowProposal: () => follow.clear(),
     clients: () =>
       [...browsers.snapshots].map(([key, { version, platform }]) => ({

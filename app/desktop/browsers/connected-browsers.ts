@@ -25,6 +25,8 @@ export interface ConnectedBrowsers {
   /** Anew from the snapshots, the pages added by hand and the user's rules. */
   refresh(): readonly BrowserEntry[];
   row(browser: unknown, tab: unknown): BrowserTabRow | undefined;
+  /** The address of a row that others may see. */
+  shownAddress(browser: unknown, tab: unknown): string | undefined;
   allows(url: string): boolean;
 }
 
@@ -55,6 +57,9 @@ export function createConnectedBrowsers(parts: {
       return [page.visible && !visible ? { ...page, visible } : page];
     });
 
+  const row = (browser: unknown, tab: unknown) =>
+    groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab);
+
   return {
     snapshots,
     get groups() {
@@ -77,7 +82,11 @@ export function createConnectedBrowsers(parts: {
       groups = browserGroups(entries, byHand(), preferences(config.browserView), rules, groups);
       return entries;
     },
-    row: (browser, tab) => groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab),
+    row,
+    shownAddress(browser, tab) {
+      const found = row(browser, tab);
+      return found && isShown(found) ? found.url : undefined;
+    },
     allows(url) {
       const page = roomFor(url)?.id;
       return page === undefined || pageAllowed(groups, page);
