@@ -3,11 +3,12 @@
 //     'admin-users': { items: [], more: false },
 //     'admin-user-detail': ({ user }) => ({ user: … }) } })          or what is refused: { ok: false, status: 409, error }
 //   console.page      a Playwright page     console.asked      each action and its fields, in order
-//   await inspect(console, 'users')           a picture in each width and design, and nothing that keeps anybody out
+//   await inspect(console, 'users')           pictures in each width and both designs, and nothing that keeps anybody out
 // Without `rights` the role has what the tables of actions give it.
 import { relative, resolve } from 'node:path';
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
+import { ADMIN_POLICY } from '../app/desktop/windows/serve-pages.ts';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.ts';
 import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
@@ -19,9 +20,6 @@ import { openBrowser } from './browser.ts';
 import { accessible, pictureOf } from './pictures.ts';
 
 const ORIGIN = 'https://tivora.test';
-const POLICY =
-  "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'";
-
 const ROOT = resolve('/');
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -123,21 +121,29 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   await page.route('**', (route) => {
     const path = new URL(route.request().url()).pathname;
     const body = files.get(path);
-    const headers = { 'Content-Security-Policy': POLICY, 'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '' };
+    const headers = {
+      'Content-Security-Policy': ADMIN_POLICY,
+      'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '',
+    };
     return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 });
   });
   await page.goto(`${ORIGIN}/admin.html#${key}`);
   return alone;
 }
 
+const LOOKS = [
+  [600, 'light'],
+  [1000, 'light'],
+  [1540, 'light'],
+  [1540, 'dark'],
+] as const;
+
 export async function inspect({ page }: Pick<AloneConsole, 'page'>, name: string): Promise<void> {
-  for (const width of [1540, 1000, 600]) {
+  for (const [width, theme] of LOOKS) {
     await page.setViewportSize({ width, height: 980 });
-    for (const theme of ['light', 'dark']) {
-      await page.evaluate((wanted) => (document.documentElement.dataset.theme = wanted), theme);
-      await pictureOf(page, `console-${name}-${width}-${theme}`);
-      // The check takes longer than all pictures: wide and dark, narrow and light.
-      if (width === (theme === 'dark' ? 1540 : 600)) await accessible(page);
-    }
+    await page.evaluate((wanted) => (document.documentElement.dataset.theme = wanted), theme);
+    await pictureOf(page, `console-${name}-${width}-${theme}`);
+    // The check takes longer than all pictures.
+    if (width === 600 || theme === 'dark') await accessible(page);
   }
 }

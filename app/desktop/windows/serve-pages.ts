@@ -49,7 +49,7 @@ const policy = (mediaOrigin: string, layer: boolean, styles: string) =>
   ].join('; ');
 
 /** Operators see what strangers wrote: their page reaches nobody, and asks by its bridge alone. */
-const ADMIN_POLICY =
+export const ADMIN_POLICY =
   "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self'; img-src 'self' data:; base-uri 'none'; form-action 'none'";
 
 /** An unlisted feature would ask the user, in words that are the browser's. */

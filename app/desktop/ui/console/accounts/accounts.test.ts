@@ -57,7 +57,6 @@ test('an operator finds an account, reads what it published, and gives it a role
   t.after(console.close);
   const { page, answers, last } = console;
   await inspect(console, 'users');
-  await page.setViewportSize({ width: 1540, height: 980 });
   await page.fill('.filters input', 'aylin');
   await button(page, 'Online').click();
   await until(() => last('admin-users')?.filter === 'online');

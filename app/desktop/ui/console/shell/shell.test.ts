@@ -126,7 +126,14 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   await aylin.focus();
   const place = () => page.evaluate(() => [document.activeElement?.closest('tr')?.dataset.dashboardKey, scrollY]);
   const before = await place();
-  for (const end = times('admin-users') + 100; times('admin-users') < end; ) await look(page);
+  await page.evaluate(async () => {
+    const line = document.querySelector<HTMLElement>('.heading time');
+    for (let polls = 0; polls < 100; polls++) {
+      const at = line?.dataset.updated;
+      document.dispatchEvent(new Event('visibilitychange'));
+      while (line?.dataset.updated === at) await new Promise((done) => setTimeout(done));
+    }
+  });
   assert.deepEqual(await place(), before);
 
   const asked100 = times('admin-users');

@@ -108,6 +108,7 @@ export function openShell(areas: Areas): Shell {
 
   /** The page ends with it, and its button rests until then. */
   async function signOut(): Promise<void> {
+    if (busy.signingOut) return;
     busy.signingOut = true;
     draw();
     try {
@@ -156,8 +157,11 @@ export function openShell(areas: Areas): Shell {
   function changed(): void {
     const { pages } = session.rights;
     marks.allowed(pages);
-    if (shown.key && pages.length > 0 && !pages.includes(shown.key)) go(pages[0] ?? 'overview', true);
-    else if (!document.querySelector('dialog[open]')) void shown.refresh();
+    if (shown.key && !pages.includes(shown.key)) {
+      // What they tell isn't for this reader any more.
+      for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+      go(pages[0] ?? 'overview', true);
+    } else if (!document.querySelector('dialog[open]')) void shown.refresh();
     draw();
   }
 
@@ -204,7 +208,8 @@ export function openShell(areas: Areas): Shell {
       marks.record(page, { health: viewHealth(view, reply), checkedAt: now() });
     },
     came(reply, asked) {
-      const { monitor } = fieldsOf(reply);
+      const { monitor, services, role } = fieldsOf(reply);
+      if (services && role && role !== session.rights.role) void session.refreshRights();
       if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
       // What went wrong before is over.
       if (standing.stale || asked) notice.hide();

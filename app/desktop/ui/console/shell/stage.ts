@@ -3,6 +3,7 @@
 import { html, nothing, type RootPart, render } from 'lit-html';
 import { type Live, live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { UserError } from '../../../../shared/user-error.ts';
 import type { Areas } from '../areas.ts';
 import type { Activation, Page, View } from '../page.ts';
 import { isEditing } from './editing.ts';
@@ -95,7 +96,7 @@ export function createStage(parts: StageParts): Stage {
       (activeElement as HTMLElement).focus({ preventScroll: true });
     }
     if (!last) return;
-    parts.drawn(key, last.reply, element);
+    if (!failure) parts.drawn(key, last.reply, element);
     if (at.drawn) return;
     at.drawn = true;
     restoreUi(element, left.get(key));
@@ -115,6 +116,8 @@ export function createStage(parts: StageParts): Stage {
 
   function take(at: Visit, answer: Answer): void {
     at.failures = 0;
+    // Another filter was chosen meanwhile: its answer comes next.
+    if (asked) return;
     // Nobody is to lose a word, or a place in a list, to news that they did not ask for.
     if (!answer.asked && at.last && editing()) {
       at.view?.meanwhile?.(answer.reply);
@@ -156,7 +159,7 @@ export function createStage(parts: StageParts): Stage {
     try {
       const area = await areas[key]?.();
       if (visit !== at) return;
-      if (!area) throw new Error(`No area draws ${key}`);
+      if (!area) throw UserError.of('Für deinen Zugang ist diese Seite nicht freigegeben.');
       at.view = area.open(pageOf(at));
     } catch (error) {
       if (visit === at) fail(at, error);
