@@ -1,6 +1,8 @@
 // The maker's newest release: the signed word of it, and its installer, whole or from anywhere in it.
 import { createReadStream, statSync } from 'node:fs';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
+import { recordIn } from '../app/shared/is-record.ts';
+import { versionLabel } from '../app/shared/updates/release-info.ts';
 import type { Reply, Request } from './endpoint.ts';
 import { ARCHIVE_MORE, installerArchive } from './installer-archive.ts';
 import { partOf } from './layers/send-file.ts';
@@ -16,6 +18,8 @@ export interface Releases {
   /** From now on, in place of the one before. */
   publish(release: Release): void;
   answer(request: Request): Reply | undefined;
+  /** What the download page tells of it. */
+  newest(): Readonly<Record<'version' | 'size' | 'address', string>> | undefined;
 }
 
 export function createReleases(): Releases {
@@ -23,6 +27,16 @@ export function createReleases(): Releases {
   return {
     publish(release) {
       current = release;
+    },
+    newest() {
+      const { payload } = recordIn(JSON.stringify(current?.feed)) ?? {};
+      const { version, build, size, url } = recordIn(Buffer.from(String(payload), 'base64').toString()) ?? {};
+      if (typeof url !== 'string') return undefined;
+      return {
+        version: versionLabel(String(version), Number(build)),
+        size: String(Math.ceil(Number(size) / 1_000_000)),
+        address: url,
+      };
     },
     answer({ url, headers }) {
       if (url.pathname === '/release.json') return current && { body: current.feed };

@@ -25,6 +25,7 @@ import { openLayers } from './layers/actions.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
+import { operatorOnPages } from './membership/operator.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { MembershipStore } from './membership/store.ts';
 import { isForm } from './multipart.ts';
@@ -93,7 +94,6 @@ interface Options {
 
 export async function startProductServer(options: Options): Promise<ProductServer> {
   const { dataDir, port = 0, sites = {}, feeds = {}, addresses, help, onMail } = options;
-  const webPage = createWebPages(options.pages);
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -121,6 +121,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   storage.ready();
   const faults = new Map<string, Fault>();
   const releases = createReleases();
+  const webPage = createWebPages(options.pages, { operator: operatorOnPages, release: releases.newest });
 
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
     const reply = await endpoint.answer(request);

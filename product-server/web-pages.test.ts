@@ -7,6 +7,7 @@ import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
 import { temporary } from '../tests/memory-app.ts';
 import { startProductServer } from './server.ts';
+import { createWebPages } from './web-pages.ts';
 
 test('a page comes compressed, and again only once it has changed', async (t) => {
   const pages = temporary();
@@ -42,4 +43,18 @@ test('a page comes compressed, and again only once it has changed', async (t) =>
   write('new');
   const { status, body } = await ask('br', seen[0]);
   assert.deepEqual([status, brotliDecompressSync(body).toString()], [200, 'new']);
+});
+
+test('a page says what the server knows, and something else where it knows nothing', async () => {
+  const folder = temporary();
+  writeFileSync(join(folder, 'a.html'), '<!-- operator? --><b>{name}</b>{place}<!-- else -->Niemand<!-- end -->.');
+  for (const [operator, text] of [
+    [undefined, 'Niemand.'],
+    [{ name: 'Elbe & <Sohn>', place: 'Pirna' }, '<b>Elbe &amp; &lt;Sohn&gt;</b>Pirna.'],
+  ] as const) {
+    const answer = createWebPages(folder, { operator: () => operator, release: () => undefined });
+    const url = new URL(`https://${PRODUCT_HOST}/a.html`);
+    const reply = await answer({ method: 'GET', host: PRODUCT_HOST, url, headers: {}, body: [].values() as never });
+    assert.equal(String(reply?.body), text);
+  }
 });

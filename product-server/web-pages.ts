@@ -1,6 +1,8 @@
-// The pages that people open in their own browsers, from the folder that the build made. Where one of them isn't built
-// yet, a plain page says so.
+// The pages that people open in their own browsers, from the folder that the build made.
 import { extname, join } from 'node:path';
+import { escaped } from '../app/shared/escaped.ts';
+import { guideFile } from '../app/shared/site-pages.ts';
+import { fill, languageOf } from '../app/shared/texts/language.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
@@ -9,6 +11,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
   '.png': 'image/png',
   '.woff2': 'font/woff2',
 };
@@ -34,31 +37,70 @@ const GUARDS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-export function createWebPages(folder: string | undefined): (request: Request) => Reply | undefined | Promise<Reply> {
+/** One page opens in the app whatever these addresses name. Each reads its own. */
+const LINKS = /^\/(?:app\/?|app\/index\.html|app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html|public-share\.php)$/;
+const OPENER = '/open.html';
+
+/** What pages say of something that the server knows, and of something that it doesn't: they hold both. */
+const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
+
+/** Each may know nothing yet. */
+export type Known = Readonly<Record<'operator' | 'release', () => Readonly<Record<string, string>> | undefined>>;
+
+export function createWebPages(
+  folder: string | undefined,
+  known: Known,
+): (request: Request) => Reply | undefined | Promise<Reply> {
   const sendFile = createSendFile();
+
+  function filled(bytes: Buffer): Buffer {
+    const text = bytes.toString();
+    const full = text.replace(EITHER, (_, name: keyof Known, told: string, otherwise: string) => {
+      const values = known[name]();
+      return values ? fill(told, inEach(values, escaped)) : otherwise;
+    });
+    return full === text ? bytes : Buffer.from(full);
+  }
+  function send(request: Request, path: string): Promise<Reply> | undefined {
+    const type = TYPES[extname(path)];
+    // One folder deep, in plain letters: no path leads anywhere else.
+    const own = /^\/(?:[\w-]+\/)?[\w.-]+$/.test(path) && !path.includes('..');
+    if (folder === undefined || !type || !own) return undefined;
+    try {
+      const bytes = readRegularFile(join(folder, path), LIMIT);
+      const headers = { 'Cache-Control': 'no-cache', ...GUARDS };
+      return sendFile(request, { bytes: path.endsWith('.html') ? filled(bytes) : bytes, type, headers });
+    } catch (error) {
+      if (!(error instanceof ReadError)) throw error;
+      return undefined;
+    }
+  }
   return (request) => {
     const { method, url, headers } = request;
-    const type = TYPES[extname(url.pathname)];
-    // One folder deep, in plain letters: no path leads anywhere else.
-    const own = /^\/(?:[\w-]+\/)?[\w.-]+$/.test(url.pathname) && !url.pathname.includes('..');
     if (method !== 'GET') return undefined;
-    if (folder !== undefined && type && own) {
-      try {
-        const bytes = readRegularFile(join(folder, url.pathname), LIMIT);
-        return sendFile(request, { bytes, type, headers: { 'Cache-Control': 'no-cache', ...GUARDS } });
-      } catch (error) {
-        if (!(error instanceof ReadError)) throw error;
-      }
-    }
-    // Whoever opens the Second Layer of the home page is told whether that exists.
-    if (url.pathname === '/') return { ...notBuilt, status: 200 };
-    return headers.accept?.includes('text/html') ? notBuilt : undefined;
+    if (url.pathname === '/' || url.pathname === '/index.html') return home(headers['accept-language']);
+    const page = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
+    return page ?? (headers.accept?.includes('text/html') ? missing : undefined);
   };
 }
 
-const notBuilt: Reply = {
-  status: 404,
+const inEach = (values: Readonly<Record<string, string>>, change: (text: string) => string) =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
+
+const page = (head: string, body: string): Reply => ({
   headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
   body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Tivora</title><h1>Diese Seite gibt es noch nicht.</h1><p>Sie entsteht gerade.</p></html>`,
+<title>Tivora</title>${head}${body}</html>`,
+});
+
+/** It leads on, and exists: whoever opens its Second Layer is told so. */
+function home(languages = ''): Reply {
+  const wanted = languages.split(',').map((each) => languageOf(each.split(';', 1)[0]));
+  const guide = guideFile(wanted.find((language) => language !== undefined) ?? 'de');
+  return page(`<meta http-equiv="refresh" content="0; url=/${guide}">`, `<a href="/${guide}">Tivora</a>`);
+}
+
+const missing: Reply = {
+  ...page('', '<h1>Diese Seite gibt es nicht.</h1><p><a href="/">Tivora</a></p>'),
+  status: 404,
 };

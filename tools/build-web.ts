@@ -3,16 +3,22 @@
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
-import { guideFile } from '../app/shared/support/guide-file.ts';
+import { guideFile, pageFile } from '../app/shared/site-pages.ts';
 import { LANGUAGES } from '../app/shared/texts/language.ts';
+import { aboutPage } from '../app/web/about/about-page.ts';
+import { DOWNLOADS } from '../app/web/about/downloads.ts';
+import { IMPRINT } from '../app/web/about/imprint.ts';
+import { JOIN } from '../app/web/about/join.ts';
+import { PRIVACY } from '../app/web/about/privacy.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 import { textsOf } from './page-texts.ts';
 
-const PAGES = ['app/web/account/konto'];
+const PAGES = ['app/web/account/konto', 'app/web/opener/open'];
 /** Its documents are made of what the help knows, too. */
 const GUIDE = 'app/web/guide/guide';
+const ABOUT = 'app/web/about/about';
 
 export const WEB_PAGES = 'build/web';
 
@@ -20,7 +26,7 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   mkdirSync(target, { recursive: true });
   const built = await Promise.all(
-    [...PAGES, GUIDE].map(async (page) =>
+    [...PAGES, GUIDE, ABOUT].map(async (page) =>
       build({
         ...PAGE_SETTINGS,
         entryPoints: [`${page}.ts`, `${page}.css`],
@@ -35,7 +41,12 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   writeFileSync(join(target, 'licences.txt'), licencesOf({ inputs }));
   for (const page of PAGES)
     writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
-  for (const language of LANGUAGES) writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
+  for (const language of LANGUAGES) {
+    writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
+    for (const words of [IMPRINT, PRIVACY, DOWNLOADS, JOIN]) {
+      writeFileSync(join(target, pageFile(words.page, language)), withDrawings(aboutPage(words, language)));
+    }
+  }
   writeFileSync(join(target, 'guide-topics.css'), topicStyles());
   cpSync('app/desktop/icons/icon.png', join(target, 'icon.png'));
   return target;

@@ -5,11 +5,9 @@ import { openDesignTheme } from '../page/display/design-theme.ts';
 import { icon } from '../page/kit/icon.ts';
 import { locale, t } from '../page/texts.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
-import { guideFile } from '../shared/support/guide-file.ts';
+import { pageAddress } from '../shared/site-pages.ts';
 import { LANGUAGE_NAMES } from '../shared/texts/language.ts';
 import { chooseLanguage } from './language.ts';
-
-const site = (path: string) => `https://${PRODUCT_HOST}/${path}`;
 
 const languages = () =>
   html`<label class="pick"><span class="sr">${t('Sprache')}</span>
@@ -30,12 +28,12 @@ export function startDisplay(): void {
 /** At its right, what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
-    <a class="home" href=${site('')}>${icon('tivora')}<b>Tivora</b></a>
-    <nav aria-label="Tivora"><a href=${site(guideFile(locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
+    <a class="home" href=${`https://${PRODUCT_HOST}/`}>${icon('tivora')}<b>Tivora</b></a>
+    <nav aria-label="Tivora"><a href=${pageAddress('ANLEITUNG', locale())}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
 /** Before the links that every page has, those of this one. */
 export const siteFoot = (more?: unknown): TemplateResult =>
   html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>${more}
-    <a href=${site('impressum.html')}>${t('Impressum')}</a><a href=${site('datenschutz.html')}>${t('Datenschutz')}</a>
+    <a href=${pageAddress('impressum', locale())}>${t('Impressum')}</a><a href=${pageAddress('datenschutz', locale())}>${t('Datenschutz')}</a>
   </footer>`;

@@ -11,6 +11,7 @@ import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import type { Invoices } from './invoices.ts';
+import { operator } from './operator.ts';
 import { growMembership } from './tables.ts';
 
 export interface Subscriptions {
@@ -116,7 +117,7 @@ export function createSubscriptions(
           gross: MEMBERSHIP_PRICE,
           vat_bps: VAT,
           currency: 'EUR',
-          seller: SELLER,
+          seller: operator() ?? SELLER,
           customer: subscriptions.customerOf(account),
         });
       });

@@ -1,9 +1,9 @@
 // The guide's own answer: its steps, and where to read on.
 
+import { guideFile } from '../../app/shared/site-pages.ts';
 import { GUIDE, titleOf } from '../../app/shared/support/guide/guide.ts';
 import type { GuideSection } from '../../app/shared/support/guide/section.ts';
 import { inWords } from '../../app/shared/support/guide/words.ts';
-import { guideFile } from '../../app/shared/support/guide-file.ts';
 import type { HelpLink, HelpTopic } from '../../app/shared/support/help.ts';
 import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
 

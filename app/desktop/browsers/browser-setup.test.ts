@@ -6,10 +6,10 @@ import { browserExecutable, startBrowser } from '../../../platform/system/browse
 import { openApp, openServer, temporary } from '../../../tests/memory-app.ts';
 import { until } from '../../../tests/waiting.ts';
 import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
+import { names, storeUrl } from '../../shared/browsers/stores.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { names } from '../settings/browser-selection.ts';
 import { takeInstallerSelection } from '../settings/installer-selection.ts';
-import { browserChoices, openBrowserStore, storeUrl } from './browser-setup.ts';
+import { browserChoices, openBrowserStore } from './browser-setup.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 import { createPluginVersions } from './plugin-versions.ts';
 import { createSetupRequests } from './setup-requests.ts';

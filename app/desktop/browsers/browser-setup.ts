@@ -1,34 +1,18 @@
 // Brings people to the page of their browser's store where the extension is. They install it themselves, there.
 import type { System } from '../../../platform/system/system.ts';
 import type { BrowserChoice, StoreOpened } from '../../shared/browsers/browser-setup.ts';
-import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
+import {
+  type BrowserId,
+  type Catalog,
+  channelOf,
+  isKnown,
+  names,
+  shipped,
+  storeUrl,
+} from '../../shared/browsers/stores.ts';
 import type { Text } from '../../shared/texts/sources.ts';
-import { type BrowserId, names } from '../settings/browser-selection.ts';
 
 export type Browsers = Pick<System, 'browserExecutable' | 'startBrowser'>;
-type Catalog = Readonly<Record<string, unknown>>;
-
-const CHROME = 'https://chromewebstore.google.com/detail/';
-const EDGE = 'https://microsoftedge.microsoft.com/addons/detail/';
-const FIREFOX = /^https:\/\/addons\.mozilla\.org\/(?:[a-z-]+\/)?firefox\/addon\/[a-z0-9_-]+\/?$/;
-
-const isKnown = (id: string): id is BrowserId => Object.hasOwn(names, id);
-const isStoreId = (value: unknown) => typeof value === 'string' && /^[a-p]{32}$/.test(value);
-
-/** Which store's fields of the catalogue count for the browser. */
-function channelOf(id: BrowserId, catalog: Catalog): 'chrome' | 'edge' | 'firefox' {
-  if (id === 'firefox') return id;
-  return id === 'edge' && catalog.edgePublished === true ? id : 'chrome';
-}
-
-/** The extension's page in the store of the browser, once it is published there. */
-export function storeUrl(id: string, catalog: Catalog = shipped): string | undefined {
-  if (catalog.schema !== 1 || !isKnown(id)) return undefined;
-  const { firefoxListingUrl: listing, edgeExtensionId, chromeExtensionId } = catalog;
-  if (id === 'firefox') return typeof listing === 'string' && FIREFOX.test(listing) ? listing : undefined;
-  if (channelOf(id, catalog) === 'edge' && isStoreId(edgeExtensionId)) return `${EDGE}${edgeExtensionId}`;
-  return catalog.chromePublished === true && isStoreId(chromeExtensionId) ? `${CHROME}${chromeExtensionId}` : undefined;
-}
 
 export const browserChoices = (browsers: Browsers, catalog: Catalog = shipped): BrowserChoice[] =>
   (Object.keys(names) as BrowserId[]).map((id) => {

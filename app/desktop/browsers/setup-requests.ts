@@ -2,11 +2,12 @@
 import { join } from 'node:path';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import type { BrowserSetup, SetupResults } from '../../shared/browsers/browser-setup.ts';
+import { names } from '../../shared/browsers/stores.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import type { Reply } from '../../shared/requests.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { names, selection, selectionText } from '../settings/browser-selection.ts';
+import { selection, selectionText } from '../settings/browser-selection.ts';
 import { type HandlersOf, nothing, textOr, unchecked } from '../windows/handlers.ts';
 import type { Bridge } from './bridge.ts';
 import { type Browsers, browserChoices, openBrowserStore } from './browser-setup.ts';

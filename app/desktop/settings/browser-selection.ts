@@ -1,13 +1,6 @@
-// The browsers that Tivora knows, and the choice that somebody made in the installer.
+// The choice of browsers that somebody made in the installer.
+import { type BrowserId, names } from '../../shared/browsers/stores.ts';
 import { UserError } from '../../shared/user-error.ts';
-
-export const names = {
-  chrome: 'Google Chrome',
-  brave: 'Brave',
-  edge: 'Microsoft Edge',
-  firefox: 'Mozilla Firefox',
-} as const;
-export type BrowserId = keyof typeof names;
 
 const ids = Object.keys(names) as BrowserId[];
 const REQUEST = /^[\d.-]{1,64}$/;

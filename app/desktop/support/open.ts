@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { machine } from '../../../platform/system/machine.ts';
 import type { AppState } from '../../shared/app-state.ts';
-import { guideFile } from '../../shared/support/guide-file.ts';
+import { guideFile } from '../../shared/site-pages.ts';
 import { resolveLanguage } from '../../shared/texts/language.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';

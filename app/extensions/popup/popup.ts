@@ -1,5 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { pageAddress } from '../../shared/site-pages.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
 import { buildOf, isSharing } from '../builds.ts';
 import { createI18n } from '../i18n.ts';
@@ -51,9 +51,8 @@ function feedback(key: string): void {
 function localize(): void {
   translate(i18n);
   element('language', HTMLSelectElement).value = i18n.choice();
-  const ending = i18n.locale() === 'de' ? '.html' : `.${i18n.locale()}.html`;
-  element('privacy', HTMLAnchorElement).href = `https://${PRODUCT_HOST}/datenschutz${ending}#browser-daten`;
-  element('help', HTMLAnchorElement).href = `https://${PRODUCT_HOST}/ANLEITUNG${ending}#browser-schalter`;
+  element('privacy', HTMLAnchorElement).href = `${pageAddress('datenschutz', i18n.locale())}#browser-daten`;
+  element('help', HTMLAnchorElement).href = `${pageAddress('ANLEITUNG', i18n.locale())}#browser-schalter`;
   const selection = SELECTIONS[location.hash];
   const notice = element('selection', HTMLElement);
   notice.hidden = !selection;

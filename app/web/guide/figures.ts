@@ -1,9 +1,10 @@
 // What a step speaks of, as it looks in the app: the buttons that it names, and for some the place where they are.
 
 import { SIGNS } from '../../page/kit/label.ts';
+import { escaped } from '../../shared/escaped.ts';
 import { type Part, partsOf } from '../../shared/support/guide/words.ts';
 import type { Language } from '../../shared/texts/language.ts';
-import { escaped, sign } from './markup.ts';
+import { sign } from '../markup.ts';
 
 /** In the app they are only a sign, or have one beside their words. */
 const DRAWN: Readonly<Record<string, string>> = {

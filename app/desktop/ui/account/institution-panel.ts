@@ -4,12 +4,11 @@ import { ref } from 'lit-html/directives/ref.js';
 import { manageInstitutions } from '../../../page/membership/institutions.ts';
 import { locale, t } from '../../../page/texts.ts';
 import type { AccountRecord } from '../../../shared/account/account-record.ts';
-import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
-import { guideFile } from '../../../shared/support/guide-file.ts';
+import { pageAddress } from '../../../shared/site-pages.ts';
 import { askManage } from '../ground/asking.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 
-const guide = () => `https://${PRODUCT_HOST}/${guideFile(locale())}#company-representatives`;
+const guide = () => `${pageAddress('ANLEITUNG', locale())}#company-representatives`;
 
 /** Once for each opening: it keeps itself current. */
 const manage = (host: Element | undefined) => {

@@ -7,10 +7,10 @@ import { clock, fullTime } from '../../../page/kit/time.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { locale, t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { timeText } from '../../../shared/formats.ts';
 import type { DashboardStats, RankedPlace, RecentItem } from '../../../shared/layers/layer-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
+import { pageAddress } from '../../../shared/site-pages.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -179,11 +179,14 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   return { update, published: { update, invalidate }, draw: take };
 }
 
-const LEGAL = { 'impressum.html': 'Impressum', 'datenschutz.html': 'Datenschutz' } as const;
+const LEGAL = [
+  ['impressum', 'Impressum'],
+  ['datenschutz', 'Datenschutz'],
+] as const;
 
 /** The last line's way to what the law asks for. */
 export const legalLinks = (): TemplateResult[] =>
-  Object.entries(LEGAL).map(
-    ([page, name]) => html`<button type="button" data-legal=${page}
-      @click=${() => requestOrTell('open-share-service', `https://${PRODUCT_HOST}/${page}`)}>${t(name)}</button>`,
+  LEGAL.map(
+    ([page, name]) => html`<button type="button" data-legal=${`${page}.html`}
+      @click=${() => requestOrTell('open-share-service', pageAddress(page, locale()))}>${t(name)}</button>`,
   );

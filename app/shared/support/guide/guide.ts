@@ -9,6 +9,7 @@ import { PEOPLE } from './people.ts';
 import type { GuideSection } from './section.ts';
 import { START } from './start.ts';
 import { UPKEEP } from './upkeep.ts';
+import { bound } from './words.ts';
 import { WORKSPACE } from './workspace.ts';
 
 /** It has no steps of its own: it leads to all others by the questions that they answer. */
@@ -46,14 +47,6 @@ const WRITTEN = [
   ...UPKEEP,
   QUESTIONS,
 ];
-
-/** What French sets apart from a word stays in its line. */
-const bound = <Words>(words: Words): Words =>
-  JSON.parse(
-    JSON.stringify(words)
-      .replace(/ ([:;?!»])/g, '\u00a0$1')
-      .replaceAll('« ', '«\u00a0'),
-  );
 
 /** In the order in which one leafs through it: each topic is followed by what belongs to it. */
 export const GUIDE: readonly GuideSection[] = TOPICS.flatMap((topic) => [

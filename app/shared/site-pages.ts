@@ -1,0 +1,14 @@
+// The pages of the web site, which have a document for each language.
+import { PRODUCT_HOST } from './build-settings.ts';
+import type { Language } from './texts/language.ts';
+
+export type SitePage = 'ANLEITUNG' | 'impressum' | 'datenschutz' | 'downloads' | 'mitmachen';
+
+export const pageFile = (page: SitePage, language: Language): string =>
+  language === 'de' ? `${page}.html` : `${page}.${language}.html`;
+
+export const pageAddress = (page: SitePage, language: Language): string =>
+  `https://${PRODUCT_HOST}/${pageFile(page, language)}`;
+
+/** It has the same names beside the app. */
+export const guideFile = (language: Language): string => pageFile('ANLEITUNG', language);

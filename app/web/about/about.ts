@@ -1,0 +1,14 @@
+// What the pages about Tivora have beyond their text, where scripts run.
+import { startDocument } from '../start-document.ts';
+
+startDocument();
+
+/** The button of the visitor's own browser comes to the fore. */
+const SIGNS = [
+  ['edge', 'Edg/'],
+  ['firefox', 'Firefox/'],
+  ['chrome', 'Chrome/'],
+] as const;
+const [own] = SIGNS.find(([, sign]) => navigator.userAgent.includes(sign)) ?? [];
+const tone = document.querySelector('.btn.main') ? 'soft' : 'main';
+document.querySelector(`[data-browser="${own}"] .btn`)?.classList.replace('line', tone);

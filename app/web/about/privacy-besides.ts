@@ -1,0 +1,221 @@
+// What else reaches the server, and how all of it goes.
+import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { pageAddress } from '../../shared/site-pages.ts';
+import type { AboutPart } from './about-words.ts';
+import { FOR_EVER, OPERATORS } from './privacy-terms.ts';
+
+export const ELSE: AboutPart = {
+  id: 'weiteres',
+  title: { de: 'Außerdem', en: 'Besides', es: 'Además', fr: 'En outre' },
+  rows: [
+    {
+      de: [
+        'Netzwerkadresse',
+        'Der Server sieht sie bei jeder Anfrage und zählt mit ihr, wer zu oft kommt. Aufgeschrieben wird höchstens ein Prüfwert mit einem geheimen Schlüssel.',
+        'eine Stunde im Arbeitsspeicher; der Prüfwert so lange wie das, wozu er gehört',
+        OPERATORS.de,
+      ],
+      en: [
+        'Network address',
+        'The server sees it with each request and counts by it who comes too often. At most a check value with a secret key is written down.',
+        'an hour in memory; the check value as long as what it belongs to',
+        OPERATORS.en,
+      ],
+      es: [
+        'Dirección de red',
+        'El servidor la ve en cada petición y cuenta con ella quién viene demasiado. Como mucho se anota un valor de comprobación con una clave secreta.',
+        'una hora en memoria; el valor, tanto como aquello a lo que pertenece',
+        OPERATORS.es,
+      ],
+      fr: [
+        'Adresse réseau',
+        'Le serveur la voit à chaque requête et compte grâce à elle qui vient trop souvent. Il note tout au plus une valeur de contrôle avec une clé secrète.',
+        'une heure en mémoire ; la valeur, aussi longtemps que ce à quoi elle appartient',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
+        'Feedback',
+        'Dein Text und was du dazugibst: E-Mail-Adresse, Bildschirmfoto, Angaben zum Gerät.',
+        FOR_EVER.de,
+        OPERATORS.de,
+      ],
+      en: [
+        'Feedback',
+        'Your text and what you add to it: email address, screenshot, facts about the device.',
+        FOR_EVER.en,
+        OPERATORS.en,
+      ],
+      es: [
+        'Comentarios para nosotros',
+        'Tu texto y lo que añadas: correo, captura de pantalla, datos del dispositivo.',
+        FOR_EVER.es,
+        OPERATORS.es,
+      ],
+      fr: [
+        'Retours',
+        'Ton texte et ce que tu y joins : adresse e-mail, capture d’écran, données sur l’appareil.',
+        FOR_EVER.fr,
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
+        'Nutzungsstatistik',
+        '[Freiwillige Nutzungsstatistik] ist aus, bis du sie einschaltest. Dann kommen Gruppen wie dein Alter an, und der Server zählt sie nur zu Summen eines Monats zusammen.',
+        'die Summen ohne Ende',
+        OPERATORS.de,
+      ],
+      en: [
+        'Usage statistics',
+        '[Freiwillige Nutzungsstatistik] is off until you turn it on. Then groups such as your age arrive, and the server only adds them up to sums of a month.',
+        'the sums, without end',
+        OPERATORS.en,
+      ],
+      es: [
+        'Estadísticas de uso',
+        '[Freiwillige Nutzungsstatistik]: desactivadas hasta que las actives. Entonces llegan grupos como tu edad, y el servidor solo los suma en totales de un mes.',
+        'los totales, sin límite',
+        OPERATORS.es,
+      ],
+      fr: [
+        'Statistiques d’utilisation',
+        '[Freiwillige Nutzungsstatistik] : inactives tant que tu ne les actives pas. Des groupes comme ton âge arrivent alors, et le serveur les additionne seulement en totaux d’un mois.',
+        'les totaux, sans limite',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
+        'Sperren und Bewerbungen',
+        'Wer gesperrt ist und warum, was jemand dagegen einwendet, und wer sich für die Moderation bewirbt.',
+        'höchstens, bis das Konto endet; von Gästen ohne Ende',
+        OPERATORS.de,
+      ],
+      en: [
+        'Blocks and applications',
+        'Who is shut out and why, what somebody says against it, and who applies to be a moderator.',
+        'at most until the account ends; of guests, without end',
+        OPERATORS.en,
+      ],
+      es: [
+        'Bloqueos y solicitudes',
+        'Quién está excluido y por qué, qué alega en contra y quién se ofrece para moderar.',
+        'como mucho hasta que termine la cuenta; de los invitados, sin límite',
+        OPERATORS.es,
+      ],
+      fr: [
+        'Exclusions et candidatures',
+        'Qui est exclu et pourquoi, ce que quelqu’un y oppose, et qui se propose pour la modération.',
+        'au plus jusqu’à la fin du compte ; pour les invités, sans limite',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: ['Fragen an die Hilfe', 'Der Server beantwortet sie und behält sie nicht.', 'nicht', 'niemand'],
+      en: ['Questions to the help', 'The server answers them and doesn’t keep them.', 'not at all', 'nobody'],
+      es: ['Preguntas a la ayuda', 'El servidor las responde y no las guarda.', 'nada', 'nadie'],
+      fr: ['Questions à l’aide', 'Le serveur y répond et ne les garde pas.', 'pas du tout', 'personne'],
+    },
+    {
+      de: [
+        'E-Mails an dich',
+        'Dieser Server verschickt keine. Er schreibt sie in eine Datei auf seinem Rechner. Von Menschen, die jemand einlädt, bleibt danach nur ein Prüfwert.',
+        'die neuesten 500',
+        OPERATORS.de,
+      ],
+      en: [
+        'Emails to you',
+        'This server sends none. It writes them into a file on its computer. Of people whom somebody invites, only a check value stays after that.',
+        'the newest 500',
+        OPERATORS.en,
+      ],
+      es: [
+        'Correos para ti',
+        'Este servidor no envía ninguno. Los escribe en un archivo de su ordenador. De las personas invitadas queda después solo un valor de comprobación.',
+        'los 500 más recientes',
+        OPERATORS.es,
+      ],
+      fr: [
+        'E-mails pour toi',
+        'Ce serveur n’en envoie aucun. Il les écrit dans un fichier de son ordinateur. Des personnes invitées, il ne reste ensuite qu’une valeur de contrôle.',
+        'les 500 plus récents',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
+        'Cookies dieser Seiten',
+        'Eines für die Anmeldung und eines für das Gespräch mit der Hilfe. Sprache, Größe und Helligkeit merkt sich dein Browser.',
+        'bis du sie löschst, höchstens 400 Tage nach dem letzten Besuch',
+        'dieser Server',
+      ],
+      en: [
+        'Cookies of these pages',
+        'One for signing in and one for talking to the help. Your browser remembers language, size and brightness.',
+        'until you delete them, at most 400 days after the last visit',
+        'this server',
+      ],
+      es: [
+        'Cookies de estas páginas',
+        'Una para iniciar sesión y otra para hablar con la ayuda. Tu navegador recuerda el idioma, el tamaño y el brillo.',
+        'hasta que las borres, como mucho 400 días después de la última visita',
+        'este servidor',
+      ],
+      fr: [
+        'Cookies de ces pages',
+        'Un pour la connexion et un pour parler avec l’aide. Ton navigateur retient la langue, la taille et la luminosité.',
+        'jusqu’à ce que tu les supprimes, au plus 400 jours après la dernière visite',
+        'ce serveur',
+      ],
+    },
+  ],
+};
+
+export const THE_END: AboutPart = {
+  id: 'loeschen',
+  title: { de: 'Löschen und fragen', en: 'Deleting and asking', es: 'Borrar y preguntar', fr: 'Supprimer et demander' },
+  rows: [
+    {
+      de: [
+        'Dein Konto löschen',
+        'Damit gehen deine Angaben, Beiträge, Kommentare, Nachrichten und Dateien, auch die geschützten Kopien. Es bleiben Rechnungen, Feedback, die Datei mit E-Mails und Summen ohne deinen Namen.',
+      ],
+      en: [
+        'Delete your account',
+        'With it go your details, posts, comments, messages and files, the protected copies, too. Invoices, feedback, the file with emails and sums without your name stay.',
+      ],
+      es: [
+        'Borrar tu cuenta',
+        'Con ella se van tus datos, publicaciones, comentarios, mensajes y archivos, también las copias protegidas. Quedan facturas, comentarios para nosotros, el archivo de correos y totales sin tu nombre.',
+      ],
+      fr: [
+        'Supprimer ton compte',
+        'Tes données, publications, commentaires, messages et fichiers partent avec lui, les copies protégées aussi. Restent les factures, les retours, le fichier des e-mails et des totaux sans ton nom.',
+      ],
+      way: {
+        text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },
+        to: `https://${PRODUCT_HOST}/konto.html`,
+      },
+    },
+    {
+      de: ['Noch Fragen?', 'Frag den Betreiber dieses Servers. Ob es schon einen gibt, steht im Impressum.'],
+      en: ['More questions?', 'Ask the operator of this server. Whether there is one yet stands in the legal notice.'],
+      es: ['¿Más preguntas?', 'Pregunta al responsable de este servidor. El aviso legal dice si ya hay uno.'],
+      fr: [
+        'D’autres questions ?',
+        'Demande à l’exploitant de ce serveur. Les mentions légales disent s’il y en a déjà un.',
+      ],
+      way: {
+        text: {
+          de: 'Zum Impressum',
+          en: 'To the legal notice',
+          es: 'Ir al aviso legal',
+          fr: 'Vers les mentions légales',
+        },
+        to: (language) => pageAddress('impressum', language),
+      },
+    },
+  ],
+};

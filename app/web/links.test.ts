@@ -1,0 +1,112 @@
+// Every way into the web site and through it: whatever our code and our pages lead to is there, in all languages.
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { after, before, test } from 'node:test';
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import type { ProductServer } from '../../product-server/server.ts';
+import { openApp } from '../../tests/memory-app.ts';
+import { openOwnBrowser, openSite } from '../../tests/own-browser.ts';
+import { accessible } from '../../tests/pictures.ts';
+import { projectFiles } from '../../tools/files.ts';
+import { LINK_HOSTS, PRODUCT_HOST } from '../shared/build-settings.ts';
+import { pageAddress, type SitePage } from '../shared/site-pages.ts';
+import { LANGUAGES } from '../shared/texts/language.ts';
+
+const ends: (() => unknown)[] = [];
+let server: ProductServer;
+let person: (options?: BrowserContextOptions) => Promise<Page>;
+before(async () => {
+  const t = { after: (end: () => unknown) => void ends.unshift(end) };
+  server = await openSite(t);
+  ({ person } = await openOwnBrowser(t, server));
+});
+after(async () => {
+  for (const end of ends) await end();
+});
+
+/** Pages that our code spells out, such as "https://…/downloads.html#browser-plugin", and parts of those in all languages. */
+function namedInCode(): string[] {
+  const files = projectFiles('.ts').filter((file) => !file.endsWith('.test.ts') && !file.startsWith('tests/'));
+  return files.flatMap((file) => {
+    const code = readFileSync(file, 'utf8');
+    const whole = code.matchAll(/\$\{(?:\w+_)?host\}(\/(?:[\w.-]+\.html|app\/)(?:#[\w-]+)?)[`'"?]/gi);
+    const parts = code.matchAll(/pageAddress\('(\w+)', [^`]+\)\}(#[\w-]+)`/g);
+    return [
+      ...Array.from(whole, ([, path]) => `https://${PRODUCT_HOST}${path}`),
+      ...Array.from(parts, ([, page, part]) =>
+        LANGUAGES.map((each) => pageAddress(page as SitePage, each) + part),
+      ).flat(),
+    ];
+  });
+}
+
+const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'downloads', 'mitmachen'];
+/** Other people's pages, which no test visits. */
+const ELSEWHERE = ['chromewebstore.google.com'];
+
+test('no link of ours leads nowhere', async () => {
+  const page = await person();
+  const named = namedInCode();
+  assert.ok(named.length > 5);
+  const waiting = [...named, ...LANGUAGES.flatMap((language) => PAGES.map((each) => pageAddress(each, language)))];
+  // The home page leads on by itself: the next test goes along.
+  const parts = new Map<string, readonly string[]>([['/', []]]);
+  const hosts = new Set<string>();
+  const dead = new Set<string>();
+  for (const address of waiting) {
+    const { protocol, hostname, pathname, hash, href } = new URL(address);
+    if (protocol === 'tivora:') continue;
+    if (!LINK_HOSTS.includes(hostname)) {
+      hosts.add(hostname);
+      continue;
+    }
+    if (!parts.has(pathname)) {
+      const answer = await page.goto(href);
+      if (answer?.status() !== 200) dead.add(href);
+      const found = await page.evaluate(() => ({
+        ids: Array.from(document.querySelectorAll('[id]'), ({ id }) => id),
+        links: Array.from(document.querySelectorAll('a'), (link) => link.href),
+      }));
+      parts.set(pathname, found.ids);
+      waiting.push(...found.links);
+    }
+    if (hash && !parts.get(pathname)?.includes(hash.slice(1))) dead.add(href);
+  }
+  assert.deepEqual([[...dead], [...hosts]], [[], ELSEWHERE]);
+  await page.context().close();
+});
+
+test('whoever comes by the address alone finds the guide, in their language', async () => {
+  const page = await person({ locale: 'fr-CH' });
+  await page.goto(`https://${PRODUCT_HOST}/`);
+  await page.waitForURL(/\/ANLEITUNG\.fr\.html$/);
+  await page.context().close();
+});
+
+test('a passage that the app was not there for opens its page in the app, and can be pasted', async (t) => {
+  const page = await person({ permissions: ['clipboard-read', 'clipboard-write'] });
+  const source = 'https://mondlicht.example/finsternis';
+  const quote = 'Der Mond geht um';
+  await page.goto(`https://${PRODUCT_HOST}/app/index.html#${new URLSearchParams({ quote, source })}`);
+  const way = page.getByRole('link', { name: 'App öffnen' });
+  const link = (await way.getAttribute('href')) ?? '';
+  await accessible(page);
+  await way.click();
+  await page.locator('#toast', { hasText: 'Textstelle kopiert' }).waitFor();
+  assert.equal(await page.evaluate(() => navigator.clipboard.readText()), quote);
+  await page.context().close();
+
+  const app = await openApp(t, { server, args: [link] });
+  await app.until(({ workspace }) => workspace.layerTarget?.url === source);
+});
+
+test('what the law asks for can be read by everybody', async () => {
+  for (const width of [1280, 390]) {
+    const page = await person({ viewport: { width, height: 900 }, colorScheme: width === 390 ? 'dark' : 'light' });
+    for (const each of ['datenschutz', 'downloads'] as const) {
+      await page.goto(pageAddress(each, 'de'));
+      await accessible(page);
+    }
+    await page.context().close();
+  }
+});

@@ -1,0 +1,28 @@
+// What the address of this page wants to see in the app, and the app's own link to it.
+import { parseTarget } from '../../shared/addresses/share-target.ts';
+import { type LayerIdentity, layerFor } from '../../shared/layers/second-layer.ts';
+
+export interface Wish {
+  /** Without anything to show, it only brings the app forward. */
+  readonly link: string;
+  readonly page?: LayerIdentity;
+  /** Words on that page, to be discussed. */
+  readonly quote?: string;
+}
+
+const LONGEST_QUOTE = 500;
+
+export function wishIn(address: string): Wish {
+  const target = parseTarget(address);
+  if (target?.type === 'public-share') return { link: `tivora://share/${target.kind}?id=${target.id}` };
+  if (target) return { link: `tivora://${target.type}/${target.id}${target.item ? `?item=${target.item}` : ''}` };
+  const named = new URLSearchParams(new URL(address).hash.slice(1));
+  const page = layerFor(named.get('url') ?? named.get('source'));
+  if (!page) return { link: 'tivora://open' };
+  const quote =
+    named.get('source') &&
+    Array.from(named.get('quote') ?? '')
+      .slice(0, LONGEST_QUOTE)
+      .join('');
+  return { link: `tivora://layer/${page.id}`, page, ...(quote ? { quote } : {}) };
+}

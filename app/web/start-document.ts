@@ -1,0 +1,15 @@
+// What every document of the web site has beyond its text: size and design as its reader likes them, and the help.
+import { openContentScale } from '../page/display/content-scale.ts';
+import { openDesignTheme } from '../page/display/design-theme.ts';
+import { closeByBackdrop } from '../page/kit/dismissal.ts';
+import { TivoraAppI18n } from '../page/texts.ts';
+import { startHelp } from './help.ts';
+
+export function startDocument(): void {
+  // Each language has its own page.
+  const { lang } = document.documentElement;
+  TivoraAppI18n.start({ getItem: () => lang, setItem: async () => ({ ok: false }) });
+  document.getElementById('display')?.append(openContentScale('site') ?? '', openDesignTheme('site'));
+  closeByBackdrop();
+  startHelp();
+}
