@@ -45,7 +45,8 @@ const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'do
 const ELSEWHERE = ['chromewebstore.google.com'];
 
 test('no link of ours leads nowhere', async () => {
-  const page = await person();
+  // Documents are whole without any script, and come faster.
+  const page = await person({ javaScriptEnabled: false });
   const named = namedInCode();
   assert.ok(named.length > 5);
   const waiting = [...named, ...LANGUAGES.flatMap((language) => PAGES.map((each) => pageAddress(each, language)))];

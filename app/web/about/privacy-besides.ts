@@ -88,26 +88,52 @@ export const ELSE: AboutPart = {
     },
     {
       de: [
+        'Als Gast',
+        'Eine Kennung deiner App, dein Gastname und wann du zuletzt da warst. Meldest du dich in dieser App an, auch, zu welchem Konto sie gehört.',
+        'ohne Ende; zu welchem Konto, bis das endet',
+        OPERATORS.de,
+      ],
+      en: [
+        'As a guest',
+        'A name that your app made up for itself, your guest name and when you were last here. If you sign in with that app, also which account it belongs to.',
+        'without end; which account, until that ends',
+        OPERATORS.en,
+      ],
+      es: [
+        'Como invitado',
+        'Un identificador de tu app, tu nombre de invitado y cuándo estuviste por última vez. Si inicias sesión en esa app, también a qué cuenta pertenece.',
+        'sin límite; a qué cuenta, hasta que esta termine',
+        OPERATORS.es,
+      ],
+      fr: [
+        'En tant qu’invité',
+        'Un identifiant de ton app, ton nom d’invité et ta dernière visite. Si tu te connectes dans cette app, aussi à quel compte elle appartient.',
+        'sans limite ; à quel compte, jusqu’à la fin de celui-ci',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
         'Sperren und Bewerbungen',
-        'Wer gesperrt ist und warum, was jemand dagegen einwendet, und wer sich für die Moderation bewirbt.',
+        'Wer gesperrt ist und warum, was jemand dagegen einwendet, wer sich für die Moderation bewirbt, und was die Betreiber an Konten ändern.',
         'höchstens, bis das Konto endet; von Gästen ohne Ende',
         OPERATORS.de,
       ],
       en: [
         'Blocks and applications',
-        'Who is shut out and why, what somebody says against it, and who applies to be a moderator.',
+        'Who is shut out and why, what somebody says against it, who applies to be a moderator, and what the operators change about accounts.',
         'at most until the account ends; of guests, without end',
         OPERATORS.en,
       ],
       es: [
         'Bloqueos y solicitudes',
-        'Quién está excluido y por qué, qué alega en contra y quién se ofrece para moderar.',
+        'Quién está excluido y por qué, qué alega en contra, quién se ofrece para moderar y qué cambian los responsables en las cuentas.',
         'como mucho hasta que termine la cuenta; de los invitados, sin límite',
         OPERATORS.es,
       ],
       fr: [
         'Exclusions et candidatures',
-        'Qui est exclu et pourquoi, ce que quelqu’un y oppose, et qui se propose pour la modération.',
+        'Qui est exclu et pourquoi, ce que quelqu’un y oppose, qui se propose pour la modération, et ce que les exploitants changent aux comptes.',
         'au plus jusqu’à la fin du compte ; pour les invités, sans limite',
         OPERATORS.fr,
       ],

@@ -1,0 +1,80 @@
+// The privacy page promises to tell of everything that the server keeps.
+import assert from 'node:assert/strict';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { test } from 'node:test';
+import { startProductServer } from '../../../product-server/server.ts';
+import { temporary } from '../../../tests/memory-app.ts';
+import { PRIVACY } from './privacy.ts';
+
+/** Which words of the page tell of which tables. */
+const TOLD: Readonly<Record<string, readonly string[]>> = {
+  'Nachrichten in Chats': ['chat_messages'],
+  'Was du veröffentlichst': [
+    'layer_contents',
+    'layer_comments',
+    'layer_attachments',
+    'layer_files',
+    'layer_ratings',
+    'rating_names',
+    'people_profiles',
+    'people_posts',
+    'people_comments',
+  ],
+  'Was gelöscht wurde': ['protected_copies', 'protected_files', 'reports', 'report_requests'],
+  'Besuchte Second Layer': ['layers'],
+  'Deine Angaben': ['accounts', 'institutions', 'representatives'],
+  'Womit du dich anmeldest': ['account_sign_ins', 'passkeys'],
+  'Private Gespräche': ['conversations', 'conversation_members', 'conversation_messages', 'conversation_given'],
+  'Was du dir merkst': [
+    'chat_blocks',
+    'favourites',
+    'layer_layouts',
+    'layer_marks',
+    'layer_preferences',
+    'notices',
+    'people_friendships',
+    'people_release_mail',
+    'saved_pages',
+    'service_message_receipts',
+  ],
+  'Dein Level': ['level_members', 'level_points', 'level_milestones'],
+  Rechnungen: ['invoices', 'memberships', 'billing_customers'],
+  Netzwerkadresse: ['closed_networks'],
+  'Als Gast': ['guests', 'guest_accounts'],
+  'Sperren und Bewerbungen': [
+    'restrictions',
+    'appeals',
+    'moderator_applications',
+    'operator_log',
+    'operator_roles',
+    'operator_start_roles',
+  ],
+  Feedback: ['feedback'],
+  Nutzungsstatistik: ['usage_sums'],
+  'E-Mails an dich': ['invitations', 'invited'],
+};
+/** They hold nothing of anybody. */
+const IMPERSONAL = ['help_keys', 'layer_stray_files', 'operator_policy', 'service_messages', 'settings', 'table_steps'];
+/** Copies of what stands elsewhere: words to search in, and numbers of requests that were carried out. */
+const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before'];
+
+test('the privacy page tells of every table', async (t) => {
+  const dataDir = temporary();
+  const server = await startProductServer({ dataDir });
+  t.after(server.close);
+  const database = new DatabaseSync(join(dataDir, 'server.sqlite'), { readOnly: true });
+  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
+  const known = [...Object.values(TOLD).flat(), ...IMPERSONAL, ...COPIES];
+  const silent = tables
+    .all()
+    .map(({ name }) => String(name))
+    .filter((name) => !known.includes(name) && !name.startsWith('layer_index_'));
+  database.close();
+  assert.deepEqual(silent, [], 'The privacy page has to tell what these keep, for how long, and who sees it');
+  const headings = PRIVACY.parts.flatMap(({ rows }) => rows.map(({ de: [what] }) => what));
+  assert.deepEqual(
+    Object.keys(TOLD).filter((what) => !headings.includes(what)),
+    [],
+  );
+});
