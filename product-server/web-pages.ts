@@ -2,7 +2,7 @@
 import { extname, join } from 'node:path';
 import { escaped } from '../app/shared/escaped.ts';
 import { guideFile } from '../app/shared/site-pages.ts';
-import { fill, languageOf } from '../app/shared/texts/language.ts';
+import { fill, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
@@ -79,8 +79,8 @@ export function createWebPages(
     const { method, url, headers } = request;
     if (method !== 'GET') return undefined;
     if (url.pathname === '/' || url.pathname === '/index.html') return home(headers['accept-language']);
-    const page = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
-    return page ?? (headers.accept?.includes('text/html') ? missing : undefined);
+    const file = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
+    return file ?? (headers.accept?.includes('text/html') ? missing : undefined);
   };
 }
 
@@ -95,8 +95,8 @@ const page = (head: string, body: string): Reply => ({
 
 /** It leads on, and exists: whoever opens its Second Layer is told so. */
 function home(languages = ''): Reply {
-  const wanted = languages.split(',').map((each) => languageOf(each.split(';', 1)[0]));
-  const guide = guideFile(wanted.find((language) => language !== undefined) ?? 'de');
+  const wanted = languages.split(',').map((each) => each.split(';', 1)[0]);
+  const guide = guideFile(resolveLanguage(wanted.find(languageOf)));
   return page(`<meta http-equiv="refresh" content="0; url=/${guide}">`, `<a href="/${guide}">Tivora</a>`);
 }
 

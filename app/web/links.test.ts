@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import type { ProductServer } from '../../product-server/server.ts';
+import { layAccount } from '../../tests/accounts.ts';
 import { openApp } from '../../tests/memory-app.ts';
 import { openOwnBrowser, openSite } from '../../tests/own-browser.ts';
 import { accessible } from '../../tests/pictures.ts';
@@ -88,6 +89,14 @@ test('a passage that the app was not there for opens its page in the app, and ca
   const page = await person({ permissions: ['clipboard-read', 'clipboard-write'] });
   const source = 'https://mondlicht.example/finsternis';
   const quote = 'Der Mond geht um';
+  // Also for who is signed in there.
+  const { email, password } = await layAccount(server, 'Mira');
+  await page.goto(`https://${PRODUCT_HOST}/konto.html`);
+  await page.fill('#account-email', email);
+  await page.click('#account-method-password');
+  await page.fill('#account-password', password);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#account-logout');
   await page.goto(`https://${PRODUCT_HOST}/app/index.html#${new URLSearchParams({ quote, source })}`);
   const way = page.getByRole('link', { name: 'App öffnen' });
   const link = (await way.getAttribute('href')) ?? '';

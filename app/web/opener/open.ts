@@ -15,7 +15,8 @@ startLanguage();
 startDisplay();
 closeByBackdrop();
 
-const askServer = openAskByFetch();
+/** As anybody: the server needn't know who wants to see the page. */
+const askServer = openAskByFetch({ fetch: (address, request) => fetch(address, { ...request, credentials: 'omit' }) });
 
 function draw(): void {
   const { link, page, quote } = wishIn(location.href);
