@@ -21,8 +21,7 @@ export interface SiteDocument {
   readonly main: string;
 }
 
-export const sayIn = (language: Language) => (text: Text) =>
-  escaped(translate(text, language, catalogue));
+export const sayIn = (language: Language) => (text: Text) => escaped(translate(text, language, catalogue));
 
 export function siteDocument({ page, language, title, kind, main, ...more }: SiteDocument): string {
   const say = sayIn(language);
