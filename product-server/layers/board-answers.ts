@@ -18,7 +18,7 @@ import { COMMENT_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { MODULES } from '../../app/shared/layers/second-layer.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
-import type { Ground, Member } from '../endpoint.ts';
+import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { id, layerId, offset, whole } from '../shapes.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
@@ -50,6 +50,16 @@ const layout = object({
 export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
   const { pages, contents, comments, keepsakes, notices } = ground.layers;
   const avatars = createAvatars(ground);
+  /** Whoever wrote it learns that it wasn't them. */
+  function whyGone(id: string, member: Member | undefined): Refused {
+    const removal = ground.copies.removal('content', id);
+    if (!removal) return contentGone();
+    const byOthers = removal.role !== 'author' && removal.author === member?.id;
+    return new Refused(
+      byOthers ? 'Das Moderationsteam hat deinen Beitrag gelöscht.' : 'Dieser Beitrag wurde gelöscht.',
+      404,
+    );
+  }
   const inRole = (wanted: boolean, member: Member) => wanted && ground.roleOf(member) !== 'user';
 
   return {
@@ -69,7 +79,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       takes: object({ id, commentsOffset: exactOptional(offset) }),
       async run({ id, commentsOffset = 0 }, { member }) {
         const content = await board.get(id, commentsOffset, member);
-        if (!content) throw contentGone();
+        if (!content) throw whyGone(id, member);
         return { content };
       },
     },

@@ -151,6 +151,22 @@ test('what is gone can’t be taken away again, and its copy is empty once the a
   assert.deepEqual({ ...copies.get() }, { count: 1, whole: 0 });
 });
 
+test('who deleted a post is told to its author alone, and only when it was somebody else', async () => {
+  const { server, tokens, author } = await openPlace();
+  const told = async (name: string, id: string) => (await server.ask('get', { id }, tokens[name])).error;
+  const [tidied, own] = [layContent(server, author, url), layContent(server, author, url)];
+  await server.ask('moderation-delete', { kind: 'content', id: tidied }, tokens.Mod);
+  await server.ask('delete', { anonymous: false, id: own }, tokens.Author);
+  assert.deepEqual(
+    [await told('Author', tidied), await told('Member', tidied), await told('Author', own)],
+    [
+      'Das Moderationsteam hat deinen Beitrag gelöscht.',
+      'Dieser Beitrag wurde gelöscht.',
+      'Dieser Beitrag wurde gelöscht.',
+    ],
+  );
+});
+
 test('what was said of a page goes with its stars, and all of it leaves a copy', async () => {
   const { server, tokens, make } = await openPlace();
   const target = layLayer(server, url);

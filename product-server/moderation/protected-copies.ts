@@ -14,6 +14,8 @@ export interface ProtectedCopies {
     thing: { readonly kind: CopiedKind; readonly id: string; readonly by: string; readonly role: string },
     take: () => Result,
   ): Result;
+  /** Whose it was, and in which role somebody took it away: "author", or that of an operator. */
+  removal(kind: CopiedKind, id: string): { readonly author: string | null; readonly role: string } | undefined;
 }
 
 const STEPS = [
@@ -53,6 +55,7 @@ const STEPS = [
     INSERT INTO rating_names VALUES
       (lower(hex(randomblob(16))), new.kind, new.target, new.account, unixepoch() * 1000);
   END;`,
+  'CREATE INDEX protected_copies_target ON protected_copies (target)',
 ];
 
 const COMMENTS = 'SELECT * FROM layer_comments WHERE author IS NOT NULL AND';
@@ -111,6 +114,9 @@ export function openProtectedCopies({
       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const protect = database.prepare('INSERT OR IGNORE INTO protected_files VALUES (?, ?)');
+  const last = database.prepare(
+    'SELECT author, role FROM protected_copies WHERE target = ? AND kind = ? ORDER BY number DESC LIMIT 1',
+  );
   const undo = database.prepare('DELETE FROM protected_copies WHERE removal = ?');
   const empty = database.prepare('UPDATE protected_copies SET author = NULL, record = NULL WHERE author = ?');
   const forgetRemover = database.prepare('UPDATE protected_copies SET removedBy = NULL WHERE removedBy = ?');
@@ -140,5 +146,9 @@ export function openProtectedCopies({
         if (result === false) undo.run(removal);
         return result;
       }),
+    removal(kind, id) {
+      const row = last.get(id, kind);
+      return row && { author: row.author === null ? null : String(row.author), role: String(row.role) };
+    },
   };
 }

@@ -285,6 +285,19 @@ test('who takes back their review while they read it stands on the board', async
   await frame.waitForSelector('.board');
 });
 
+test('a post that is deleted while somebody reads it goes with all its words and pictures', async () => {
+  server.items.push(post(1, { files: [picture(1)] }), post(2));
+  await open({}, id(1));
+  await frame.locator('article img').waitFor();
+  server.items.shift();
+  server.answers.get = () => ({ ok: false, status: 404, error: 'Dieser Beitrag wurde gelöscht.' });
+  server.changed();
+  await frame.getByRole('alert').getByText('Dieser Beitrag wurde gelöscht.').waitFor();
+  assert.equal(await frame.locator('article, img, .discussion').count(), 0);
+  await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).waitFor();
+});
+
 test('a picture that did not load loads again where it stands', async () => {
   let broken = true;
   await alone.page.route('https://media.test/**', (route) => (broken ? route.abort() : route.fallback()));

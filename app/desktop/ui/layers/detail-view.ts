@@ -10,6 +10,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { commentWords, sayWhy, turnMark } from '../writing/marks.ts';
@@ -31,6 +32,8 @@ export function openDetail(around: Around): View {
   let wanted: Wanted = { offset: target?.commentsOffset ?? 0, comment: target?.comment };
   let content: Discussion | undefined;
   let problem = '';
+  /** What became of it: nothing of it stays here. */
+  let gone = '';
   let busy = false;
   let arrived = false;
   const place = createReadingPlace({ slim: 880, rows: 'article > *, .msg', signal });
@@ -48,6 +51,14 @@ export function openDetail(around: Around): View {
       calmly();
     },
     failed(error) {
+      if (error instanceof UserError && error.status === 404) {
+        content = undefined;
+        gone = failureText(error, '');
+        forget(around.left, id);
+        // What was said about it before, such as that it is published, holds no longer.
+        around.say('');
+        return;
+      }
       problem = failureText(error, t('Die Diskussion konnte nicht geladen werden.'));
       calmly();
     },
@@ -116,14 +127,14 @@ export function openDetail(around: Around): View {
   }
 
   const edit = () => content && openEditor(around, { item: content });
-  async function gone(): Promise<void> {
+  async function leave(): Promise<void> {
     forget(around.left, id);
     // Who has gone on meanwhile stays where they are.
     if (!signal.aborted) await around.navigate('board');
   }
   async function remove(): Promise<void> {
     await askServer('delete', { id });
-    await gone();
+    await leave();
   }
   async function removeComment(comment: LayerComment): Promise<void> {
     await askServer('comment-delete', { id: comment.id });
@@ -162,12 +173,13 @@ export function openDetail(around: Around): View {
 
   return {
     draw() {
+      if (gone) return html`<div class="post-waits">${back()}<p class="view-state" role="alert">${gone}</p></div>`;
       if (!content) {
         return html`<div class="post-waits">${back()}${problem ? failed(problem, again) : loading(t('Diskussion wird geladen …'))}</div>`;
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post" @scrollend=${place.note}>${postArticle(content, around, back(), { turn, edit, remove, gone, again })}${comments(content)}</div>`;
+        <div class="post" @scrollend=${place.note}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();
@@ -180,6 +192,6 @@ export function openDetail(around: Around): View {
       if (focus && content && highlightShared(focus)) focus = undefined;
     },
     // After a failure, the reader decides.
-    refresh: async () => !problem && !busy && discussion.refresh(),
+    refresh: async () => gone !== '' || (!problem && !busy && discussion.refresh()),
   };
 }
