@@ -7,6 +7,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { growMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
+import { shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
 import { allOrNone, growTables } from '../tables.ts';
 import { openSignedOut } from './signed-out.ts';
@@ -67,6 +68,8 @@ const STEPS = [
   CREATE INDEX account_sign_ins_of ON account_sign_ins (account);`,
 ];
 
+const MINUTE = 60_000;
+
 /** All that is kept of what lets people in. */
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
@@ -76,9 +79,7 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
   const byName = database.prepare('SELECT * FROM accounts WHERE username = ?');
-  const byToken = database.prepare(
-    'SELECT accounts.* FROM account_sign_ins JOIN accounts ON accounts.id = account WHERE token = ?',
-  );
+  const byToken = database.prepare('SELECT account FROM account_sign_ins WHERE token = ?');
   const insert = database.prepare(
     'INSERT INTO accounts (id, username, email, password, profile, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
@@ -88,7 +89,11 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
   const remove = database.prepare('DELETE FROM accounts WHERE id = ?');
   const addToken = database.prepare('INSERT INTO account_sign_ins VALUES (?, ?, ?)');
   const removeToken = database.prepare('DELETE FROM account_sign_ins WHERE token = ?');
-  const removeTokens = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
+  const removeAll = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
+  const removeTokens = (id: string) => {
+    removeAll.run(id);
+    owners = shortLived(clock, MINUTE);
+  };
   /** Invited is enough: it is where the invitation is shown. */
   const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
@@ -103,8 +108,28 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     return account;
   };
 
+  /** Every request names its member, and many name others. Only this module changes them. */
+  const read = shortLived<Account>(clock, MINUTE);
+  let owners = shortLived<string>(clock, MINUTE);
+  function ownerOf(token: string): string | undefined {
+    const hash = hashOf(token);
+    if (signedOut.has(hash)) return undefined;
+    const before = owners.get(hash);
+    if (before !== undefined) return before;
+    const row = byToken.get(hash);
+    if (row) owners.set(hash, String(row.account));
+    return row && String(row.account);
+  }
+
   const accounts: Accounts = {
-    find: (id) => accountIn(byId.get(id)),
+    find(id) {
+      const before = read.get(id);
+      if (before) return before;
+      const account = accountIn(byId.get(id));
+      // What is being changed may still be taken back.
+      if (account && !database.isTransaction) read.set(id, account);
+      return account;
+    },
     byEmail: (email) => accountIn(byEmail.get(email)),
     named: (username) => accountIn(byName.get(username)),
     refuseTaken(username) {
@@ -123,6 +148,7 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     change(id, changes) {
       const { email, password, profile, authenticator, authenticatorStep } = { ...known(id), ...changes };
       update.run(email, password, JSON.stringify(profile), authenticator, authenticatorStep, id);
+      read.delete(id);
       return known(id);
     },
     remove(id) {
@@ -131,6 +157,8 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
         remove.run(id);
         return all;
       });
+      read.delete(id);
+      owners = shortLived(clock, MINUTE);
       for (const run of afterwards) run?.();
     },
     whenRemoved: (take) => void takes.push(take),
@@ -148,8 +176,8 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
       createdAt: seconds(created),
     }),
     memberOf(token) {
-      const hash = hashOf(token);
-      const account = signedOut.has(hash) ? undefined : accountIn(byToken.get(hash));
+      const owner = ownerOf(token);
+      const account = owner === undefined ? undefined : accounts.find(owner);
       return account && accounts.recordOf(account);
     },
     signIn(id) {
@@ -161,6 +189,7 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     },
     signOut(token) {
       const hash = hashOf(token);
+      owners.delete(hash);
       try {
         removeToken.run(hash);
       } catch (error) {
@@ -171,12 +200,12 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     signOutEverywhere: (id, changes) =>
       allOrNone(database, () => {
         accounts.change(id, changes);
-        removeTokens.run(id);
+        removeTokens(id);
       }),
     signInAnew: (id, changes) =>
       allOrNone(database, () => {
         accounts.change(id, changes);
-        removeTokens.run(id);
+        removeTokens(id);
         return accounts.signIn(id);
       }),
   };

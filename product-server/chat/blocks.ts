@@ -7,6 +7,8 @@ export interface Blocks {
   of(owner: string): string[];
   /** One of them has blocked the other. */
   between(one: string, other: string): boolean;
+  /** All of whom that is true. */
+  apartFrom(person: string): ReadonlySet<string>;
 }
 
 /** For queries: the accounts that the reader, their first parameter, wants to hear nothing of. */
@@ -20,11 +22,15 @@ export function openBlocks({ database, accounts }: Pick<Ground, 'database' | 'ac
   const between = database.prepare(
     'SELECT 1 FROM chat_blocks WHERE (owner = ?1 AND target = ?2) OR (owner = ?2 AND target = ?1)',
   );
+  const apart = database.prepare(
+    'SELECT target AS other FROM chat_blocks WHERE owner = ?1 UNION SELECT owner FROM chat_blocks WHERE target = ?1',
+  );
   const removeAll = database.prepare('DELETE FROM chat_blocks WHERE owner = ?1 OR target = ?1');
   accounts.whenRemoved((id) => void removeAll.run(`u:${id}`));
   return {
     set: (owner, target, on) => void (on ? add : remove).run(owner, target),
     of: (owner) => targets.all(owner).map(({ target }) => String(target)),
     between: (one, other) => between.get(one, other) !== undefined,
+    apartFrom: (person) => new Set(apart.all(person).map(({ other }) => String(other))),
   };
 }

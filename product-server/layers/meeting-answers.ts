@@ -98,11 +98,14 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     people: {
       takes: object({ layer: layerId }),
       run({ layer }, { member }) {
-        const seen = presence.at(layer).filter(({ account }) => !blocks.between(`u:${member.id}`, `u:${account}`));
+        const apart = blocks.apartFrom(`u:${member.id}`);
+        const seen = presence.at(layer).filter(({ account }) => !apart.has(`u:${account}`));
+        const people = Map.groupBy(seen, ({ account }) => account);
         return {
-          people: seen.flatMap(({ account, place }) => {
-            const username = accounts.find(account)?.username;
-            return username ? [{ user: account, username, ...membership.marks.of(account), place }] : [];
+          people: [...people].flatMap(([user, places]) => {
+            const username = accounts.find(user)?.username;
+            const marks = membership.marks.of(user);
+            return username ? places.map(({ place }) => ({ user, username, ...marks, place })) : [];
           }),
         };
       },
