@@ -124,7 +124,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
   const settle = () => {
     if (isQuitting()) return;
-    chat.rooms.rebuild();
+    chat.rooms.tabsChanged();
     for (const key of reported) observe(key);
     reported.clear();
   };

@@ -1,6 +1,6 @@
 // Everything about chats: the connection, the rooms, their messages, and what windows ask of them.
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
-import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import type { AppState, ChatRoom, ListedRoom, WindowKey } from '../../shared/app-state.ts';
 import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
@@ -173,6 +173,17 @@ export function createChat(parts: ChatParts): Chat {
   });
   const unreadTotal = () => store.total() + layers.unread();
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
+  /** The very same as long as nothing in it is new: there may be thousands, and only others travel to the windows. */
+  const rows = new WeakMap<ChatRoom, ListedRoom>();
+  function rowOf(room: ChatRoom): ListedRoom {
+    const [count, unread] = [link.counts.get(room.id) ?? 0, store.unread.get(room.id) ?? 0];
+    const words = store.hasWords(room.id);
+    const before = rows.get(room);
+    if (before?.count === count && before.unread === unread && before.words === words) return before;
+    const row = { ...room, count, unread, words };
+    rows.set(room, row);
+    return row;
+  }
 
   return {
     rooms,
@@ -252,12 +263,7 @@ export function createChat(parts: ChatParts): Chat {
         selectedPage: rooms.selectedPage,
         error,
         local: config.serverUrl === LOCAL_RELAY,
-        rooms: [...rooms.catalogue.values()].map((room) => ({
-          ...room,
-          count: link.counts.get(room.id) ?? 0,
-          unread: store.unread.get(room.id) ?? 0,
-          words: store.hasWords(room.id),
-        })),
+        rooms: [...rooms.catalogue.values()].map(rowOf),
         messages: (rooms.selected && store.messages.get(rooms.selected)) || [],
       };
     },

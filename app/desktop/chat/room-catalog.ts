@@ -1,5 +1,6 @@
 // The public chat rooms that the user's pages give: one for each page, one for its whole site.
 
+import { isDeepStrictEqual } from 'node:util';
 import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import type { ScopedPageRoom, SiteRoom } from '../../shared/addresses/urls.ts';
@@ -58,6 +59,39 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
     if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(projectPublicTab(page), 'Diese Sitzung', false);
   }
   return rooms;
+}
+
+type Browsers = CatalogInputs['browsers'];
+
+/** The tabs that have another title, if nothing else is new. */
+function retitled(before: Browsers, now: Browsers): readonly SanitizedTab[] | undefined {
+  const changed: SanitizedTab[] = [];
+  const isSame = now.every((browser, place) => {
+    const known = before[place];
+    if (known?.name !== browser.name || known.tabs.length !== browser.tabs.length) return false;
+    return browser.tabs.every((tab, index) => {
+      const old = known.tabs[index];
+      if (tab === old) return true;
+      changed.push(tab);
+      return old !== undefined && isDeepStrictEqual({ ...old, title: '' }, { ...tab, title: '' });
+    });
+  });
+  return isSame && before.length === now.length ? changed : undefined;
+}
+
+/** Nothing but titles may have changed since: then only their rooms are made anew, however many there are. */
+export function retitle(rooms: Rooms, before: Browsers, inputs: CatalogInputs): Rooms | undefined {
+  const changed = retitled(before, inputs.browsers);
+  if (!changed) return undefined;
+  const pageOf = ({ url }: SanitizedTab) => publicChats(url)?.page.id;
+  const pages = new Set(changed.map(pageOf));
+  const browsers = inputs.browsers.map(({ name, tabs }) => ({
+    name,
+    tabs: tabs.filter((tab) => pages.has(pageOf(tab))),
+  }));
+  const next = new Map(rooms);
+  for (const [id, room] of collectRooms({ ...inputs, browsers })) if (pages.has(id)) next.set(id, room);
+  return next;
 }
 
 type Tab = { readonly url: string; readonly title: string; readonly active: boolean };

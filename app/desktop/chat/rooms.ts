@@ -16,6 +16,7 @@ import {
   chooseRoom,
   collectRooms,
   type Rooms,
+  retitle,
   type SessionPage,
   sameRooms,
 } from './room-catalog.ts';
@@ -57,6 +58,8 @@ export interface ChatRooms {
   readonly sessionPages: Map<string, SessionPage>;
   readonly manualPages: Map<string, PageRecord>;
   rebuild(): void;
+  /** The same, when only browsers have told something new. */
+  tabsChanged(): void;
   selectRoom(id: string): void;
   selectTab(room: string, page: string): void;
   /** The browser turned to this page. Until somebody uses its tab, that is among the first to be forgotten. */
@@ -85,6 +88,8 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
   const sessionPages = new Map<string, SessionPage>();
   const manualPages = new Map<string, PageRecord>();
   let catalogue: Rooms = new Map();
+  /** What it was made of. */
+  let browsers: CatalogInputs['browsers'] = [];
   let selected: string | null = null;
   let selectedPage: string | null = null;
   let mainView: 'websites' | 'messages' = 'websites';
@@ -119,18 +124,32 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     }
   }
 
-  function rebuild(): void {
+  const inputs = (): CatalogInputs => ({
+    paused: config.paused,
+    browsers: parts.browsers.tabs(),
+    manualPages: manualPages.values(),
+    sessionPages: sessionPages.values(),
+    excluded: config.excluded,
+    isHidden: (url) => parts.hidden().has(url),
+    pageAllowed: parts.browsers.pageAllowed,
+  });
+
+  function tabsChanged(): void {
+    if (parts.isQuitting()) return;
+    const now = inputs();
+    const next = retitle(catalogue, browsers, now);
+    if (next) {
+      catalogue = next;
+      browsers = now.browsers;
+      push();
+    } else rebuild(now);
+  }
+
+  function rebuild(now = inputs()): void {
     if (parts.isQuitting()) return;
     const before = catalogue;
-    catalogue = collectRooms({
-      paused: config.paused,
-      browsers: parts.browsers.tabs(),
-      manualPages: manualPages.values(),
-      sessionPages: sessionPages.values(),
-      excluded: config.excluded,
-      isHidden: (url) => parts.hidden().has(url),
-      pageAllowed: parts.browsers.pageAllowed,
-    });
+    catalogue = collectRooms(now);
+    browsers = now.browsers;
     const kept = new Set(parts.layers.roomIDs());
     for (const id of before.keys()) {
       if (catalogue.has(id) || kept.has(id)) continue;
@@ -219,7 +238,8 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     tabs,
     sessionPages,
     manualPages,
-    rebuild,
+    rebuild: () => rebuild(),
+    tabsChanged,
     selectRoom: (id) => selectRoom(id),
     selectTab(room, page) {
       selectedPage = page;

@@ -1,6 +1,6 @@
 // What of a snapshot travels: the fields whose text is new to the document, and of the long lists the rows.
 // Texts are compared, not objects, for some records change in place.
-import type { AppState, BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
+import type { AppState, BrowserGroup } from '../../shared/app-state.ts';
 
 /** One field of a snapshot. */
 interface Part {
@@ -65,25 +65,27 @@ function runs(before: readonly string[], rows: readonly string[]): string {
   return `[${parts.join()}]`;
 }
 
-const rowsPart = (rows: readonly unknown[]): Part => {
-  const texts = rows.map(textOf);
-  return part(texts, (before) => runs(before?.texts ?? [], texts));
-};
-
-/** A row of a tab is never changed in place, and stays the same as long as nothing in it is new. */
-const tabTexts = new WeakMap<BrowserTabRow, string>();
-function tabText(tab: BrowserTabRow): string {
-  const text = tabTexts.get(tab) ?? textOf(tab);
-  tabTexts.set(tab, text);
+/** Rows are never changed in place, and stay the same as long as nothing in them is new. */
+const rowTexts = new WeakMap<object, string>();
+function rowText(row: object): string {
+  const known = rowTexts.get(row);
+  if (known !== undefined) return known;
+  const text = textOf(row);
+  rowTexts.set(row, text);
   return text;
 }
+
+const rowsPart = (rows: readonly object[]): Part => {
+  const texts = rows.map(rowText);
+  return part(texts, (before) => runs(before?.texts ?? [], texts));
+};
 
 interface GroupsPart extends Part {
   readonly groups: readonly { readonly id: string; readonly own: string; readonly tabs: readonly string[] }[];
 }
 
 function browsersPart(browsers: readonly BrowserGroup[]): GroupsPart {
-  const groups = browsers.map(({ tabs, ...group }) => ({ id: group.id, own: textOf(group), tabs: tabs.map(tabText) }));
+  const groups = browsers.map(({ tabs, ...group }) => ({ id: group.id, own: textOf(group), tabs: tabs.map(rowText) }));
   const texts = groups.flatMap(({ own, tabs }) => [own, ...tabs]);
   const compare = (before: Part | undefined) => {
     const known = (before as GroupsPart | undefined)?.groups ?? [];
