@@ -1,0 +1,44 @@
+// Each window keeps itself current, and all of them ask the server for the same. They begin one shortly after another,
+// and go on in that rhythm: what the first was told holds for the others, too.
+import { type Timers, timers } from '../../../platform/time/timers.ts';
+import type { Trait } from '../../shared/action-traits.ts';
+import { isRecord } from '../../shared/is-record.ts';
+import type { RequestName } from '../../shared/requests.ts';
+import { SERVER_ACTIONS } from '../../shared/server-actions.ts';
+import type { CallHandler } from './gate.ts';
+
+const MOMENT = 5000;
+/** By the clock, and in every window. */
+const REGULAR: readonly unknown[] = ['avatars', 'moderation-status'];
+const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
+
+function kindOf(name: RequestName, value: unknown): 'regular' | 'reading' | 'change' {
+  const { action = '', operation } = isRecord(value) ? value : {};
+  if (name === 'guest-contact') return operation === 'blocked' ? 'regular' : 'change';
+  if (name !== 'layer-request') return name === 'state' ? 'reading' : 'change';
+  if (REGULAR.includes(action)) return 'regular';
+  return Object.hasOwn(ACTIONS, String(action)) && ACTIONS[String(action)]?.again ? 'reading' : 'change';
+}
+
+/** `owner` is whom the answers are for. */
+export function askTogether(call: CallHandler, owner: () => string, clock: Timers = timers): CallHandler {
+  const told = new Map<string, unknown>();
+  const forget = () => told.clear();
+  return (name, value, from) => {
+    const kind = kindOf(name, value);
+    if (kind === 'reading') return call(name, value, from);
+    if (kind === 'change') {
+      forget();
+      const reply = call(name, value, from);
+      // What was asked meanwhile may be from before.
+      Promise.resolve(reply).then(forget, forget);
+      return reply;
+    }
+    const question = JSON.stringify([owner(), name, value]);
+    if (told.has(question)) return told.get(question);
+    const reply = call(name, value, from);
+    told.set(question, reply);
+    clock.after(MOMENT, () => told.get(question) === reply && told.delete(question));
+    return reply;
+  };
+}
