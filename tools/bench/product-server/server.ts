@@ -6,26 +6,29 @@ import { join } from 'node:path';
 export interface Use {
   /** Of one core. */
   readonly percent: number;
+  /** The same of its main thread alone. */
+  readonly thread: number;
   /** At its most. */
   readonly megabytes: number;
 }
 
-const dataDir = mkdtempSync(join(tmpdir(), 'bench-server-'));
+const dataDir = process.argv[2] ?? mkdtempSync(join(tmpdir(), 'bench-server-'));
+process.argv.length = 2;
 process.argv.push('--data', dataDir);
 await import('../../../product-server/main.ts');
 process.send?.(JSON.parse(readFileSync(join(dataDir, 'hosts.json'), 'utf8')));
 
 process.on('message', (seconds: number) => {
-  const [before, began] = [process.cpuUsage(), performance.now()];
+  const [before, main, began] = [process.cpuUsage(), process.threadCpuUsage(), performance.now()];
   let most = 0;
   const look = setInterval(() => {
     most = Math.max(most, process.memoryUsage.rss());
   }, 100);
   setTimeout(() => {
     clearInterval(look);
-    const { user, system } = process.cpuUsage(before);
-    const percent = (user + system) / 10 / (performance.now() - began);
-    process.send?.({ percent, megabytes: most / 1e6 } satisfies Use);
+    const percentOf = ({ user, system }: NodeJS.CpuUsage) => (user + system) / 10 / (performance.now() - began);
+    const use = { percent: percentOf(process.cpuUsage(before)), thread: percentOf(process.threadCpuUsage(main)) };
+    process.send?.({ ...use, megabytes: most / 1e6 } satisfies Use);
   }, seconds * 1000);
 });
 process.on('disconnect', () => {

@@ -1,0 +1,108 @@
+// Some of the members, in a process of their own. Each has an app with a Second Layer open, and asks for what that asks
+// for by itself, as often as it does.
+import https from 'node:https';
+import { OFFICIAL_CHAT } from '../../../app/shared/build-settings.ts';
+import { GLOBAL_ROOM } from '../../../app/shared/chat/global-room.ts';
+import { layerFor } from '../../../app/shared/layers/second-layer.ts';
+import type { HostMapping } from '../../../platform/network/host-mapping.ts';
+
+export interface Crowd {
+  readonly mapping: HostMapping;
+  readonly tokens: readonly string[];
+  readonly first: number;
+  /** Until all are there and the server is warm. */
+  readonly warmUp: number;
+  readonly seconds: number;
+}
+
+const { hostname } = new URL(OFFICIAL_CHAT);
+/** So many have the same page open. */
+const TOGETHER = 10;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise<void> {
+  const [host, port] = (mapping.hosts[hostname] ?? '').split(':');
+  const began = performance.now();
+  const end = began + (warmUp + seconds) * 1000;
+  const delays: number[] = [];
+
+  function ask(agent: https.Agent, token: string, path: string, fields: Fields): Promise<Fields> {
+    const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    const asked = performance.now();
+    return new Promise((done, fail) => {
+      const options = { host, port, servername: hostname, ca: mapping.authority, path, agent, headers };
+      const request = https.request({ ...options, method: 'POST' }, (response) => {
+        const parts: Buffer[] = [];
+        response.on('data', (part) => parts.push(part));
+        response.on('end', () => {
+          if (asked > began + warmUp * 1000) delays.push(performance.now() - asked);
+          const reply = JSON.parse(Buffer.concat(parts).toString()) as Fields;
+          if (reply.ok) done(reply);
+          else fail(new Error(`${fields.action}: ${reply.error}`));
+        });
+      });
+      request.on('error', fail).end(JSON.stringify(fields));
+    });
+  }
+
+  async function be(token: string, number: number): Promise<void> {
+    // They come one after another.
+    await pause(((number - first) / tokens.length) * warmUp * 500);
+    const agent = new https.Agent({ keepAlive: true, maxSockets: 2 });
+    const url = (page: number) => `https://www.seite${page % 97}.example/artikel/${page}`;
+    const pages = [Math.floor(number / TOGETHER), ...Array.from({ length: 7 }, (_, index) => number * 7 + index + 1e6)];
+    const layers = pages.map((page) => layerFor(url(page))?.id ?? '');
+    const [layer = ''] = layers;
+    const device = number.toString(16).padStart(32, '0');
+    const chat = (fields: Fields) => ask(agent, token, '/api.php', fields);
+    const layersOf =
+      (action: string, fields: Fields = {}) =>
+      () =>
+        ask(agent, token, '/layers.php', { action, anonymous: false, ...fields });
+
+    const opened = await layersOf('open', { url: url(pages[0] ?? 0), title: 'Ein Artikel' })();
+    if ((opened.layer as { id: string }).id !== layer) throw new Error('Another layer opened');
+    let { session, cursor: since } = await chat({ action: 'hello', client: {} });
+    const hear = async (fields: Fields) => {
+      const reply = await chat({ session, since, ...fields });
+      ({ session, cursor: since } = reply);
+      return reply;
+    };
+    const dispatch = (message: Fields) => hear({ action: 'dispatch', message });
+    await dispatch({ type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} });
+    const report = { device, activity: [{ layer, place: 'layer' }], chatOnline: true, website: layers, layer: [layer] };
+    /** Seconds between two times, and how many windows ask. */
+    const habits: readonly (readonly [number, () => Promise<unknown>])[] = [
+      [2.5, () => hear({ action: 'poll' })],
+      [3.75, () => dispatch({ type: 'guest-contact', operation: 'blocked' })],
+      [2.5, layersOf('layer-revision', { layer })],
+      [5, layersOf('notifications')],
+      [5, layersOf('presence', report)],
+      [5, layersOf('people', { layer })],
+      [5.5, layersOf('dashboard', { pageIds: layers })],
+      [8, layersOf('conversations')],
+      [15, layersOf('friends-online')],
+      [7.5, layersOf('avatars', { targets: [{ username: `mira${number}` }, { username: 'mira1' }] })],
+      [7.5, layersOf('moderation-status')],
+      [60, layersOf('xp-state')],
+    ];
+    await Promise.all(
+      habits.map(async ([every, act]) => {
+        await pause(Math.random() * every * 1000);
+        for (let next = performance.now(); next < end; next += every * 1000) {
+          await pause(Math.max(0, next - performance.now()));
+          await act();
+        }
+      }),
+    );
+    agent.destroy();
+  }
+
+  await Promise.all(tokens.map((token, index) => be(token, first + index)));
+  process.send?.(delays, () => process.exit());
+}
+
+const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
+
+process.once('message', (crowd) => void live(crowd as Crowd));
