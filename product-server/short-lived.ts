@@ -45,23 +45,6 @@ export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Va
   };
 }
 
-/** Counts what may happen only so often within a time. */
-export interface Limit {
-  isReached(key: string): boolean;
-  count(key: string): void;
-  forget(key: string): void;
-}
-
-export function createLimit(clock: Clock, most: number, within: number): Limit {
-  const times = shortLived<readonly number[]>(clock, within);
-  const recent = (key: string) => (times.get(key) ?? []).filter((at) => clock.steady() - at < within);
-  return {
-    isReached: (key) => recent(key).length >= most,
-    count: (key) => times.set(key, [...recent(key), clock.steady()]),
-    forget: times.delete,
-  };
-}
-
 /** Gives the same answer for a while: however many ask, it is looked up only so often. */
 export function lately<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
   let last: { readonly value: Promise<Value>; readonly until: number } | undefined;

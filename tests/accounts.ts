@@ -40,7 +40,7 @@ export async function layAccount(
   const email = `${username.toLowerCase()}@post.example`;
   const password = `${username} mag Tee`;
   const profile = { ...PERSONAL_DATA, ...options.profile };
-  const sealed = await sealPassword(password, { N: 2, r: 1, p: 1 });
+  const sealed = await sealPassword(password, username, { N: 2, r: 1, p: 1 });
   const { id } = accounts.add({ username, email, password: sealed, profile });
   const authenticator = options.authenticator ? newSecret() : null;
   accounts.change(id, { authenticator });

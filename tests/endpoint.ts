@@ -13,6 +13,8 @@ export type Answer = Readonly<Record<string, unknown>> & { readonly status: numb
 export interface LoneEndpoint<Action extends string> extends Ground {
   readonly letters: readonly Letter[];
   ask(action: Action, fields?: object, token?: unknown): Promise<Answer>;
+  /** The same from another network. */
+  askFrom(sender: string): LoneEndpoint<Action>['ask'];
   pass(time: number): void;
   /** The code of the newest mail. */
   code(): string;
@@ -35,6 +37,7 @@ export function openAlone<Action extends string>(
     ...ground,
     letters,
     ask: askAt(endpoint),
+    askFrom: (sender) => askAt(endpoint, sender),
     pass(time) {
       now += time;
     },
@@ -43,13 +46,13 @@ export function openAlone<Action extends string>(
 }
 
 /** Another endpoint on the same ground is asked in the same way. */
-export function askAt<Action extends string>({ path, answer }: Endpoint): LoneEndpoint<Action>['ask'] {
+export function askAt<Action extends string>({ path, answer }: Endpoint, sender = ''): LoneEndpoint<Action>['ask'] {
   return async (action, fields = {}, token) => {
     const headers = { authorization: token === undefined ? undefined : `Bearer ${token}` };
     const body = Readable.from([Buffer.from(JSON.stringify({ action, ...fields }))]);
     try {
       const url = new URL(path, 'https://a.example');
-      const { body: given } = await answer({ method: 'POST', host: '', url, headers, body });
+      const { body: given } = await answer({ method: 'POST', host: '', url, headers, sender, body });
       return { status: 200, ...(given instanceof ReadyJson ? JSON.parse(String(Buffer.concat(given.parts))) : given) };
     } catch (error) {
       if (!(error instanceof Refused)) throw error;

@@ -121,7 +121,7 @@ test('nobody learns who has an account', async () => {
   assert.equal(wrong.status, 403);
 });
 
-test('a mailed code counts once, for ten minutes, and until the next one', async () => {
+test('a mailed code counts once, and for ten minutes', async () => {
   const endpoint = openEndpoint();
   const { ask, pass, code, letters } = endpoint;
   const { email } = await layAccount(endpoint, 'Mira');
@@ -134,11 +134,7 @@ test('a mailed code counts once, for ten minutes, and until the next one', async
   assert.deepEqual([await enter(once), await enter(once)], [200, 403]);
   assert.equal((await ask('code-request', { email })).status, 429, 'the next one has to wait');
   pass(MINUTE / 2);
-  const replaced = await request();
-  const itsCode = code();
-  pass(MINUTE / 2);
   const late = await request();
-  assert.equal(await enter(replaced, itsCode), 403);
   pass(10 * MINUTE);
   assert.equal(await enter(late), 403);
   const guessed = await request();
@@ -192,6 +188,37 @@ test('a phone may go half a minute wrong, and no code counts after one that came
     [-2, -1, 0, 1, 2].map((ahead) => stepOf(authenticatorCode(secret, (10 + ahead) * 30_000), secret, 314_000, last));
   assert.deepEqual(taken(0), [undefined, 9, 10, 11, undefined]);
   assert.deepEqual(taken(10), [undefined, undefined, undefined, 11, undefined]);
+});
+
+test('no stranger locks an owner out, or ends the codes that they wait for', async () => {
+  const endpoint = openEndpoint();
+  const { ask, askFrom, code } = endpoint;
+  const { email, password } = await layAccount(endpoint, 'Mira');
+  const guess = (from: string, given = 'x') => {
+    const appeal = { operation: 'status', kind: 'account', email: 'mira', password: given, body: '' };
+    return askFrom(from)('access-appeal', appeal);
+  };
+  const { requestId } = await ask('code-request', { email });
+  const own = code();
+  const stranger = askFrom('stranger');
+  for (let time = 0; time < 10; time++) assert.equal((await guess('stranger')).status, 403);
+  assert.equal((await guess('stranger', password)).status, 429);
+  assert.equal((await ask('login', { email, password })).status, 200);
+
+  const theirs = await stranger('code-request', { email });
+  assert.equal((await stranger('code-request', { email })).status, 429);
+  for (let time = 0; time < 5; time++) await stranger('code-login', { requestId: theirs.requestId, code: 'x' });
+  const flood = Array.from({ length: 2001 }, (_, index) =>
+    stranger('code-request', { email: `m${index}@post.example` }),
+  );
+  assert.equal((await Promise.all(flood)).filter(({ status }) => status === 429).length, 2);
+  assert.equal((await ask('code-login', { requestId, code: own })).status, 200);
+
+  // Or many machines could guess what a single one can't.
+  for (let machine = 0; machine < 29; machine++) {
+    for (let time = 0; time < 10; time++) await guess(`machine ${machine}`);
+  }
+  assert.equal((await guess('one more', password)).status, 429);
 });
 
 test('with an authenticator a password is half of it', async () => {

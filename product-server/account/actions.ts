@@ -5,9 +5,9 @@ import { recordIn } from '../../app/shared/is-record.ts';
 import { LONGEST_RECORDING } from '../../app/shared/support/help.ts';
 import { type Answers, answerActions, textOf } from '../actions.ts';
 import type { OpenEndpoint } from '../endpoint.ts';
+import { createOwnersLimit } from '../limits.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
-import { createLimit } from '../short-lived.ts';
 import { openHelp } from '../support/help-answers.ts';
 import { addressAnswers } from './address-answers.ts';
 import { appealAnswers } from './appeals.ts';
@@ -21,12 +21,13 @@ import { signInAnswers } from './sign-in.ts';
 
 export type AccountAnswers = Answers<AccountActions, typeof ACCOUNT_ACTIONS>;
 
-const MAILS = 10;
+/** With a code, to one address. */
+const MAILS = { fromOne: 10, fromAll: 50 };
 const HOUR = 3_600_000;
 
 export const openAccount: OpenEndpoint = (ground) => {
   const proofs = createProofs(ground);
-  const mails = createLimit(ground.clock, MAILS, HOUR);
+  const mails = createOwnersLimit(ground.clock, MAILS, HOUR);
   const answers = {
     ...signInAnswers(ground, proofs, mails),
     ...ownAccountAnswers(ground, proofs, mails),

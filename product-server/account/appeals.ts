@@ -84,10 +84,11 @@ export function appealAnswers(
         guestKey: exactOptional(string()),
         requestId: exactOptional(string()),
       }),
-      async run({ operation, kind, email: named, password, body, guestKey, requestId }) {
+      async run({ operation, kind, email: named, password, body, guestKey, requestId }, { network }) {
         if (kind === 'guest' && !isToken(guestKey)) throw new Refused('Ungültiger Einspruch.');
         const email = accounts.named(named.trim())?.email ?? named.trim().toLowerCase();
-        const person = kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password)).id}`;
+        const person =
+          kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password, network)).id}`;
         if (operation === 'submit') {
           // Pressed again after a lost answer, it is the same appeal.
           const request = requestId ?? newId();

@@ -4,12 +4,15 @@ import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { Refused } from '../endpoint.ts';
-import { type Limit, shortLived } from '../short-lived.ts';
+import { createLimit, type OwnersLimit } from '../limits.ts';
+import { shortLived } from '../short-lived.ts';
 import { hashOf } from './accounts.ts';
 
 const AGAIN = 30;
 const TRIES = 5;
 const HOUR = 3_600_000;
+/** Whole schools register in an hour; and it takes many networks to push out the codes of others. */
+const FROM_ONE_NETWORK = 2000;
 
 export interface Asked<Purpose> {
   readonly requestId: string;
@@ -19,9 +22,13 @@ export interface Asked<Purpose> {
 }
 
 export interface Codes<Purpose> {
-  refuseTooOften(email: string): void;
-  /** The address's last code of this kind ends. */
-  ask(email: string, purpose: Purpose | undefined, digits?: number): { readonly code: string; readonly reply: Reply };
+  refuseTooOften(email: string, network: string): void;
+  /** Those before stay valid: a stranger may have asked for this one. */
+  ask(
+    to: { readonly email: string; readonly network: string },
+    purpose: Purpose | undefined,
+    digits?: number,
+  ): { readonly code: string; readonly reply: Reply };
   /** The same reply, with no code behind it. */
   pretend(): Reply;
   /** Also one whose code has ended, within an hour. */
@@ -46,13 +53,13 @@ interface Entry<Purpose> extends Asked<Purpose> {
 export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht oder gilt nicht mehr.', 403);
 
 /** One of these for each kind; the limit counts all mails to an address. */
-export function createCodes<Purpose>(clock: Clock, mails: Limit): Codes<Purpose> {
-  const last = shortLived<Entry<Purpose>>(clock, HOUR);
-  const find = (requestId: string) => last.find((entry) => entry.requestId === requestId);
+export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Purpose> {
+  const asked = shortLived<Entry<Purpose>>(clock, HOUR);
+  const again = createLimit(clock, 1, AGAIN * 1000);
+  const fromNetwork = createLimit(clock, FROM_ONE_NETWORK, HOUR);
 
-  function refuseTooOften(email: string): void {
-    const before = last.get(email);
-    if (mails.isReached(email) || (before && clock.steady() - before.at < AGAIN * 1000)) {
+  function refuseTooOften(email: string, network: string): void {
+    if (mails.isReached(email, network) || again.isReached(`${email} ${network}`) || fromNetwork.isReached(network)) {
       throw new Refused('Bitte warte etwas, bevor du einen neuen Code anforderst.', 429);
     }
   }
@@ -64,26 +71,28 @@ export function createCodes<Purpose>(clock: Clock, mails: Limit): Codes<Purpose>
   return {
     refuseTooOften,
     pretend,
-    ask(email, purpose, digits = 6) {
-      refuseTooOften(email);
-      mails.count(email);
+    ask({ email, network }, purpose, digits = 6) {
+      refuseTooOften(email, network);
+      mails.count(email, network);
+      again.count(`${email} ${network}`);
+      fromNetwork.count(network);
       const reply = pretend();
       const { requestId } = reply;
       const code = Array.from({ length: digits }, () => randomInt(10)).join('');
       const hash = hashOf(requestId + code);
-      last.set(email, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
+      asked.set(requestId, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
       return { code, reply };
     },
-    find,
+    find: asked.get,
     check(requestId, code) {
-      const entry = find(requestId);
+      const entry = asked.get(requestId);
       if (!entry || entry.tries >= TRIES || clock.steady() - entry.at >= CODE_EXPIRES * 1000) throw wrongCode();
       if (timingSafeEqual(Buffer.from(entry.hash), Buffer.from(hashOf(requestId + code)))) return entry;
       entry.tries++;
       throw wrongCode();
     },
     use(requestId) {
-      const entry = find(requestId);
+      const entry = asked.get(requestId);
       if (!entry) return;
       entry.tries = TRIES;
       entry.purpose = undefined;

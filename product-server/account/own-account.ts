@@ -1,7 +1,8 @@
 // What somebody who is signed in does with their account.
 import { object, pipe, string } from 'valibot';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { type Limit, shortLived } from '../short-lived.ts';
+import type { OwnersLimit } from '../limits.ts';
+import { shortLived } from '../short-lived.ts';
 import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { authenticatorUri, newSecret, stepOf } from './authenticator.ts';
@@ -28,7 +29,7 @@ type OwnAnswers = Pick<
 
 const BEGUN = 600_000;
 
-export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Proofs, mails: Limit): OwnAnswers {
+export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Proofs, mails: OwnersLimit): OwnAnswers {
   /** Each takes two codes, one from the old address and one from the new. */
   const newAddresses = createCodes<{ readonly id: string; readonly email: string }>(clock, mails);
   const begun = shortLived<string>(clock, BEGUN);
@@ -57,7 +58,7 @@ export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Pro
     password: {
       takes: pipe(object({ currentPassword: password, ...passwordTwice }), sameTwice()),
       async run({ currentPassword, password }, { member }) {
-        const sealed = await sealPassword(password);
+        const sealed = await sealPassword(password, member.id);
         // Sent again after a lost answer, the new one holds already.
         const { id } = await proofs.own(member, currentPassword, password);
         return accounts.signInAnew(id, { password: sealed });
@@ -65,13 +66,13 @@ export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Pro
     },
     'email-change-request': {
       takes: object({ email, currentPassword: password }),
-      async run({ email, currentPassword }, { member }) {
+      async run({ email, currentPassword }, { member, network }) {
         const { id, email: old } = await proofs.own(member, currentPassword);
         if (email === old) throw new Refused('Das ist schon deine E-Mail-Adresse.');
-        newAddresses.refuseTooOften(email);
+        newAddresses.refuseTooOften(email, network);
         const known = accounts.byEmail(email);
-        const { code, reply } = newAddresses.ask(old, known ? undefined : { id, email }, 12);
-        mails.count(email);
+        const { code, reply } = newAddresses.ask({ email: old, network }, known ? undefined : { id, email }, 12);
+        mails.count(email, network);
         void mail(oldAddressLetter(old, code.slice(0, 6)));
         void mail(known ? knownAddressLetter(email) : newAddressLetter(email, code.slice(6)));
         return {

@@ -1,7 +1,7 @@
 // Passwords are kept so that guessing takes long, also for who has the database. That work runs on threads of
 // Node's own: the chat goes on meanwhile.
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { Refused } from '../endpoint.ts';
+import { createLines } from './lines.ts';
 
 export interface Cost {
   readonly N: number;
@@ -14,31 +14,23 @@ const BYTES = 32;
 const MEMORY = 2 ** 26;
 
 /** Node has four threads for this, and reads files with them too. */
-let free = 3;
-const MOST_WAITING = 200;
-const waiting: (() => void)[] = [];
+const inLine = createLines(3, 200);
 
-async function derive(password: string, salt: Buffer, cost: Cost): Promise<Buffer> {
-  if (waiting.length >= MOST_WAITING) throw new Refused('Der Server ist ausgelastet.', 503);
-  if (free > 0) free--;
-  else await new Promise<void>((go) => waiting.push(go));
-  try {
-    return await new Promise((done, fail) => {
-      const options = { ...cost, maxmem: MEMORY };
-      // One letter can be typed in two ways, and keyboards differ.
-      scrypt(password.normalize('NFC'), salt, BYTES, options, (error, key) => (error ? fail(error) : done(key)));
-    });
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else free++;
-  }
-}
+const derive = (password: string, salt: Buffer, cost: Cost, line: string): Promise<Buffer> =>
+  inLine(
+    line,
+    () =>
+      new Promise((done, fail) => {
+        const options = { ...cost, maxmem: MEMORY };
+        // One letter can be typed in two ways, and keyboards differ.
+        scrypt(password.normalize('NFC'), salt, BYTES, options, (error, key) => (error ? fail(error) : done(key)));
+      }),
+  );
 
-/** What is kept of a password: with it stands how it was made, so that this can change. */
-export async function sealPassword(password: string, cost = COST): Promise<string> {
+/** What is kept of a password: with it stands how it was made, so that this can change. The `line` is whose turn it is. */
+export async function sealPassword(password: string, line: string, cost = COST): Promise<string> {
   const salt = randomBytes(16);
-  const key = await derive(password, salt, cost);
+  const key = await derive(password, salt, cost, line);
   return seal(cost, salt, key);
 }
 function seal({ N, r, p }: Cost, salt: Buffer, key: Buffer): string {
@@ -48,9 +40,9 @@ function seal({ N, r, p }: Cost, salt: Buffer, key: Buffer): string {
 /** Where there is no account, or none with a password, the answer takes as long. */
 const NOBODY = seal(COST, randomBytes(16), randomBytes(BYTES));
 
-export async function isPassword(password: string, sealed: string | null | undefined): Promise<boolean> {
+export async function isPassword(password: string, sealed: string | null | undefined, line: string): Promise<boolean> {
   const [N, r, p, salt = '', key = ''] = (sealed ?? NOBODY).split(':');
   const cost = { N: Number(N), r: Number(r), p: Number(p) };
-  const right = await derive(password, Buffer.from(salt, 'base64'), cost);
+  const right = await derive(password, Buffer.from(salt, 'base64'), cost, line);
   return timingSafeEqual(right, Buffer.from(key, 'base64'));
 }

@@ -5,19 +5,21 @@ import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/
 import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createLimit, shortLived } from '../short-lived.ts';
+import { createLimit, createOwnersLimit } from '../limits.ts';
+import { shortLived } from '../short-lived.ts';
 import { type Account, hashOf } from './accounts.ts';
 import { stepOf } from './authenticator.ts';
 import { isPassword } from './passwords.ts';
 
 const WRONG = 10;
+const WRONG_FROM_ALL = 300;
 const WITHIN = 900_000;
 /** For one challenge. */
 const TRIES = 5;
 
 export interface Proofs {
   /** The account that both belong to, or a refusal. */
-  signIn(email: string, password: string): Promise<Account>;
+  signIn(email: string, password: string, network: string): Promise<Account>;
   /** Somebody who is signed in shows again that it is them, by one of these. */
   own(member: Member, ...passwords: readonly string[]): Promise<Account>;
   authenticator(account: Account, code: string): void;
@@ -28,11 +30,11 @@ export interface Proofs {
   /** The account, unless its password or address has changed since. */
   still(account: Account): Account | undefined;
   /** Guesses at the old password say nothing about a new one. */
-  forgive(account: Account): void;
+  forgive(account: Account, network: string): void;
 }
 
 export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clock'>): Proofs {
-  const wrongPasswords = createLimit(clock, WRONG, WITHIN);
+  const wrongPasswords = createOwnersLimit(clock, { fromOne: WRONG, fromAll: WRONG_FROM_ALL }, WITHIN);
   const wrongCodes = createLimit(clock, WRONG, WITHIN);
   const inTurn = createTurns();
   const challenges = shortLived<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
@@ -44,27 +46,29 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
   };
 
   /**
-   * One after another for each `key`, by which wrong ones are counted: who sends many at once has no more of them. It is
-   * the address for who signs in, and the account for who has: no stranger's guesses lock its owner's settings.
+   * One after another for each `key` and `place`, by which wrong ones are counted: who sends many at once has no more of
+   * them. It is the address and the network for who signs in, and the account alone for who has: no stranger's guesses
+   * lock its owner's settings.
    */
-  const check = (key: string, email: string, passwords: readonly string[], refusal: Text): Promise<Account> =>
-    inTurn(key, async () => {
-      if (wrongPasswords.isReached(key)) {
+  const check = (key: string, place: string, email: string, passwords: readonly string[], refusal: Text) =>
+    inTurn(`${key} ${place}`, async (): Promise<Account> => {
+      if (wrongPasswords.isReached(key, place)) {
         const message = 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.';
         throw new Refused(message, 429);
       }
       const account = accounts.byEmail(email);
       let right = false;
-      for (const password of passwords) right ||= await isPassword(password, account?.password);
+      for (const password of passwords) right ||= await isPassword(password, account?.password, place);
       const now = account && still(account);
       if (right && now) return now;
-      wrongPasswords.count(key);
+      wrongPasswords.count(key, place);
       throw new Refused(refusal, 403);
     });
 
   const proofs: Proofs = {
-    signIn: (email, password) => check(email, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
-    own: ({ id, email = '' }, ...passwords) => check(id, email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
+    signIn: (email, password, network) =>
+      check(email, network, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    own: ({ id, email = '' }, ...passwords) => check(id, id, email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
       if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
       const step = authenticator ? stepOf(code, authenticator, clock.now(), authenticatorStep) : undefined;
@@ -91,8 +95,9 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     },
     giveUp: (challenge) => challenges.delete(hashOf(challenge)),
     still,
-    forgive({ id, email }) {
-      for (const key of [id, email]) wrongPasswords.forget(key);
+    forgive({ id, email }, network) {
+      wrongPasswords.forget(id, id);
+      wrongPasswords.forget(email, network);
     },
   };
   return proofs;

@@ -3,8 +3,8 @@ import { check, exactOptional, literal, object, picklist, pipe, string } from 'v
 import type { CodeSent } from '../../app/shared/account/account-actions.ts';
 import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import type { OwnersLimit } from '../limits.ts';
 import { institutionShape } from '../membership/institution-answers.ts';
-import type { Limit } from '../short-lived.ts';
 import { allOrNone } from '../tables.ts';
 import type { NewAccount } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
@@ -49,21 +49,21 @@ interface NewMember extends NewAccount {
 export function signInAnswers(
   { accounts, clock, database, mail, membership }: Ground,
   proofs: Proofs,
-  mails: Limit,
+  mails: OwnersLimit,
 ): SignInAnswers {
   const registrations = createCodes<NewMember>(clock, mails);
   const signIns = createCodes<true>(clock, mails);
   const resets = createCodes<true>(clock, mails);
 
   /** An address with an account gets a mail too, and the reply is the same. */
-  function register(to: string, account: NewMember | undefined): CodeSent {
-    const { code, reply } = registrations.ask(to, account);
+  function register(to: string, network: string, account: NewMember | undefined): CodeSent {
+    const { code, reply } = registrations.ask({ email: to, network }, account);
     void mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
     return { ...reply, message: NEXT_STEP };
   }
-  const sendCode = (kind: typeof signIns, to: string, letter: typeof signInLetter): CodeSent => {
+  const sendCode = (kind: typeof signIns, to: string, network: string, letter: typeof signInLetter): CodeSent => {
     const known = accounts.byEmail(to);
-    const { code, reply } = kind.ask(to, known && true);
+    const { code, reply } = kind.ask({ email: to, network }, known && true);
     if (known) void mail(letter(to, code));
     return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
   };
@@ -90,26 +90,26 @@ export function signInAnswers(
         sameTwice(),
         check(({ accountType, organization }) => (accountType === 'organization') === (organization !== undefined)),
       ),
-      async run({ email, username, password, profile, honeypot, organization: institution }) {
+      async run({ email, username, password, profile, honeypot, organization: institution }, { network }) {
         // A machine: it hears what all hear, and nothing happens.
         if (honeypot) return { ...registrations.pretend(), message: NEXT_STEP };
         accounts.refuseTaken(username);
-        registrations.refuseTooOften(email);
-        const account = { email, username, password: await sealPassword(password), profile, institution };
-        return register(email, accounts.byEmail(email) ? undefined : account);
+        registrations.refuseTooOften(email, network);
+        const account = { email, username, password: await sealPassword(password, network), profile, institution };
+        return register(email, network, accounts.byEmail(email) ? undefined : account);
       },
     },
     'code-resend': {
       takes: object({ email, requestId }),
-      run({ email, requestId }) {
+      run({ email, requestId }, { network }) {
         const before = registrations.find(requestId);
         if (before?.email !== email) throw new Refused('Bitte beginne die Registrierung noch einmal.', 403);
-        return register(email, before.purpose);
+        return register(email, network, before.purpose);
       },
     },
     'code-request': {
       takes: object({ email, delivery: noSms }),
-      run: ({ email }) => sendCode(signIns, email, signInLetter),
+      run: ({ email }, { network }) => sendCode(signIns, email, network, signInLetter),
     },
     'code-login': {
       takes: pipe(
@@ -121,7 +121,7 @@ export function signInAnswers(
         }),
         sameTwice(),
       ),
-      async run({ requestId, code, password }) {
+      async run({ requestId, code, password }, { network }) {
         if (registrations.find(requestId)) {
           const { purpose } = registrations.check(requestId, code);
           if (!purpose) throw wrongCode();
@@ -138,7 +138,7 @@ export function signInAnswers(
         if (account.password === null) {
           if (password === undefined)
             return { needsPassword: true, message: 'Lege jetzt ein Passwort für dein Konto fest.' };
-          const sealed = await sealPassword(password);
+          const sealed = await sealPassword(password, network);
           // Somebody else may have been quicker.
           const { id } = ownerOf(signIns, requestId, code);
           signIns.use(requestId);
@@ -150,7 +150,7 @@ export function signInAnswers(
     },
     login: {
       takes: object({ email, password }),
-      run: async ({ email, password }) => proofs.enter(await proofs.signIn(email, password)),
+      run: async ({ email, password }, { network }) => proofs.enter(await proofs.signIn(email, password, network)),
     },
     'authenticator-login': {
       takes: object({ challenge, code }),
@@ -165,17 +165,17 @@ export function signInAnswers(
     },
     'password-reset-request': {
       takes: object({ email }),
-      run: ({ email }) => sendCode(resets, email, resetLetter),
+      run: ({ email }, { network }) => sendCode(resets, email, network, resetLetter),
     },
     'password-reset-confirm': {
       takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),
-      async run({ requestId, code, password }) {
+      async run({ requestId, code, password }, { network }) {
         ownerOf(resets, requestId, code);
-        const sealed = await sealPassword(password);
+        const sealed = await sealPassword(password, network);
         const account = ownerOf(resets, requestId, code);
         resets.use(requestId);
         accounts.signOutEverywhere(account.id, { password: sealed });
-        proofs.forgive(account);
+        proofs.forgive(account, network);
         return { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' };
       },
     },

@@ -1,7 +1,8 @@
 // Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { createHash } from 'node:crypto';
 import type { Ground } from '../endpoint.ts';
-import { createLimit, shortLived } from '../short-lived.ts';
+import { createLimit } from '../limits.ts';
+import { shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
 import { growTables } from '../tables.ts';
 

@@ -6,10 +6,10 @@ import { hashOf } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { small } from '../layers/tables.ts';
+import { createLimit } from '../limits.ts';
 import { openMadeBefore } from '../made-before.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
-import { createLimit } from '../short-lived.ts';
 import { allOrNone } from '../tables.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights, Place } from './rights.ts';
@@ -138,8 +138,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       if (new Set(sent).size < sent.length || !sent.every((file) => ownFile.get(file, author, id))) {
         throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
       }
-      if (limit.isReached(author)) throw new Refused('Bitte kurz warten, bevor du weiterschreibst.', 429);
-      limit.count(author);
+      limit.pass(author);
       const message = newId();
       const now = clock.now();
       return allOrNone(database, () => {

@@ -8,10 +8,10 @@ import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { pictureSize } from '../layers/picture-size.ts';
+import { createLimit } from '../limits.ts';
 import type { Letter } from '../mail.ts';
 import { isForm, readFields } from '../multipart.ts';
 import { refuseForeign } from '../page-sign-in.ts';
-import { createLimit } from '../short-lived.ts';
 import { growTables } from '../tables.ts';
 
 const STEPS = [

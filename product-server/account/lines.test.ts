@@ -1,0 +1,23 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createLines } from './lines.ts';
+
+test('a line that somebody fills holds up nobody in another', async () => {
+  const inLine = createLines(2, 200);
+  const done: string[] = [];
+  const work = async (name: string) => {
+    await inLine(name, async () => void done.push(name));
+  };
+  const flood = Array.from({ length: 400 }, () =>
+    work('stranger').then(
+      () => 200,
+      ({ status }) => status,
+    ),
+  );
+  await Promise.all([work('owner'), work('neighbour')]);
+  assert.ok(done.length < 10, `${done.length} came first`);
+  const answers = await Promise.all(flood);
+  assert.deepEqual([answers.filter((status) => status === 200).length, answers.at(-1)], [202, 503]);
+  await work('stranger');
+  assert.equal(done.length, 205);
+});

@@ -1,0 +1,34 @@
+// Work that takes long, and of which only so much is done at once. Who waits stands in a line, and the lines take turns:
+// one that somebody fills holds up nobody in another.
+import { Refused } from '../endpoint.ts';
+
+export function createLines(places: number, longest: number) {
+  const lines = new Map<string, (() => void)[]>();
+  let free = places;
+  function next(): void {
+    const [first] = lines;
+    if (!first) return void free++;
+    const [name, line] = first;
+    // Behind all others again, unless it is empty.
+    lines.delete(name);
+    const go = line.shift();
+    if (line.length > 0) lines.set(name, line);
+    go?.();
+  }
+  return async <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
+    const line = lines.get(name) ?? [];
+    if (line.length >= longest) throw new Refused('Der Server ist ausgelastet.', 503);
+    if (free > 0) free--;
+    else {
+      await new Promise<void>((go) => {
+        line.push(go);
+        lines.set(name, line);
+      });
+    }
+    try {
+      return await work();
+    } finally {
+      next();
+    }
+  };
+}

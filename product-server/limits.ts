@@ -1,0 +1,63 @@
+// How often something may happen before the server asks for patience. People never meet these numbers, a whole school
+// behind one address included: they are for who would use up what is there for others.
+import type { Clock } from '../platform/time/clock.ts';
+import { Refused } from './endpoint.ts';
+import { shortLived } from './short-lived.ts';
+
+export interface Limit {
+  isReached(key: string): boolean;
+  /** Once, unless it is an amount that counts, such as bytes. */
+  count(key: string, amount?: number): void;
+  /** For what people write: counts it, or refuses. */
+  pass(key: string): void;
+  forget(key: string): void;
+}
+
+/** So much for each key. Its time begins with the first that counts. */
+export function createLimit(clock: Clock, most: number, within: number): Limit {
+  const sums = shortLived<{ sum: number }>(clock, within);
+  const limit: Limit = {
+    isReached: (key) => (sums.get(key)?.sum ?? 0) >= most,
+    count(key, amount = 1) {
+      const counted = sums.get(key);
+      if (counted) counted.sum += amount;
+      else sums.set(key, { sum: amount });
+    },
+    pass(key) {
+      if (limit.isReached(key)) throw new Refused('Bitte kurz warten, bevor du weiterschreibst.', 429);
+      limit.count(key);
+    },
+    forget: sums.delete,
+  };
+  return limit;
+}
+
+/** For what strangers can use up, too, such as the tries at somebody's password. */
+export interface OwnersLimit {
+  isReached(key: string, network: string): boolean;
+  count(key: string, network: string): void;
+  forget(key: string, network: string): void;
+}
+
+/**
+ * Each network has its own number, so the owner still gets in from another one. All together have a far higher one, or
+ * many machines could do what a single one can't.
+ */
+export function createOwnersLimit(
+  clock: Clock,
+  { fromOne, fromAll }: { readonly fromOne: number; readonly fromAll: number },
+  within: number,
+): OwnersLimit {
+  const [one, all] = [createLimit(clock, fromOne, within), createLimit(clock, fromAll, within)];
+  return {
+    isReached: (key, network) => one.isReached(`${key} ${network}`) || all.isReached(key),
+    count(key, network) {
+      one.count(`${key} ${network}`);
+      all.count(key);
+    },
+    forget(key, network) {
+      one.forget(`${key} ${network}`);
+      all.forget(key);
+    },
+  };
+}
