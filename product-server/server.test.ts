@@ -132,7 +132,8 @@ test('what a lost answer carried comes again', async () => {
 });
 
 test('rooms open only with a public address that names them, and refusals keep the connection', async () => {
-  const mira = await client('Mira');
+  // Somebody who hasn't written yet.
+  const mira = await client('Oskar');
   await mira.sync([page], { [page]: { url: 'https://example.org/b' } });
   const refused = await mira.say({ type: 'chat', room: page, text: 'x' });
   assert.deepEqual([refused.status, refused.answer], [403, { ok: false, error: 'Dieser Chat ist nicht geöffnet.' }]);

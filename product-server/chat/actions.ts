@@ -66,7 +66,7 @@ export const openChat: OpenEndpoint = (ground) => {
         const guest = guestKey === undefined ? undefined : guestOf(guestKey);
         if (!member) refuseGuest(guest, network);
         const person = member ? `u:${member.id}` : guest;
-        const connection = connections.open(person, client?.instance, cleanName(client?.version, 40));
+        const connection = connections.open(person, client?.instance, cleanName(client?.version, 40), network);
         if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
         else if (guest) guests.came(guest, network);

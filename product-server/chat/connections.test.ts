@@ -49,13 +49,23 @@ test('who leaves too much unheard has to come again', (t) => {
   assert.deepEqual(connections.members('room'), []);
 });
 
-test('whoever opens connections without end is refused, and nobody else falls out', (t) => {
+test('whoever opens connections without end takes no place from others, and none at all from members', (t) => {
   const connections = createConnections();
   t.after(connections.close);
   const { session } = connections.open('g:mira');
-  const open = () => {
-    for (let count = 0; count < 100_000; count++) connections.open(undefined);
+  const fill = (network: string) => {
+    for (let count = 0; count < 100_000; count++) connections.open(undefined, '', '', network);
   };
-  assert.throws(open, { status: 503, message: 'Der Server ist ausgelastet.' });
-  assert.ok(connections.find(session));
+  const full = { status: 503, message: 'Der Server ist ausgelastet.' };
+  assert.throws(() => fill('network 1'), full);
+  connections.end(connections.open(undefined, '', '', 'a school'));
+  for (let network = 2; network < 20; network++) assert.throws(() => fill(`network ${network}`), full);
+  assert.throws(() => connections.open(undefined, '', '', 'a school'), full);
+
+  const [first, second, ...others] = Array.from({ length: 101 }, () =>
+    connections.open('u:jonas', '', '', 'network 1'),
+  );
+  assert.equal(others.length, 99);
+  const found = [session, first?.session, second?.session].map((one) => connections.find(one ?? '') !== undefined);
+  assert.deepEqual(found, [true, false, true]);
 });

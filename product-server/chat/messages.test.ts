@@ -14,7 +14,8 @@ function openRoom() {
     clock,
     read: async (sql, ...values) => database.prepare(sql).all(...values),
   });
-  const write = (text: string) => messages.add('room', { sender: 'mira', person: 'g:mira', name: 'Mira' }, text);
+  const write = (text: string, network?: string) =>
+    messages.add('room', { sender: 'mira', person: 'g:mira', name: 'Mira', ...(network && { network }) }, text);
   const kept = async () => JSON.parse(await messages.latest('room')()) as ChatMessage[];
   return { database, clock, write, kept };
 }
@@ -40,6 +41,20 @@ test('a clock that jumps takes no message from a full room, and leaves it no tim
   }
   const rows = database.prepare('SELECT count(*) AS number FROM chat_messages').get();
   assert.ok(Number(rows?.number) < 320);
+});
+
+test('a full room drops the words of a crowd first, though others are older', async () => {
+  const { write, kept } = openRoom();
+  for (const [text, count, network] of [
+    ['old', 50, 'a school'],
+    ['crowd', 250, 'one machine'],
+    ['new', 52, 'a home'],
+  ] as const) {
+    for (let written = 0; written < count; written++) write(text, network);
+  }
+  const texts = (await kept()).map(({ text }) => text);
+  const counts = ['old', 'crowd', 'new'].map((wanted) => texts.filter((text) => text === wanted).length);
+  assert.deepEqual(counts, [50, 198, 52]);
 });
 
 test('a message that the disk takes only until its end is not confirmed', async () => {

@@ -13,11 +13,18 @@ export interface Author {
   readonly name: string;
   /** `g:` or `u:` and the id that stays with the person. */
   readonly person: string;
+  /** Of guests. */
+  readonly network?: string;
 }
 
 export interface Messages {
   /** Gives the message as JSON. A guest knows by the `proof` that it is theirs. */
   add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string, id?: string): string;
+  /**
+   * Of a full room, guests of one network hold no more than a third: after they wrote, this gives what was dropped for
+   * it. Their own oldest messages go, and nobody else's.
+   */
+  makeRoom(room: string, network: string): readonly string[];
   has(id: string): boolean;
   /**
    * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only who wrote
@@ -46,6 +53,7 @@ const LATEST = `SELECT json_group_array(${jsonOfRow('min(at, ?3)', '?3', '?4')} 
 const PATIENCE = 60_000;
 /** Dropping the oldest costs as much as a message: it happens once for so many. */
 const TRIMMED_EVERY = 16;
+const THIRD = KEPT_MESSAGES / 3;
 
 /** As its author gets it. */
 export const withProof = (message: string, { person }: Author, proof: string): string =>
@@ -61,35 +69,42 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
   // When the clock is set back a little, the room's time stands still: apps sort by it, and the oldest are dropped by it.
   const insert = database.prepare(
     `INSERT INTO chat_messages VALUES
-      (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10)
+      (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10, ?11)
       RETURNING rowid AS number, ${jsonOfRow('at', '?7', 'NULL')} AS json`,
   );
   const trim = database.prepare(
-    `DELETE FROM chat_messages WHERE rowid IN
-      (SELECT rowid FROM chat_messages WHERE room = ? ORDER BY at DESC, rowid DESC LIMIT -1 OFFSET ${KEPT_MESSAGES})`,
+    `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE room = ? ORDER BY
+      network IS NOT NULL AND row_number() OVER (PARTITION BY network ORDER BY at DESC, rowid DESC) > ${THIRD},
+      at DESC, rowid DESC LIMIT -1 OFFSET ${KEPT_MESSAGES}) RETURNING id`,
   );
+  const held = database.prepare('SELECT count(*) AS count FROM chat_messages WHERE room = ? AND network = ?');
   const find = database.prepare('SELECT 1 FROM chat_messages WHERE id = ?');
   const remove = database.prepare('DELETE FROM chat_messages WHERE room = ? AND id = ? AND person = ?');
   const removeAll = database.prepare(
     "DELETE FROM chat_messages WHERE person = ? AND person GLOB 'u:*' RETURNING room, id",
   );
+  /** Of guests from one network. */
+  const isCrowd = (room: string, network: string | null) =>
+    network !== null && Number(held.get(room, network)?.count) > THIRD;
   let last = Number(database.prepare('SELECT max(rowid) AS number FROM chat_messages').get()?.number ?? 0);
 
   return {
-    add(room, { sender, name, person }, text, place, proof, id = newId()) {
+    add(room, { sender, name, person, network = null }, text, place, proof, id = newId()) {
       const { scope = null, url = null } = place ?? {};
       const now = clock.now();
       correct.run(room, now);
       // `get` would stop at the row, and never hear that the disk didn't take it.
-      const [row] = insert.all(id, room, sender, person, name, text, now, scope, url, proof ?? null);
+      const [row] = insert.all(id, room, sender, person, name, text, now, scope, url, proof ?? null, network);
       last = Number(row?.number);
-      if (last % TRIMMED_EVERY === 0) trim.run(room);
+      // What goes for a crowd is told.
+      if (last % TRIMMED_EVERY === 0 && !isCrowd(room, network)) trim.all(room);
       return String(row?.json);
     },
     latest(room, reader = '') {
       const until = last;
       return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
+    makeRoom: (room, network) => (isCrowd(room, network) ? trim.all(room).map(({ id }) => String(id)) : []),
     has: (id) => find.get(id) !== undefined,
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     removeAccount(person) {

@@ -19,6 +19,9 @@ const STEPS = [
   UPDATE chat_messages SET proof = lower(hex(randomblob(32))) WHERE person GLOB 'g:*';`,
   // Who leaves for good is forgotten by those who blocked them, too.
   'CREATE INDEX chat_blocked ON chat_blocks (target)',
+  // Where a guest wrote it: a keyed hash, for as long as the message is kept.
+  `ALTER TABLE chat_messages ADD COLUMN network TEXT;
+  CREATE INDEX chat_networks ON chat_messages (room, network) WHERE network IS NOT NULL;`,
 ];
 
 export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);

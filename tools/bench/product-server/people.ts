@@ -53,7 +53,9 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
 
   const all = await Promise.all(
     Array.from({ length: people }, async (_, index) => {
-      const agent = new https.Agent({ keepAlive: true, maxSockets: 1 });
+      // They live in different places: from a single one, the server takes only what a crowd writes there.
+      const localAddress = `127.1.${Math.floor((first + index) / 250)}.${((first + index) % 250) + 1}`;
+      const agent = new https.Agent({ keepAlive: true, maxSockets: 1, localAddress });
       const guestKey = (first + index).toString(16).padStart(64, '0');
       let { session, cursor } = await ask(agent, { action: 'hello', client: {}, guestKey, session: '', since: 0 });
       const next = async (action: string, message?: object) => {
