@@ -60,7 +60,7 @@ export function callerIn(
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
   answers: Answers<Actions, T>,
-  { memberOf, networkOf, roleOf }: Pick<Ground, 'memberOf' | 'networkOf' | 'roleOf'>,
+  { memberOf, networkOf, roleOf, writing }: Pick<Ground, 'memberOf' | 'networkOf' | 'roleOf' | 'writing'>,
 ): (request: Request) => Promise<Reply> {
   return async (request) => {
     const text = request.method === 'POST' ? await textOf(request.body) : '';
@@ -79,6 +79,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     if (before) return { body: { ok: true, ...before } };
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
+    if (trait.openly && member) writing.pass(member.id);
     const caller = { member, token, network: networkOf(request), anonymous };
     const out = await run(check(takes, fields), caller as Caller<T[typeof action]['for']>);
     if (out instanceof ReadyJson) return { body: out, onlyRead: out.isOld };

@@ -15,6 +15,7 @@ import type { Operators } from './console/operators.ts';
 import type { Settings } from './console/settings.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
+import type { Limit } from './limits.ts';
 import type { Letter } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
@@ -107,6 +108,8 @@ export interface Ground {
   memberOf(token: string): Member | undefined;
   /** Known again by it, and nothing more: no address is kept. */
   readonly networkOf: NetworkOf;
+  /** The pace of each member's writing, whatever it is that others then see. */
+  readonly writing: Limit;
   /**
    * Whether the letter went out. Who answers somebody that isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.

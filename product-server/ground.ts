@@ -8,11 +8,15 @@ import { openSettings } from './console/settings.ts';
 import type { Ground } from './endpoint.ts';
 import { openLayerStore } from './layers/store.ts';
 import { openLevelStore } from './levels/store.ts';
+import { createLimit } from './limits.ts';
 import { openMembershipStore } from './membership/store.ts';
 import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
+
+/** What one member writes, marks and rates. */
+const MOST_A_MINUTE = 100;
 
 type Outside = Pick<
   Ground,
@@ -42,5 +46,6 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     connections: createConnections(outside.clock),
     memberOf: accounts.memberOf,
     networkOf: openNetworks(outside.folder),
+    writing: createLimit(outside.clock, MOST_A_MINUTE, 60_000),
   };
 }

@@ -10,6 +10,8 @@ import type { Preferences } from './preferences.ts';
 const PAGE = 50;
 /** Older ones go. */
 const MOST = 500;
+/** Then that sender's older ones go, and nobody else's. */
+const MOST_OF_ONE = 100;
 
 export interface Written {
   readonly content: string;
@@ -68,6 +70,10 @@ export function openNotices(
     `DELETE FROM notices WHERE account = ?1 AND number <=
       (SELECT number FROM notices WHERE account = ?1 ORDER BY number DESC LIMIT 1 OFFSET ${MOST})`,
   );
+  const tidyOne = database.prepare(
+    `DELETE FROM notices WHERE account = ?1 AND actor = ?2 AND number <=
+      (SELECT number FROM notices WHERE account = ?1 AND actor = ?2 ORDER BY number DESC LIMIT 1 OFFSET ${MOST_OF_ONE})`,
+  );
   const withdraw = database.prepare("DELETE FROM notices WHERE about = ? AND about <> ''");
   const list = database.prepare(
     `SELECT notice.*, layer, username, talk.type AS conversationType FROM notices AS notice
@@ -89,6 +95,7 @@ export function openNotices(
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
     const id = newId();
     insert.run(id, account, kind, actor, content, conversation, about, clock.now());
+    tidyOne.run(account, actor);
     tidy.run(account);
   }
 

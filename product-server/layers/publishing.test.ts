@@ -52,6 +52,27 @@ async function open() {
   return { ...server, mira, jonas, asMira: as(mira), asJonas: as(jonas), layer, post, files, read };
 }
 
+test('who publishes without end pushes out nobody else’s notices, and has to wait', async () => {
+  const { asMira, asJonas, post, pass, ...server } = await open();
+  const lena = await layAccount(server, 'Lena');
+  const { token } = server.accounts.signIn(lena.id);
+  const naming = { anonymous: false, body: 'Schau mal, @Mira!' };
+  await server.ask('publish', post(1, naming), token);
+  let refused = 0;
+  for (let minute = 0; minute < 6; minute++) {
+    for (let number = 0; number < 101; number++) {
+      const { status } = await asJonas('publish', post(1000 * (minute + 1) + number, naming));
+      if (status === 429) refused++;
+    }
+    pass(60_000);
+  }
+  assert.equal(refused, 6);
+  const { items: latest } = await asMira('notifications');
+  const { items: last } = await asMira('notifications', { offset: 100 });
+  const names = (items: unknown) => (items as { username: string }[]).map(({ username }) => username);
+  assert.deepEqual([new Set(names(latest)), names(last)], [new Set(['Jonas']), ['Lena']]);
+});
+
 test('a request is carried out once, for good and for all that came after it', async () => {
   const { asMira, layer, post, files, read, ask } = await open();
   const sent = post(1, { draftFiles: files(1, 100, 101) });

@@ -10,6 +10,7 @@ import { check } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { createLimit } from '../limits.ts';
 import { type Form, readForm } from '../multipart.ts';
 import { id, layerId } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
@@ -17,6 +18,10 @@ import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
 
 const NAME_LENGTH = 255;
+/** Of one member: hundreds of long videos, or thousands of small pictures, as each file counts for a whole megabyte. */
+const MOST_A_DAY = 4_294_967_296;
+const LEAST = 1_048_576;
+const DAY = 86_400_000;
 
 const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
 type Place = InferOutput<typeof place>;
@@ -39,13 +44,14 @@ const caption = object({
 });
 
 export function createUploads(
-  { database, layers }: Pick<Ground, 'database' | 'layers'>,
+  { clock, database, layers, writing }: Pick<Ground, 'clock' | 'database' | 'layers' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, notices, pages } = layers;
   const reword = database.prepare(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
+  const bytes = createLimit(clock, MOST_A_DAY, DAY);
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
@@ -117,6 +123,12 @@ export function createUploads(
   }
 
   return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
+    writing.pass(member.id);
+    if (bytes.isReached(member.id)) {
+      throw new Refused('Für heute hast du sehr viel hochgeladen. Morgen geht es weiter.', 429);
+    }
+    // Before they come: many at once count all the same.
+    bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
     const form = await readForm(body, headers['content-type'] ?? '');
     const { requestId, storeThere } = placeOf(form, member);
     if (requestId === undefined) return await storeThere();
