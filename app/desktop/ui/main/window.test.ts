@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import { catalogue } from '../../../shared/texts/catalog.ts';
 
 let alone: AlonePage;
 before(async () => {
@@ -315,4 +316,11 @@ test('a refused domain is named in the language of the page', async () => {
   await page.click('#settings-dialog .main');
   await page.getByText('Ce domaine exclu n’est pas valide : intranet').waitFor();
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'exclude-input');
+});
+
+test('scripts outside this app find all translations, in order', async () => {
+  const table = await alone.page.evaluate(
+    () => (globalThis as unknown as { TivoraAppMessages: object }).TivoraAppMessages,
+  );
+  assert.deepEqual(Object.entries(table), Object.entries(catalogue()));
 });
