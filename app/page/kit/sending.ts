@@ -10,9 +10,9 @@ import { holdForm } from './hold-form.ts';
 import type { Status } from './status.ts';
 import { toast } from './toast.ts';
 
-/** A refusal may name its field; without a word it is "Bitte erneut versuchen.". */
+/** A refusal may name its field, or with `null` say that it is about none; without a word it is "Bitte erneut versuchen.". */
 export type Answer =
-  { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | undefined } | undefined;
+  { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | null | undefined } | undefined;
 
 export interface SendingParts {
   /** With all fields in it. */
@@ -96,6 +96,7 @@ export function createSending(parts: SendingParts): Sending {
     element().querySelector('.status.err')?.scrollIntoView({ block: 'nearest' });
     const texts = fieldsOf(element()).filter((field) => field.matches(TYPED));
     const named = answer?.field;
+    if (named === null) return;
     mark(named ? texts.find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined);
   }
 

@@ -6,6 +6,9 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
 
 const CONFLICT = 409;
+const LOCKED = 428;
+/** No other input would help. */
+const isOurs = ({ status = 0 }: UserError) => status >= 500;
 
 export interface Attempt {
   /** Added to what the server says of a conflict: nothing was overwritten. */
@@ -32,15 +35,20 @@ export async function attempt(
     await work();
     return undefined;
   } catch (error) {
-    if (!(error instanceof UserError) || error.status !== CONFLICT) {
+    if (!(error instanceof UserError)) {
       page.failed(error);
-      // A fault of ours has no words for its reader.
-      return { ok: false, error: error instanceof UserError ? error.message : undefined };
+      return { ok: false, field: null };
+    }
+    // Read once the door is open again.
+    if (error.status === LOCKED) return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
+    if (error.status !== CONFLICT) {
+      page.failed(error);
+      return { ok: false, error: error.message, ...(isOurs(error) && { field: null }) };
     }
     // Nothing is wrong with the page.
     conflicted?.();
     const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
-    return { ok: false, error: told };
+    return { ok: false, error: told, field: null };
   } finally {
     forgetSecrets(place);
   }

@@ -48,12 +48,10 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   const required = { required: true, setupRequired: false };
   answers['admin-status'] = status({ twoFactor: required });
-  // Two at once make one lock.
-  await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
-  await button(page, 'Sperren')
-    .click({ force: true })
-    .catch(() => {});
+  await button(page, 'Sperren').click();
   await page.getByRole('heading', { name: 'Control Room entsperren' }).waitFor();
+  // Whoever else hears of it meanwhile makes no second lock.
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   assert.equal(times('admin-status'), 2);
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Escape');
   const cover = await page.locator('.door').evaluate((door) => {
@@ -67,8 +65,9 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await button(page, 'Hier erneut authentifizieren').click();
   await page.waitForSelector('.door', { state: 'detached' });
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  await page.locator('dialog').getByText('Bitte sende es noch einmal.').waitFor();
   await button(page, 'Sperren').click();
-  await until(() => times('admin-restrict') > 0);
+  await until(() => times('admin-restrict') === 2);
 });
 
 test('who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
