@@ -69,6 +69,24 @@ test('two people have one private conversation, and the other hears of it with i
   );
 });
 
+test('readers of old pages learn that a message has gone or is back, and nothing of new ones', async () => {
+  const { server, mira, jonas } = await openTalks();
+  const conversation = String((await mira.ask('conversation-create', { type: 'group', name: 'Elbe-Runde' })).id);
+  await mira.manage(conversation, 'invite', { username: 'Jonas' });
+  await jonas.manage(conversation, 'accept');
+  const revision = async () => (await jonas.page(conversation)).goneRevision;
+  const first = await revision();
+  await mira.say(conversation, 'Hallo');
+  assert.equal(await revision(), first);
+  const [hello] = (await mira.page(conversation)).items ?? [];
+  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  assert.notEqual(await revision(), first);
+  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, false);
+  assert.equal(await revision(), first);
+  await mira.ask('message-delete', { conversation, id: hello?.id });
+  assert.notEqual(await revision(), first);
+});
+
 test('who lets nobody write to them hears only from those whom they wrote to', async () => {
   const { server, mira, jonas } = await openTalks();
   const conversation = String((await mira.ask('conversation-create', { type: 'dm', username: 'Jonas' })).id);

@@ -95,6 +95,13 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
     });
   }
 
+  function goneRevision({ type, erased }: Place, reader: string): string {
+    const silenced = type === 'group' ? [...rights.silenced(reader)].sort() : [];
+    return createHash('sha1')
+      .update(JSON.stringify([erased, silenced]))
+      .digest('base64url');
+  }
+
   /** How many messages are newer than the wanted page. */
   function offsetOf({ offset = 0, anchor }: Wanted, { id, last }: Place): number {
     if (anchor === undefined) return offset;
@@ -118,6 +125,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       if (given !== undefined) give.run(hashOf(token), place.id, given);
       const about = {
         headRevision,
+        goneRevision: goneRevision(place, reader),
         conversation: headOf({ ...place }),
         members: membersIn(members.all(place.id), reader),
       };

@@ -11,6 +11,8 @@ export interface Place {
   readonly owner: string | null;
   /** The newest message. */
   readonly last: number;
+  /** So many of its messages are deleted. */
+  readonly erased: number;
   readonly status: 'active' | 'invited';
   readonly muted: boolean;
 }
@@ -36,7 +38,7 @@ export function createRights(
   consent: Consent,
 ): ConversationRights {
   const find = database.prepare(
-    `SELECT id, type, name, owner, last, status, muted FROM conversation_members JOIN conversations ON id = conversation
+    `SELECT id, type, name, owner, last, erased, status, muted FROM conversation_members JOIN conversations ON id = conversation
       WHERE account = ? AND conversation = ? AND status <> 'waiting'`,
   );
   const wrote = database.prepare(

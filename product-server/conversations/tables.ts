@@ -40,6 +40,13 @@ const STEPS = [
     sequence INTEGER NOT NULL, PRIMARY KEY (sign_in, conversation)
   ) WITHOUT ROWID;
   CREATE INDEX conversation_given_in ON conversation_given (conversation);`,
+
+  `-- How many of its messages are deleted: whoever shows old ones learns that some have to go.
+  ALTER TABLE conversations ADD COLUMN erased INTEGER NOT NULL DEFAULT 0;
+  CREATE TRIGGER conversation_messages_erased AFTER UPDATE OF author ON conversation_messages
+    WHEN old.author IS NOT NULL AND new.author IS NULL BEGIN
+    UPDATE conversations SET erased = erased + 1 WHERE id = new.conversation;
+  END;`,
 ];
 
 export const growConversations = (database: DatabaseSync): void => growTables(database, 'conversations', STEPS);

@@ -28,6 +28,8 @@ export interface MessagePage {
   readonly notModified?: true;
   /** Another one after every change among the newest. */
   readonly headRevision: string;
+  /** Another one whenever messages have gone, or come back, however old they are. */
+  readonly goneRevision?: string;
   readonly conversation: ConversationHead;
   readonly members: readonly ConversationMember[];
 }

@@ -177,6 +177,8 @@ export function createConversations(parts: {
     list.tick();
   }
   if (surface !== 'websites') {
+    // What somebody wrote who was just blocked goes from here, too.
+    window.addEventListener('tivora-block-changed', tick);
     setInterval(() => {
       if (document.hidden || !own() || document.querySelector('dialog[open]')) return;
       markRead();

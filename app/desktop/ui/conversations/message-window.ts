@@ -50,6 +50,12 @@ export const without = ({ items, last }: MessageWindow, id: string): MessageWind
   last,
 });
 
+/** The same stretch, as a page that lies in it or across its ends knows it now. */
+export function refreshed(shown: MessageWindow, page: readonly ConversationMessage[]): MessageWindow {
+  const known = new Map(page.map((item) => [item.sequence, item]));
+  return { ...shown, items: shown.items.map((item) => known.get(item.sequence) ?? item) };
+}
+
 /** The newest page has come. Who reads an old one stays there; who was at the end goes on at the end. */
 export function withNewest(shown: MessageWindow, page: readonly ConversationMessage[], goThere = false): MessageWindow {
   const [from, to] = [page[0]?.sequence ?? 1, page.at(-1)?.sequence ?? 0];

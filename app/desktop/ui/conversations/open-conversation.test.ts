@@ -56,3 +56,34 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
   talk.open('a');
   assert.equal(talk.shown.items.length, 0);
 });
+
+test('what is deleted further back than the newest page goes as well, and all else stays', async () => {
+  const deleted = new Set<number>();
+  let last = 170;
+  const page = async (_: string, { offset = 0 }: { offset?: number }) => {
+    const until = last - offset;
+    const items = Array.from({ length: 50 }, (_each, place) => until - 49 + place)
+      .filter((sequence) => sequence > 0)
+      .map((sequence) => ({ ...message(sequence), deleted: deleted.has(sequence) }));
+    return { ...ABOUT, items, headRevision: `${last}`, goneRevision: `${deleted.size}` };
+  };
+  const talk = createOpenConversation(
+    () => {},
+    () => {},
+    page as unknown as typeof askServer,
+  );
+  talk.open('a');
+  await settled();
+  for (let pages = 0; pages < 2; pages++) await talk.older();
+  const standing = () => talk.shown.items.filter((item) => !item.deleted).map(({ sequence }) => sequence);
+  assert.deepEqual([standing().at(0), standing().length], [21, 150]);
+  for (const gone of [5, 21, 70, 71, 120, 121, 170]) deleted.add(gone);
+  // Somebody writes on, so that all pages lie elsewhere now.
+  last = 173;
+  await talk.refresh();
+  await settled();
+  assert.deepEqual(
+    standing(),
+    Array.from({ length: 153 }, (_, place) => place + 21).filter((sequence) => !deleted.has(sequence)),
+  );
+});

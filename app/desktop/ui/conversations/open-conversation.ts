@@ -12,6 +12,7 @@ import {
   type MessageWindow,
   NOTHING_SHOWN,
   olderOffset,
+  refreshed,
   withNewest,
   without,
 } from './message-window.ts';
@@ -55,12 +56,18 @@ export function createOpenConversation(
   read: () => void,
   ask: typeof askServer = askServer,
 ): OpenConversation {
-  const kept = new Map<string, { shown: MessageWindow; about: About | undefined; headRevision: string }>();
+  const kept = new Map<
+    string,
+    { shown: MessageWindow; about: About | undefined; headRevision: string; goneRevision: string }
+  >();
   let id = '';
   let generation = 0;
   let shown = NOTHING_SHOWN;
   let about: About | undefined;
   let headRevision = '';
+  /** Of what is on the page, as far back as that goes. */
+  let goneRevision = '';
+  let lookingBack = false;
   let problem = '';
   let turning = false;
   let goThere = false;
@@ -71,24 +78,27 @@ export function createOpenConversation(
     generation++;
     [shown, about, headRevision, problem] = [NOTHING_SHOWN, undefined, '', ''];
     [turning, goThere, readUntil, reading] = [false, false, '', false];
+    [goneRevision, lookingBack] = ['', false];
   }
   function keep(): void {
     kept.delete(id);
     // Who left in the middle of an old page begins at the end again.
     if (!id || !about || hasNewer(shown)) return;
-    kept.set(id, { shown: { ...shown, items: shown.items.slice(-MESSAGE_PAGE) }, about, headRevision });
+    kept.set(id, { shown: { ...shown, items: shown.items.slice(-MESSAGE_PAGE) }, about, headRevision, goneRevision });
     const [oldest = ''] = kept.keys();
     if (kept.size > MOST_KEPT) kept.delete(oldest);
   }
   const newest = live({
     owner: () => generation,
     load: () => ask('messages', { conversation: id, ...(headRevision && !goThere ? { headRevision } : {}) }),
-    draw({ items, headRevision: revision, conversation, members }) {
+    draw({ items, headRevision: revision, goneRevision: gone = '', conversation, members }) {
       const next = { conversation, members };
       const isNews = items !== undefined || problem !== '' || JSON.stringify(next) !== JSON.stringify(about);
       // Nothing has changed, and yet nothing is there: the next one is read in full.
       headRevision = items || headRevision ? revision : '';
       if (items) [shown, goThere] = [withNewest(shown, items, goThere), false];
+      goneRevision ||= gone;
+      if (gone !== goneRevision) void lookBack(gone).catch(() => {});
       if (!isNews) return;
       [about, problem] = [next, ''];
       changed();
@@ -109,6 +119,26 @@ export function createOpenConversation(
     const asked = generation;
     const { items = [], offset = 0 } = await ask('messages', { conversation: id, ...where });
     return asked === generation ? { items, offset } : undefined;
+  }
+  /** Something has gone, maybe further back than the newest page: all that is on the page is read anew, from its end. */
+  async function lookBack(revision: string): Promise<void> {
+    if (lookingBack) return;
+    const asked = generation;
+    lookingBack = true;
+    try {
+      let until = Math.min(shown.items.at(-1)?.sequence ?? 0, shown.last - MESSAGE_PAGE);
+      while (until >= (shown.items[0]?.sequence ?? Number.POSITIVE_INFINITY)) {
+        const found = await page({ offset: shown.last - until });
+        const first = found?.items[0]?.sequence;
+        if (!found || first === undefined) return;
+        shown = refreshed(shown, found.items);
+        until = Math.min(until, first) - 1;
+      }
+      goneRevision = revision;
+      changed();
+    } finally {
+      if (asked === generation) lookingBack = false;
+    }
   }
   /** One at a time: a second press wants no second page. */
   async function turn(step: () => Promise<void>): Promise<void> {
@@ -154,7 +184,7 @@ export function createOpenConversation(
       id = next;
       forget();
       const before = kept.get(id);
-      if (before) ({ shown, about, headRevision } = before);
+      if (before) ({ shown, about, headRevision, goneRevision } = before);
       if (id) void newest.refresh();
     },
     close() {
