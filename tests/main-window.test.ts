@@ -65,6 +65,7 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
   await page.click('#workspace-theme');
   await page.waitForSelector('[data-theme=dark]');
   await page.click('#settings');
+  await page.waitForSelector('#settings-dialog[open]');
   await picture(page, 'settings-dark', ['narrow', 'wide']);
   await accessible(page);
   await page.selectOption('#app-language', 'fr');

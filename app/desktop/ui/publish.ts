@@ -1,6 +1,5 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 
-import { openAppeal } from '../../page/account/appeal-dialog.ts';
 import { mountManagement } from '../../page/account/passkey-management.ts';
 import { available, login, supportedHost, text } from '../../page/account/passkeys.ts';
 import { TivoraCountries } from '../../page/kit/country-field.ts';
@@ -17,8 +16,7 @@ import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';
 import { askAppeal } from './account/appeal.ts';
 import { accountObjects } from './account/published.ts';
-import { openParticipants } from './chat/participants.ts';
-import { showSavedDrafts } from './drafts/saved-drafts.ts';
+import { openAppeal, openParticipants, openRepair, showSavedDrafts } from './ground/dialogues.ts';
 import { capture, committed, drafts, prepareRestart } from './ground/drafts.ts';
 import { isEditing } from './ground/editing.ts';
 import { loadFeature } from './ground/features.ts';
@@ -27,7 +25,6 @@ import { showTheme, toggleTheme } from './ground/theme.ts';
 import { openAddWebsite } from './pages/add-website.ts';
 import { TivoraContentActions } from './sharing/content-actions.ts';
 import { TivoraInvitations } from './sharing/invitations.ts';
-import { openRepair } from './updates/repair-dialog.ts';
 import { dropMedia } from './writing/drop-media-api.ts';
 
 const page = globalThis as unknown as Record<string, unknown>;

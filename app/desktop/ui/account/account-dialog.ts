@@ -5,9 +5,8 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { request } from '../ground/bridge.ts';
+import { openSignIn, openYourAccount } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
-import { openSignIn } from './sign-in-dialog.ts';
-import { openYourAccount } from './your-account.ts';
 
 const AGAIN = 'tivora-sign-in-again';
 const OWNER = 'tivora-page-owner';
@@ -24,17 +23,18 @@ export async function openAccount(mode: Mode = 'login', email?: string, forPost 
   asking = true;
   // Before it opens: nothing moves under the pointer.
   const saved = await request('saved-login').catch(() => undefined);
-  asking = false;
-  show(mode, saved, email, forPost);
+  await show(mode, saved, email, forPost).finally(() => {
+    asking = false;
+  });
 }
 
-function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost = false): void {
+async function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost = false): Promise<void> {
   const { account, accountSessionExpired: expired = false } = appState() ?? {};
   known = account?.email ?? '';
   if (account && !expired && email === undefined) {
-    openYourAccount({ account, saved, signInAgain: (address = '') => show('login', saved, address) });
+    await openYourAccount({ account, saved, signInAgain: (address = '') => show('login', saved, address) });
   } else {
-    openSignIn({ mode, saved, expired: expired || email !== undefined, email, forPost });
+    await openSignIn({ mode, saved, expired: expired || email !== undefined, email, forPost });
   }
 }
 

@@ -16,11 +16,11 @@ import type { SavedLogin } from '../../../shared/account/account-requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askManage, askSignIn, done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { showTalks } from '../ground/show-talks.ts';
 import { appState, onState } from '../ground/state.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
 import { moderationRights } from '../moderation/rights.ts';
-import { openProfile } from '../people/profile-dialog.ts';
 import { openAccountSecurity } from './account-security.ts';
 import { askAppeal } from './appeal.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
@@ -61,7 +61,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
     });
   const showProfile = () => {
     dialog?.close();
-    openProfile({ self: true });
+    void openProfile({ self: true });
   };
   const openSecurity = () =>
     sending.run(async () => {

@@ -15,6 +15,7 @@ import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { standing } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
+import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
 import { notices } from '../ground/notices.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -26,7 +27,6 @@ import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
-import { openParticipants } from './participants.ts';
 import { describe, type ShownChat, sourceLine, talkElsewhere } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
 

@@ -8,8 +8,8 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { blockPeer, contact } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
-import { openProfile } from '../people/profile-dialog.ts';
 
 /** All their messages leave the page at once. */
 const askToBlock = (peer: string, name: string) =>
@@ -42,7 +42,7 @@ async function fill(card: NameCard, peer: string, name: string, isSelf: (peer: s
     const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: ask };
     const look = () => {
       card.close();
-      openProfile({ user: peer.slice(2) });
+      void openProfile({ user: peer.slice(2) });
     };
     const member = peer.startsWith('u:') ? [{ label: t('Profil anschauen'), sign: 'person', run: look }] : [];
     show({ status, entries: [...member, info.blocked ? allow : refuse] });

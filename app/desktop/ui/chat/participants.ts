@@ -14,8 +14,8 @@ import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend } from '../faces/relations.ts';
 import { request } from '../ground/bridge.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { appState, onState } from '../ground/state.ts';
-import { openProfile } from '../people/profile-dialog.ts';
 import { guestLink } from './guest-link.ts';
 
 const REFRESH = 10_000;

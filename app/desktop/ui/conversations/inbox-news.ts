@@ -6,9 +6,9 @@ import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { waiting } from '../ground/waiting.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
-import { openProfile } from '../people/profile-dialog.ts';
 
 export interface InboxNews {
   reload(): void;
@@ -42,8 +42,8 @@ export function createInboxNews(parts: {
     try {
       await askServer('notification-read', { id });
       if (!waits()) return void news.list.refresh();
-      if (kind === 'friends') openProfile({ user: actor });
-      else if (kind === 'profileReplies') openProfile({ self: true });
+      if (kind === 'friends') void openProfile({ user: actor });
+      else if (kind === 'profileReplies') void openProfile({ self: true });
       else await parts.openConversation(conversation);
       void news.list.refresh();
     } catch (error) {

@@ -4,10 +4,9 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { communityButton } from '../chat/community-chat.ts';
+import { openChatSettings, openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { waiting } from '../ground/waiting.ts';
-import { openFriends } from '../people/profile-friends.ts';
-import { openChatSettings } from './chat-settings.ts';
 import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
 

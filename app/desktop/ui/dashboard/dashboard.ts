@@ -13,8 +13,8 @@ import { isServerId } from '../../../shared/server-ids.ts';
 import { pageAddress } from '../../../shared/site-pages.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { addressBar } from '../ground/current-bar.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
-import { openProfile } from '../people/profile-dialog.ts';
 import { createCommunity, type TimedStats } from './community.ts';
 
 const ROWS = [0, 1, 2];

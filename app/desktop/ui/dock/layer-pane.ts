@@ -2,16 +2,10 @@
 // own place has it.
 import { html, type TemplateResult } from 'lit-html';
 import { locale, t } from '../../../page/texts.ts';
-import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
+import { isNewcomer } from '../pages/newcomer.ts';
 import { welcome } from './welcome.ts';
-
-/** Nobody has chosen a page yet. Who already reads a Second Layer keeps it, whatever their browser closes. */
-export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boolean {
-  const url = layerTarget?.page?.url ?? layerTarget?.url;
-  return rooms.length === 0 && (url === undefined || (url === home.url && !document.querySelector('.layer-frame')));
-}
 
 /** Moved within the window, a frame would load anew, and what was typed in it would be gone: it stays where it is. */
 export function layerPane(state: AppState, shown: readonly PaneKind[]): TemplateResult | '' {

@@ -9,6 +9,7 @@ import { t } from '../../../page/texts.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
@@ -18,7 +19,6 @@ import { blockPeer } from './block-list.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { blockMember } from './relations.ts';
-import { showProfile } from './show-profile.ts';
 
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
@@ -36,7 +36,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       run() {
         // First, so that the focus comes back to the name when the profile closes.
         card.close();
-        showProfile(target);
+        void openProfile(target);
       },
     };
     show({ status: t('Profil wird geladen …'), entries: [look] });

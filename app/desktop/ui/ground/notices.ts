@@ -4,8 +4,8 @@ import { icon } from '../../../page/kit/icon.ts';
 import { label } from '../../../page/kit/label.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { openSettings } from '../settings/settings-dialog.ts';
 import { request } from './bridge.ts';
+import { openSettings } from './dialogues.ts';
 
 export const trouble = ({ error }: AppState): TemplateResult =>
   html`<div id="error" class="status err trouble" role="alert" ?hidden=${!error}>

@@ -4,7 +4,9 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { askLevels } from './ask-levels.ts';
-import { memberKey } from './collections.ts';
+
+/** What a collection calls a favourite. */
+export const memberKey = ({ kind, layer }: AccountFavorite): string => `${kind}:${layer ?? ''}`;
 
 /** Stands first in the host, and lists what was chosen. Without collections there is nothing to choose. */
 export async function collectionFilter(

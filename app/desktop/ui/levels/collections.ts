@@ -9,10 +9,8 @@ import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { waiting } from '../ground/waiting.ts';
 import { askLevels } from './ask-levels.ts';
+import { memberKey } from './collection-filter.ts';
 import { nameMissing } from './name-missing.ts';
-
-/** What a collection calls a favourite. */
-export const memberKey = ({ kind, layer }: AccountFavorite): string => `${kind}:${layer ?? ''}`;
 
 function collection(
   index: number,

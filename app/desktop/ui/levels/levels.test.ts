@@ -104,7 +104,14 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
         await rest();
       },
     ],
-    ['a dialogue is open', () => page.click('#settings'), () => page.keyboard.press('Escape')],
+    [
+      'a dialogue is open',
+      async () => {
+        await page.click('#settings');
+        await page.waitForSelector('#settings-dialog[open]');
+      },
+      () => page.keyboard.press('Escape'),
+    ],
     ['the page is hidden', () => hide(true), () => hide(false)],
   ] as const) {
     await begin();

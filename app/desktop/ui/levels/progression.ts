@@ -3,10 +3,9 @@ import { render } from 'lit-html';
 import type { LevelProgress } from '../../../shared/levels/level-state.ts';
 import type { ProfileRecord } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { openAwards } from './awards.ts';
+import { openAwards, openRoadmap } from '../ground/dialogues.ts';
 import { collectionFilter } from './collection-filter.ts';
 import { legend, showcase } from './level-card.ts';
-import { openRoadmap } from './roadmap.ts';
 
 function element(content: unknown): HTMLElement {
   const host = document.createElement('div');

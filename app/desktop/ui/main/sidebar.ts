@@ -11,14 +11,14 @@ import { openAccount } from '../account/account-dialog.ts';
 import { face } from '../faces/avatars.ts';
 import type { Frame } from '../frame/frame.ts';
 import { request } from '../ground/bridge.ts';
+import { openRepair, openSettings } from '../ground/dialogues.ts';
 import { searchAll } from '../layers/search-all.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
 import { pairButton } from '../pages/pairing-dialog.ts';
 import { isBrowser, previewStatus } from '../pages/preview-status.ts';
-import { openOwnProfile } from '../people/profile-dialog.ts';
-import { openSettings } from '../settings/settings-dialog.ts';
-import { openRepair, repairsItself } from '../updates/repair-dialog.ts';
+import { openOwnProfile } from '../people/open-profile.ts';
+import { repairsItself } from '../updates/update-view.ts';
 
 const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
 const activePages = (pages: number) =>

@@ -22,7 +22,7 @@ import { openFeature } from '../ground/feature-button.ts';
 import { appState } from '../ground/state.ts';
 import { themeButton } from '../ground/theme.ts';
 import { friendsButton } from '../people/online-friends.ts';
-import { openOwnProfile } from '../people/profile-dialog.ts';
+import { openOwnProfile } from '../people/open-profile.ts';
 import { updateButton } from '../updates/update-button.ts';
 import { inviteFriends } from './invite-friends.ts';
 

@@ -51,6 +51,7 @@ test('the longest name leaves the buttons beside it free', async () => {
   const account = { id: 'a', username: name } as never;
   await alone.push(someState({ account, config: { ...someState().config, name } }));
   await page.click('#settings');
+  await page.waitForSelector('#settings-dialog[open]');
   await page.keyboard.press('Escape');
   const line = await page.$eval('#account-open', (button) => button.scrollHeight <= button.clientHeight);
   assert.ok(line, 'The account takes more than its line');

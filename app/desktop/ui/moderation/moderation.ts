@@ -2,9 +2,9 @@
 import { render } from 'lit-html';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
+import { openPublished } from '../ground/dialogues.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { openControlRoom } from './control-room.ts';
-import { openPublished } from './published-dialog.ts';
 import type { Tidied } from './remove-dialog.ts';
 import { followRights, moderationRights } from './rights.ts';
 import { tidyButton, tidyRatings } from './tidy-button.ts';

@@ -9,7 +9,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
-import { openPublished } from './published-dialog.ts';
+import { openPublished } from '../ground/dialogues.ts';
 import { openRemoval, type Tidied } from './remove-dialog.ts';
 import { mayTidy, moderationRights, onRights } from './rights.ts';
 

@@ -14,11 +14,11 @@ import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { whereabouts } from '../faces/presence.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
+import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState, onState } from '../ground/state.ts';
 import { waiting } from '../ground/waiting.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
-import { openFriends } from './profile-friends.ts';
 
 const EVERY = 15_000;
 const NOBODY: PeopleActions['friends-online']['out'] = { items: [], more: false };
@@ -115,7 +115,7 @@ function openOnline(): void {
     foot({ close }) {
       const all = () => {
         close();
-        openFriends();
+        void openFriends();
       };
       return html`<button type="button" class="btn line" @click=${all}>${t('Freunde & Anfragen')}</button>
         <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`;

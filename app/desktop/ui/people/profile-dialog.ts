@@ -7,17 +7,13 @@ import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
-import { isRecord } from '../../../shared/is-record.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
-import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askPeople, whom } from '../faces/ask-people.ts';
 import { blockMember } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
-import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { onState } from '../ground/state.ts';
-import { showSharedRating } from '../ratings/rating-dialog.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { pictureMenu, profilePerson } from './profile-person.ts';
@@ -40,20 +36,6 @@ function cover(profile: OpenProfile, gone: () => unknown) {
       ? html`<img src=${window.Tivora.mediaURL(picture)} alt=${title}>`
       : html`<p>${t('Deine Stimme. Dein Profil.')}</p>`
   }${pictureMenu(picture, title, profile, gone)}</div>`;
-}
-
-/** Guests are asked to sign in. */
-export function openOwnProfile(): void {
-  if (requireAccount()) openProfile({ self: true });
-}
-
-/** A link or a notice led to somebody. */
-export function showProfileTarget(target: unknown): void {
-  if (!isRecord(target) || target.type !== 'profile') return;
-  const { id, ...focus } = target as unknown as ProfileFocus & LayerTarget;
-  if (!id) return;
-  openProfile({ ...focus, user: id });
-  showSharedRating(focus);
 }
 
 /** `preview` shows one's own as a stranger sees it. */

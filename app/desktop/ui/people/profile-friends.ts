@@ -12,8 +12,8 @@ import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend } from '../faces/relations.ts';
-import { showProfile } from '../faces/show-profile.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 
 const statusOf = (relationship: Friendship['relationship']) =>
@@ -79,7 +79,7 @@ export function openFriends(changed?: () => void): void {
   function find(event: SubmitEvent): void {
     event.preventDefault();
     const username = String(new FormData(event.target as HTMLFormElement).get('username')).trim();
-    if (username) showProfile({ username });
+    if (username) void openProfile({ username });
   }
 
   dialog = openDialog({

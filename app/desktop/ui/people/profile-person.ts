@@ -18,9 +18,9 @@ import { mayWrite } from '../faces/may-write.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend, blockMember } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { openAwards, openFriends, openUsage, showFavourites } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
-import { openAwards } from '../levels/awards.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
 import { moderationRights } from '../moderation/rights.ts';
@@ -28,11 +28,8 @@ import { tidyButton } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
-import { openUsage } from '../usage/usage-dialog.ts';
-import { showFavourites } from './favourites-dialog.ts';
 import { openModeratorApplication } from './moderator-application.ts';
 import { openProfileEditor } from './profile-editor.ts';
-import { openFriends } from './profile-friends.ts';
 import { openReleaseMail } from './release-mail.ts';
 
 export interface PersonParts {
@@ -72,7 +69,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     });
   const favourites = () => {
     close();
-    showFavourites();
+    void showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
     <div class="acts low">${moderationRights().administration ? html`<button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${administer}>${t('Administration')}</button>` : nothing}

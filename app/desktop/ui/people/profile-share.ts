@@ -7,14 +7,11 @@ import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { type Audience, POST_LENGTH } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
-import { showProfile } from '../faces/show-profile.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { openProfile } from '../ground/dialogues.ts';
 import { committed } from '../ground/drafts.ts';
-import { requireAccount } from '../ground/sign-in-prompt.ts';
 
-/** False when the user has to sign in first. */
-export function shareOriginal(kind: ShareKind, target: string): boolean {
-  if (!requireAccount()) return false;
+export function openTimelineShare(kind: ShareKind, target: string): void {
   // However often it is pressed: the server shares it once.
   const requestId = newId();
   const form = openForm({
@@ -31,11 +28,10 @@ export function shareOriginal(kind: ShareKind, target: string): boolean {
       // Who has closed it meanwhile is elsewhere, or somebody else.
       if (form.signal.aborted) return { ok: true };
       form.close();
-      showProfile({ self: true });
+      void openProfile({ self: true });
       return { ok: true };
     },
   });
   form.element.dataset.editor = '';
   closeWithAccount(form);
-  return true;
 }

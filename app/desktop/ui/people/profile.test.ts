@@ -125,9 +125,9 @@ test('a closed profile is let go, whatever in it followed the rest of the page',
   server['profile-get'] = () => ({ profile: own() });
   const devtools = await page.context().newCDPSession(page);
   await page.evaluate(
-    (whom) => {
+    async (whom) => {
       const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { open(...given: unknown[]): unknown } };
-      TivoraProfiles.open(whom);
+      await TivoraProfiles.open(whom);
       Object.assign(globalThis, { shown: new WeakRef(document.querySelector('.profile') as Element) });
     },
     { self: true },

@@ -11,7 +11,7 @@ import { keepProfilesReady } from '../faces/ask-people.ts';
 import { bind, face, followFaces, invalidate } from '../faces/avatars.ts';
 import { cardOf, markedMember, nameLink } from '../faces/name-link.ts';
 import { online } from '../faces/presence.ts';
-import { useProfiles } from '../faces/show-profile.ts';
+import { openFriends, openProfile, showFavourites } from '../ground/dialogues.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { takeState } from '../ground/state.ts';
 import { progression } from '../levels/progression.ts';
@@ -19,12 +19,9 @@ import { favoriteButton } from '../pages/favourite-star.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import type { ContentKind } from '../sharing/content-target.ts';
 import { sharePublicly } from '../sharing/public-link.ts';
+import { shareOriginal } from '../sharing/share-original.ts';
 import { checkSharedFocus, openPublicChat } from '../writing/linked-message.ts';
-import { showFavourites } from './favourites-dialog.ts';
 import { friendPicker } from './friend-picker.ts';
-import { openProfile } from './profile-dialog.ts';
-import { openFriends } from './profile-friends.ts';
-import { shareOriginal } from './profile-share.ts';
 
 type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
 type GuestName = Guests['published']['name'];
@@ -50,7 +47,6 @@ function name(
 }
 
 export function openPeople(guestName: GuestName) {
-  useProfiles(openProfile);
   followFaces();
   followMembership();
   keepProfilesReady();

@@ -10,7 +10,6 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
-import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed } from '../ground/drafts.ts';
@@ -59,11 +58,6 @@ function words({ review, canRate }: Known, close: () => void): TemplateResult {
       ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
     ${review ? html`<button type="button" class="btn line small" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
   </section>`;
-}
-
-/** A link led to the stars of something. */
-export function showSharedRating({ rating }: Pick<LayerTarget, 'rating'>): void {
-  if (rating) void openRating(rating as Rated, t('Geteilte Bewertungen'));
 }
 
 export async function openRating({ kind, target }: Rated, title: string): Promise<void> {

@@ -9,9 +9,10 @@ import { icon } from '../../../page/kit/icon.ts';
 import { stars } from '../../../page/kit/stars.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
+import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { openRating } from '../ground/dialogues.ts';
 import { tidyRatings } from '../moderation/tidy-button.ts';
 import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
-import { openRating } from './rating-dialog.ts';
 
 /** `criteria` are the figures alone, for a place of their own. */
 type Look = 'full' | 'compact' | 'detailed' | 'criteria';
@@ -71,6 +72,11 @@ const rating = directive(Rating);
 
 export const ratingOf = (what: Rated, summary: RatingSummary | undefined, look: Look = 'full'): unknown =>
   rating(what, summary, look);
+
+/** A link led to the stars of something. */
+export function showSharedRating({ rating: shared }: Pick<LayerTarget, 'rating'>): void {
+  if (shared) void openRating(shared as Rated, t('Geteilte Bewertungen'));
+}
 
 interface WidgetOptions {
   readonly compact?: boolean;

@@ -14,12 +14,12 @@ import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { LANGUAGE_NAMES } from '../../../shared/texts/language.ts';
 import { accountSettings } from '../account/account-settings.ts';
 import { request } from '../ground/bridge.ts';
+import { openUsage } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState, onState } from '../ground/state.ts';
 import { openTours } from '../tours/tours.ts';
 import { repairSettings } from '../updates/repair-settings.ts';
 import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
-import { openUsage } from '../usage/usage-dialog.ts';
 import { switchLanguage } from './language-switch.ts';
 import { toneOptions } from './tones.ts';
 

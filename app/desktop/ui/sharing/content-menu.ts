@@ -12,11 +12,11 @@ import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
-import { shareOriginal } from '../people/profile-share.ts';
 import { type ContentTarget, isDeletable, isPublic, isTarget, ownMessage, readerKey } from './content-target.ts';
 import { askToDelete, deleteLabel } from './delete-question.ts';
 import { copyPublicLink, sharePublicly } from './public-link.ts';
 import { openReport } from './report-form.ts';
+import { shareOriginal } from './share-original.ts';
 
 /** As it was when the button was drawn. */
 interface Drawn {

@@ -6,9 +6,9 @@ import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { waiting } from '../ground/waiting.ts';
-import { shareOriginal } from '../people/profile-share.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
+import { shareOriginal } from './share-original.ts';
 
 /** What is said in a conversation has none: the server refuses it. */
 async function publicLink(kind: ContentKind, id: string) {

@@ -8,8 +8,8 @@ import { ownSteps } from './steps.ts';
 import { isTourOpen, openTour, type Tour } from './tour-dialog.ts';
 
 export interface TourChoices {
-  welcome(): void;
-  walkthrough(which: string): void;
+  welcome(): unknown;
+  walkthrough(which: string): unknown;
 }
 
 export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
@@ -18,7 +18,7 @@ export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
   const done = countOf(confirmed);
 
   function body({ close, trouble }: Tour): TemplateResult {
-    const row = (name: string, open: () => void, complete = false) => {
+    const row = (name: string, open: () => unknown, complete = false) => {
       const choose = () => {
         close();
         open();

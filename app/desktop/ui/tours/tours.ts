@@ -2,17 +2,16 @@
 
 import { t } from '../../../page/texts.ts';
 import { FEATURES } from '../../../shared/tours/first-steps.ts';
+import { openTourMenu, openWalkthrough, openWelcome } from '../ground/dialogues.ts';
 import { appState, onState } from '../ground/state.ts';
 import { TOUR_AREAS } from './areas.ts';
 import { ownSteps } from './steps.ts';
-import { openTourMenu } from './tour-menu.ts';
-import { openWalkthrough, type Preview } from './walkthrough.ts';
-import { openWelcome } from './welcome.ts';
+import type { Preview } from './walkthrough.ts';
 
 let showPane: Preview = () => () => {};
 const openArea = (which = 'all') => openWalkthrough(which, showPane);
 
-export const openTours = (): void => openTourMenu({ welcome: openWelcome, walkthrough: openArea });
+export const openTours = (): unknown => openTourMenu({ welcome: openWelcome, walkthrough: openArea });
 
 /** `TivoraOnboarding`. Only the main window has everything that the tours show. */
 export function startTours(preview: Preview) {

@@ -10,6 +10,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { HandoffPhase, RepairReport } from '../../../shared/updates/repair-report.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
+import { repairsItself } from './update-view.ts';
 
 const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
   'waiting-parent': () => t('Windows-Helfer bereit · wartet auf App-Ende'),
@@ -21,10 +22,6 @@ const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
   'failed-reopened': () => t('Bisherige App wieder geöffnet'),
   'verified-dry-run': () => t('Isolierter Trockenlauf geprüft'),
 };
-
-/** Only an installed app can do so. */
-export const repairsItself = ({ capabilities }: Pick<AppState, 'capabilities'>): boolean =>
-  capabilities.appRepair === 1 && capabilities.nativeWindows;
 
 let open: OpenDialog | undefined;
 let inspect = (): unknown => undefined;

@@ -5,7 +5,8 @@ import type { OpenForm } from '../../../page/kit/form.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
-import { openRepair, repairsItself } from './repair-dialog.ts';
+import { openRepair } from '../ground/dialogues.ts';
+import { repairsItself } from './update-view.ts';
 
 /** How the last one went. It goes on when the settings are closed. */
 let said = '';
@@ -24,7 +25,7 @@ async function downloadArchive({ redraw }: OpenForm): Promise<void> {
 export function repairSettings(state: AppState, form: OpenForm): TemplateResult {
   const repair = () => {
     form.close();
-    openRepair();
+    void openRepair();
   };
   return html`${
     repairsItself(state)

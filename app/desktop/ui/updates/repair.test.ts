@@ -65,12 +65,12 @@ test('the repair says first what is the matter, and one thing happens at a time'
   await dialog.getByText('Updatebereich reparieren').dblclick();
   assert.equal(await dialog.locator('footer button:enabled').count(), 0);
   // Asked for by an operator's message meanwhile, which covers it.
-  const inFront = await page.evaluate(() => {
+  const inFront = await page.evaluate(async () => {
     const message = document.createElement('dialog');
     message.innerHTML = '<button>';
     document.body.append(message);
     message.showModal();
-    (globalThis as unknown as { TivoraRepair: { open(): void } }).TivoraRepair.open();
+    await (globalThis as unknown as { TivoraRepair: { open(): Promise<void> } }).TivoraRepair.open();
     const { x, y } = document.querySelector('.dialog.repair h2')?.getBoundingClientRect() ?? { x: 0, y: 0 };
     const isSeen = document.elementFromPoint(x + 5, y + 5)?.closest('.dialog.repair') != null;
     message.remove();

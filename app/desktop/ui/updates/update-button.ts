@@ -2,14 +2,14 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { openUpdates } from '../ground/dialogues.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isAvailable, updateLabel, updateTitle } from './update-view.ts';
-import { openUpdates } from './updates-dialog.ts';
 
 function act({ capabilities, update }: AppState): void {
   if (capabilities.platform === 'web' || update.status === 'current') void check();
   else if (update.downloaded && update.canInstall) void install();
-  else openUpdates();
+  else void openUpdates();
 }
 
 export function updateButton(state: AppState): TemplateResult {

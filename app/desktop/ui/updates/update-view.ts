@@ -14,6 +14,10 @@ export const isBusy = (update: UpdateState): boolean => update.status === 'check
 export const isAvailable = ({ availableVersion, status }: UpdateState): boolean =>
   availableVersion !== undefined || status === 'available';
 
+/** Only an installed app can do so. */
+export const repairsItself = ({ capabilities }: Pick<AppState, 'capabilities'>): boolean =>
+  capabilities.appRepair === 1 && capabilities.nativeWindows;
+
 /** For the button at the top. */
 export function updateLabel(update: UpdateState): string {
   if (isAvailable(update) && !isTransferring(update)) return t('✦ Aktualisieren');

@@ -71,6 +71,8 @@ test('the button at the top says how the version stands, and does what fits', as
     assert.equal(await words('#updates'), `WIN.1.26.9.0 · D34 · ${label}`);
     alone.asked.length = 0;
     await page.click('#updates');
+    // The first one has to load.
+    if (does.startsWith('dialog')) await page.waitForSelector('#updates-dialog[open]');
     const dialog = await page.locator('#updates-dialog[open]').count();
     const requests = alone.asked.flatMap(([name]) => (/-update$/.test(name) ? [name] : []));
     assert.equal([...(dialog ? ['dialog'] : []), ...requests].join(', '), does, label);
@@ -82,6 +84,7 @@ test('the dialogue follows a download, and a failure stands in its status line',
   const { page } = alone;
   await push(loading);
   await page.click('#updates');
+  await page.waitForSelector('#updates-dialog[open]');
   assert.match(
     (await words('#updates-dialog .progress')) ?? '',
     /^34 % · 32,4 von 95,4 MiB · 12 Sek\. · Seit 9 Sekunden keine neuen Daten/,

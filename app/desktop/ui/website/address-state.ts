@@ -4,9 +4,9 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
-import { isNewcomer } from '../dock/layer-pane.ts';
 import { appState } from '../ground/state.ts';
 import type { FrameHost } from '../layers/frame-host.ts';
+import { isNewcomer } from '../pages/newcomer.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
 export const publicForm = (address: string): string => sitePresentation.normalizePublicChallengeURL(address);

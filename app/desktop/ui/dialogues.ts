@@ -1,0 +1,23 @@
+// The dialogues of all subjects, in one piece: `ground/dialogues.ts` loads it when somebody opens the first of them.
+export { openAppeal } from '../../page/account/appeal-dialog.ts';
+export { openSignIn } from './account/sign-in-dialog.ts';
+export { openYourAccount } from './account/your-account.ts';
+export { openParticipants } from './chat/participants.ts';
+export { openChatSettings } from './conversations/chat-settings.ts';
+export { openMembers } from './conversations/members-dialog.ts';
+export { showSavedDrafts } from './drafts/saved-drafts.ts';
+export { openAwards } from './levels/awards.ts';
+export { openRoadmap } from './levels/roadmap.ts';
+export { openPublished } from './moderation/published-dialog.ts';
+export { showFavourites } from './people/favourites-dialog.ts';
+export { openProfile } from './people/profile-dialog.ts';
+export { openFriends } from './people/profile-friends.ts';
+export { openTimelineShare } from './people/profile-share.ts';
+export { openRating } from './ratings/rating-dialog.ts';
+export { openSettings } from './settings/settings-dialog.ts';
+export { openTourMenu } from './tours/tour-menu.ts';
+export { openWalkthrough } from './tours/walkthrough.ts';
+export { openWelcome } from './tours/welcome.ts';
+export { openRepair } from './updates/repair-dialog.ts';
+export { openUpdates } from './updates/updates-dialog.ts';
+export { openUsage } from './usage/usage-dialog.ts';
