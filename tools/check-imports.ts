@@ -1,5 +1,5 @@
 // A folder says where its code runs; this proves it. Types (tsconfig) keep Node and DOM apart,
-// the table below keeps the folders apart. No two modules need each other.
+// the table below keeps the folders apart. No two modules need each other, and no two folders of the pages.
 import { readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { dirname, join, relative } from 'node:path';
@@ -104,14 +104,15 @@ function forbiddenImports(file: string, text: string): string[] {
     .map(({ target }) => target);
 }
 
+/** What a module is read with. */
+const neededBy = (file: string, text: string) =>
+  importsIn(file, text)
+    .filter(({ onlyTypes, later }) => !onlyTypes && !later)
+    .map(({ target }) => target);
+
 /** Modules that need each other can only be read together, and which of them runs first is chance. */
 function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
-  const needs = new Map(
-    Array.from(texts, ([file, text]) => {
-      const now = importsIn(file, text).filter(({ onlyTypes, later }) => !onlyTypes && !later);
-      return [file, new Set(now.map(({ target }) => target))];
-    }),
-  );
+  const needs = new Map(Array.from(texts, ([file, text]) => [file, new Set(neededBy(file, text))]));
   // Whoever needs none of the others, or is needed by none, stands in no circle: what is left in the end does.
   for (let before = -1; before !== needs.size; ) {
     before = needs.size;
@@ -123,6 +124,31 @@ function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
   return [...needs.keys()];
 }
 
+/** A folder of the pages, or a module beside these folders. */
+const floorOf = (path: string) => /^app\/(?:page|desktop\/ui)\/[^/]+/.exec(path)?.[0];
+
+/** The pages' folders stand on each other, so that each can be read alone. Of a circle, this gives the weakest link. */
+function circleOfFolders(texts: ReadonlyMap<string, string>): string[] {
+  const imports = Array.from(texts, ([file, text]) =>
+    neededBy(file, text).map((target) => ({ file, target, own: floorOf(file), other: floorOf(target) })),
+  )
+    .flat()
+    .filter(({ file, own, other }) => own && other && own !== other && !file.endsWith('.test.ts'));
+  const links = [...Map.groupBy(imports, ({ own, other }) => `${own} ${other}`).values()];
+  const standsOn = (own?: string, other?: string, seen = new Set([own])): boolean =>
+    links.some(
+      ([link]) =>
+        link?.own === own &&
+        (link?.other === other || (!seen.has(link?.other) && standsOn(link?.other, other, seen.add(link?.other)))),
+    );
+  const [weakest = []] = links
+    .filter(([link]) => standsOn(link?.other, link?.own))
+    .sort((one, another) => one.length - another.length);
+  return weakest.map(
+    ({ file, target, own, other }) => `${file} must not import ${target}: ${other} stands on ${own} already`,
+  );
+}
+
 if (import.meta.main) {
   const texts = new Map(projectFiles('.ts').map((file) => [file, readFileSync(file, 'utf8')]));
   const found = [
@@ -130,6 +156,7 @@ if (import.meta.main) {
       forbiddenImports(file, text).map((target) => `${file} must not import ${target}`),
     ).flat(),
     ...importedInCircles(texts).map((file) => `${file} imports in a circle`),
+    ...circleOfFolders(texts),
   ];
   for (const line of found) console.error(line);
   console.log(found.length === 0 ? 'Imports stay within their folders.' : `${found.length} forbidden imports`);
