@@ -32,12 +32,14 @@ export function navigation({ pages, current, health, go }: NavigationLook): Temp
       title=${told ?? nothing} aria-label=${`${label}${(reading && WORDS[reading.health]) ?? ''}`}
       aria-current=${page === current} @click=${() => go(page)}>${icon(name, 's')}<span class="cut">${label}</span>${sign()}</button></li>`;
   };
-  return html`<nav id="admin-navigation" aria-label="Administration">${groups.map(({ title, id, pages: all }) => {
-    const levels = all.filter((page) => pages.includes(page)).map((page) => health.read(page).health);
-    const level = levels.includes('critical') ? 'critical' : levels.includes('attention') ? 'attention' : 'ok';
-    return html`<section aria-label=${title} ?hidden=${levels.length === 0} data-health=${level}>
+  return html`<nav id="admin-navigation" aria-label="Administration" data-tips="beside">${groups.map(
+    ({ title, id, pages: all }) => {
+      const levels = all.filter((page) => pages.includes(page)).map((page) => health.read(page).health);
+      const level = levels.includes('critical') ? 'critical' : levels.includes('attention') ? 'attention' : 'ok';
+      return html`<section aria-label=${title} ?hidden=${levels.length === 0} data-health=${level}>
       <h2><button type="button">${icon('open', 'xs')}${title}${sign()}</button></h2><ul id=${id}>${all.map(entry)}</ul></section>`;
-  })}</nav>`;
+    },
+  )}</nav>`;
 }
 
 /** Once it is drawn for the first time. Opens the group of a page. */
