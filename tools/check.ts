@@ -3,7 +3,11 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 
 const bin = (name: string) => join('node_modules/.bin', process.platform === 'win32' ? `${name}.cmd` : name);
-const typed = (project: string): [string, string[]] => [bin('tsc'), ['-p', project]];
+/** The second time, only what has changed is looked at. */
+const typed = (project: string): [string, string[]] => {
+  const known = join('.cache/types', `${project.replaceAll(/[./]/g, '_')}.json`);
+  return [bin('tsc'), ['-p', project, '--incremental', '--tsBuildInfoFile', known]];
+};
 const CHECKS: Readonly<Record<string, [string, string[]]>> = {
   'lint and format': [bin('biome'), ['ci', '--colors=off', '--error-on-warnings', '.']],
   imports: [process.execPath, ['tools/check-imports.ts']],
