@@ -1,13 +1,15 @@
 // All areas of the console: which page is drawn by whom. They load when somebody opens them.
 //
 // How an area is made:
-//   1. Its actions: `app/shared/console/<area>-actions.ts`, joined in `console-actions.ts`, and answered by
-//      `product-server/console/<area>.ts`. As soon as the right of its page exists, the server offers the page.
+//   1. Its actions: `app/shared/console/<area>-actions.ts`, joined in `console-actions.ts` (their names leave the list of
+//      `admin-actions.ts`), and answered by `product-server/console/`. As soon as the right of its page exists, the
+//      server offers the page.
 //   2. Its folder here, `<area>/`, with one module for each page that exports `open: Open` (see `page.ts`), and a line
 //      below. `accounts/users.ts` is the first one, and shows all of it.
 //      Where others call it by a name on the window, that name stands below, too.
 //   3. It draws from `blocks/`: the head of each module there shows its use, and `blocks/board.ts` has them all on one
-//      page. A block that is missing is made there, not in the area. Texts are plain German strings.
+//      page. A block that is missing is made there, not in the area. Texts are plain German strings. What no
+//      block has a style for stands in the area's own sheet, which `admin.css` imports.
 //   4. Its test opens the page behind a false host: `openConsole({ page, role, answers })` in `tests/console.ts`.
 // Nothing polls, patches or keeps typed words by itself: the shell loads again, `draw` draws everything each time, rows
 // have keys, and fields follow the server until somebody types.

@@ -24,6 +24,8 @@ import { attempt } from './attempt.ts';
 function open(page: Page, content: DialogContent): OpenDialog {
   const row = document.activeElement?.closest('.admin-view tr');
   const dialog = openDialog(content);
+  // Its answer came late.
+  if (page.signal.aborted) dialog.close();
   page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
   if (row) {
     row.ariaSelected = 'true';
