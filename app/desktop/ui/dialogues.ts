@@ -1,4 +1,4 @@
-// The dialogues of all subjects, in one piece: `ground/dialogues.ts` loads it when somebody opens the first of them.
+// The dialogues of all subjects, in one piece that loads once the window is there. `ground/dialogues.ts` opens them.
 export { openAppeal } from '../../page/account/appeal-dialog.ts';
 export { openSignIn } from './account/sign-in-dialog.ts';
 export { openYourAccount } from './account/your-account.ts';

@@ -150,6 +150,8 @@ async function boot(): Promise<void> {
   performance.mark('tivora-ui-ready');
   window.dispatchEvent(new Event('tivora-ready'));
   if (surface === 'main') await request('ui-ready');
+  // Now there is time for them, and whoever opens one doesn't wait.
+  requestIdleCallback(() => void import('./dialogues.ts').catch(() => {}));
 }
 
 // Before the page is ready: what waited for that comes at once.

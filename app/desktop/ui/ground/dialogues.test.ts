@@ -14,6 +14,9 @@ test('a dialogue opens once it has loaded: once, and for who clicked. Where it c
     await loaded;
     return route.fallback();
   });
+  // The page loads them by itself as soon as it has time.
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
   await page.click('#settings');
   await page.getByText('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.').waitFor();
 

@@ -1,5 +1,5 @@
-// The ways to the dialogues that load when somebody opens the first of them: the window is there sooner without them,
-// and no subject needs to know another one for its dialogue.
+// The ways to the dialogues that load after the window, or when somebody opens the first of them: the window is there
+// sooner without them, and no subject needs to know another one for its dialogue.
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { appState, ownerOf } from './state.ts';
