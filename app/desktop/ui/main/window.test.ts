@@ -4,6 +4,7 @@ import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import { catalogue } from '../../../shared/texts/catalog.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
 let alone: AlonePage;
 before(async () => {
@@ -173,6 +174,24 @@ test('a low window leaves its room to the messages, until somebody asks for the 
   await page.click('.numbers-button');
   await until(async () => (await shown('#community-summary'))?.includes('12'));
   await page.click('.numbers-button');
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
+test('whoever writes in one of two panes writes on there when the window leaves room for one', async () => {
+  const { page } = alone;
+  const showing = (left: PaneKind, right: PaneKind | null) =>
+    someState({ mainView: 'messages', workspace: { ...someState().workspace, slots: [left, right] } });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await alone.push(showing('websites', null));
+  // What somebody opened last would come in front otherwise.
+  await alone.push(showing('websites', 'inbox'));
+  await page.click('#message');
+  await page.keyboard.type('Ist das ');
+  await page.setViewportSize({ width: 800, height: 520 });
+  await page.locator('[data-pane=inbox]').waitFor({ state: 'hidden' });
+  await page.keyboard.type('wahr?');
+  assert.equal(await page.inputValue('#message'), 'Ist das wahr?');
+  await page.fill('#message', '');
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
