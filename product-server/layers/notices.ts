@@ -8,10 +8,11 @@ import { seconds } from '../seconds.ts';
 import type { Preferences } from './preferences.ts';
 
 const PAGE = 50;
-/** Older ones go. */
+/** Then the oldest go: first those of who caused more than a hundred, and pushes out nobody else's. */
 const MOST = 500;
-/** Then that sender's older ones go, and nobody else's. */
 const MOST_OF_ONE = 100;
+/** Dropping them costs as much as many notices: it happens once for so many. */
+const TIDIED_EVERY = 50;
 
 export interface Written {
   readonly content: string;
@@ -66,13 +67,10 @@ export function openNotices(
     `INSERT OR IGNORE INTO notices (id, account, kind, actor, content, conversation, about, created)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   );
+  const isFull = database.prepare(`SELECT 1 FROM notices WHERE account = ? LIMIT 1 OFFSET ${MOST + TIDIED_EVERY - 1}`);
   const tidy = database.prepare(
-    `DELETE FROM notices WHERE account = ?1 AND number <=
-      (SELECT number FROM notices WHERE account = ?1 ORDER BY number DESC LIMIT 1 OFFSET ${MOST})`,
-  );
-  const tidyOne = database.prepare(
-    `DELETE FROM notices WHERE account = ?1 AND actor = ?2 AND number <=
-      (SELECT number FROM notices WHERE account = ?1 AND actor = ?2 ORDER BY number DESC LIMIT 1 OFFSET ${MOST_OF_ONE})`,
+    `DELETE FROM notices WHERE number IN (SELECT number FROM notices WHERE account = ? ORDER BY
+      row_number() OVER (PARTITION BY actor ORDER BY number DESC) > ${MOST_OF_ONE}, number DESC LIMIT -1 OFFSET ${MOST})`,
   );
   const withdraw = database.prepare("DELETE FROM notices WHERE about = ? AND about <> ''");
   const list = database.prepare(
@@ -95,8 +93,7 @@ export function openNotices(
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
     const id = newId();
     insert.run(id, account, kind, actor, content, conversation, about, clock.now());
-    tidyOne.run(account, actor);
-    tidy.run(account);
+    if (isFull.get(account)) tidy.run(account);
   }
 
   return {

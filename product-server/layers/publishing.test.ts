@@ -67,10 +67,14 @@ test('who publishes without end pushes out nobody else’s notices, and has to w
     pass(60_000);
   }
   assert.equal(refused, 6);
-  const { items: latest } = await asMira('notifications');
-  const { items: last } = await asMira('notifications', { offset: 100 });
-  const names = (items: unknown) => (items as { username: string }[]).map(({ username }) => username);
-  assert.deepEqual([new Set(names(latest)), names(last)], [new Set(['Jonas']), ['Lena']]);
+  const names: string[] = [];
+  for (let more = true; more; ) {
+    const page = await asMira('notifications', { offset: names.length });
+    names.push(...(page.items as { username: string }[]).map(({ username }) => username));
+    more = page.more === true;
+  }
+  assert.ok(names.length < 600, `${names.length} notices were kept`);
+  assert.equal(names.at(-1), 'Lena');
 });
 
 test('a request is carried out once, for good and for all that came after it', async () => {

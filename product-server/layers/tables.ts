@@ -267,7 +267,4 @@ const STEPS: readonly string[] = [
     DELETE FROM layer_words WHERE comment = new.id AND new.author IS NULL;
     UPDATE layer_words SET words = small(new.body) WHERE comment = new.id;
   END;`,
-  // How many notices somebody caused at one account.
-  `DROP INDEX notices_by;
-  CREATE INDEX notices_by ON notices (actor, account);`,
 ];
