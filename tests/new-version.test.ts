@@ -57,7 +57,7 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   server.publish(app.release(2, 'fails'));
   await page.click('#updates');
   await status('ready');
-  await page.click('#updates-install');
+  await page.click('#updates');
   await until(() => app.installed(2));
   forgetBrowser(app.dataDir);
   void app.start();
