@@ -82,6 +82,14 @@ export class MessageStore {
     this.unread.delete(room);
   }
 
+  /** Only the messages up to this one are read. */
+  unreadSince(room: string, id: string): void {
+    const list = this.messages.get(room) ?? [];
+    const last = list.findIndex((message) => message.id === id);
+    const news = last < 0 ? 0 : list.slice(last + 1).filter((message) => this.isNews(message)).length;
+    if (news) this.unread.set(room, news);
+  }
+
   /** True when the message was there. Its id is remembered, so that a late copy isn't shown. */
   deleteMessage(room: string, id: string): boolean {
     if (!isLayerId(room) || !isServerId(id)) return false;

@@ -53,7 +53,12 @@ function open({ token = 'mira' } = {}) {
   const controller = createLayers(
     {
       config,
-      chat: { store, link, rooms: { catalogue: new Map(), selectedPage: null } } as unknown as Chat,
+      chat: {
+        store,
+        link,
+        rooms: { catalogue: new Map(), selectedPage: null },
+        isReading: () => false,
+      } as unknown as Chat,
       async ask(_asker, action) {
         asked.push(action);
         return { ok: true, ...(await answers[action.action]?.(action)) };
@@ -329,5 +334,15 @@ test('messages beside a layer are those of the room in scope', async () => {
   assert.equal(chat?.page.count, 3);
   call('layer-chat', { visible: true, scope: 'site' }, 'main');
   assert.equal(texts(controller.state('main').chat?.messages), '1234');
-  assert.equal(controller.state('main').chat?.siteUnread, 0, 'shown in front, it is read');
+  const unread = () => controller.state('main').chat?.siteUnread;
+  assert.equal(unread(), 0, 'shown in front, it is read');
+  const arrives = (id: string) => store.receive(message(site.id, id), controller.isReading(site.id));
+  arrives('5');
+  assert.equal(unread(), 0);
+  // The list has grown beyond the edge.
+  call('layer-chat', { visible: true, newest: false, since: '4' }, 'main');
+  arrives('6');
+  assert.equal(unread(), 2);
+  call('layer-chat', { visible: true, newest: true }, 'main');
+  assert.equal(unread(), 0);
 });

@@ -3,6 +3,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
+import type { Chat } from '../chat/chat-area.ts';
 import type { ChatLink } from '../chat/chat-link.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
@@ -10,7 +11,7 @@ import type { ActiveViews } from './layer-views.ts';
 
 export interface LayerMessageParts {
   readonly config: Pick<AppSettings, 'chatDisabled' | 'anonymous'>;
-  readonly chat: { readonly link: Pick<ChatLink, 'connected' | 'send'> };
+  readonly chat: { readonly link: Pick<ChatLink, 'connected' | 'send'> } & Pick<Chat, 'store' | 'isReading'>;
   readonly views: ActiveViews;
   refreshPresence(): void;
   push(): void;
@@ -40,9 +41,15 @@ export function createLayerMessages(
       check: unchecked,
       run(value, key) {
         const view = views.get(key);
-        const { visible, scope } = isRecord(value) ? value : {};
+        const { visible, newest, since, scope } = isRecord(value) ? value : {};
         view.chatShown = visible === true;
+        view.newestShown = newest !== false;
         if (scope === 'page' || scope === 'site') view.scope = scope;
+        const room = view.chats?.[view.scope].id ?? '';
+        // It came while the one before was read, and out of sight.
+        if (view.chatShown && !view.newestShown && typeof since === 'string' && !chat.isReading(room)) {
+          chat.store.unreadSince(room, since);
+        }
         views.markRead(key);
         parts.push();
         parts.refreshPresence();

@@ -17,6 +17,8 @@ export interface View {
   chats: PageChats | undefined;
   scope: 'page' | 'site';
   chatShown: boolean;
+  /** So is its newest line: without that, nothing there counts as read. */
+  newestShown: boolean;
   /** Counts what was asked for: only the newest changes the view. */
   generation: number;
 }
@@ -57,7 +59,8 @@ export function createLayerViews(parts: LayerViewParts): ActiveViews {
 
   const chatAllowed = ({ chats }: View) =>
     chats !== undefined && !config.paused && !config.chatDisabled && parts.pageAllowed(chats.page.url);
-  const shownRoom = ({ chats, scope, chatShown }: View) => (chatShown ? chats?.[scope].id : undefined);
+  const shownRoom = ({ chats, scope, chatShown, newestShown }: View) =>
+    chatShown && newestShown ? chats?.[scope].id : undefined;
   const isRead = (key: WindowKey) => parts.isViewVisible(key) && isInFront(parts.windowOf(key));
   const rooms = () =>
     [...views.values()].flatMap((view) => (view.chats && chatAllowed(view) ? [view.chats.page, view.chats.site] : []));
@@ -72,6 +75,7 @@ export function createLayerViews(parts: LayerViewParts): ActiveViews {
         chats: undefined,
         scope: 'page',
         chatShown: false,
+        newestShown: false,
         generation: 0,
       };
       views.set(key, view);

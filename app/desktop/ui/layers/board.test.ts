@@ -9,6 +9,7 @@ import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
+import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
 
@@ -502,6 +503,44 @@ test('on a wide board, what is said in the chat stays within its part', async ()
   assert.ok(around && inside);
   assert.ok(inside.x >= around.x && inside.x + inside.width <= around.x + around.width);
   await alone.page.setViewportSize({ width: 1440, height: 900 });
+});
+
+test('a line of the chat that comes below the edge isn’t read before somebody scrolls there', async () => {
+  const room = { id: 'a'.repeat(64), url: LAYER.url, host: 'hoehenweg.example', count: 2, words: true };
+  const chat = (lines: number): LayerChatState => ({
+    scope: 'page',
+    connected: true,
+    page: { ...room, scope: 'page', siteId: 'b'.repeat(64) },
+    site: { ...room, scope: 'site' },
+    siteMessages: [],
+    siteUnread: 0,
+    messages: Array.from({ length: lines }, (_, line) => ({
+      id: id(line),
+      room: room.id,
+      sender: `${line}`,
+      name: 'Jo',
+      text: 'Ist da noch wer?',
+      at: Date.now(),
+    })),
+  });
+  const say = (lines: number) => at({ embeddedLayer: { ...at().embeddedLayer, chat: chat(lines) } });
+  const told = () =>
+    alone.asked.flatMap(([, value]) => {
+      const { action, value: seen } = (value ?? {}) as {
+        action?: string;
+        value?: { newest?: boolean; since?: string };
+      };
+      return action === 'layer-chat' ? [seen] : [];
+    });
+  await open(say(2));
+  const last = frame.locator('#sl-live-messages .msg').last();
+  await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
+  await until(() => told().at(-1)?.newest);
+  await alone.push(say(4));
+  await until(() => told().at(-1)?.newest === false);
+  assert.equal(told().at(-1)?.since, id(1));
+  await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
+  await until(() => told().at(-1)?.newest);
 });
 
 test('people are asked for together, and a picture that is shown never loads again', async () => {

@@ -17,11 +17,9 @@ import { drafts } from '../ground/drafts.ts';
 import { appState } from '../ground/state.ts';
 import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
+import { watchChat } from './chat-in-view.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
-
-/** So much of the list has to be seen before it counts as read. */
-const IN_VIEW = 0.3;
 
 let guests: Guests | undefined;
 let redrawShown = () => {};
@@ -35,23 +33,13 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
   redrawShown = redraw;
   const known = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;
-  let visible = false;
-  let observed: Element | undefined;
 
-  const show = async (scope?: 'page' | 'site') => {
-    const reply = await request('layer-chat', { visible, ...(scope ? { scope } : {}) }).catch(() => ({ ok: false }));
+  const show = async (scope?: 'page' | 'site', since?: string) => {
+    const { visible, newest } = inView.seen;
+    const reply = await request('layer-chat', { visible, newest, scope, since }).catch(() => ({ ok: false }));
     if (!reply.ok && !signal.aborted) say(t('Bitte erneut versuchen.'), 'bad');
   };
-  const observer = new IntersectionObserver(
-    ([entry]) => {
-      const seen = (entry?.intersectionRatio ?? 0) >= IN_VIEW;
-      if (seen === visible || signal.aborted) return;
-      visible = seen;
-      void show();
-    },
-    { threshold: [0, IN_VIEW] },
-  );
-  signal.addEventListener('abort', () => observer.disconnect());
+  const inView = watchChat((seen) => show(undefined, seen.since), signal);
 
   const list = createMessageList({
     id: 'sl-live-messages',
@@ -108,7 +96,7 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
             { value: 'site', label: names.site },
           ],
           chosen: scope,
-          choose: show,
+          choose: (scope) => show(scope),
         })}
         <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : t('offline')}</p>
         ${list.draw({ place: room.id, messages, revision: known.revision })}
@@ -127,11 +115,7 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
       composer.settle();
       list.settle();
       checkSharedFocus();
-      const element = document.getElementById('sl-live-messages') ?? undefined;
-      if (element === observed) return;
-      if (observed) observer.unobserve(observed);
-      observed = element;
-      if (element) observer.observe(element);
+      inView.settle(document.getElementById('sl-live-messages') ?? undefined);
     },
   };
 }

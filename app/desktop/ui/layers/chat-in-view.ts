@@ -1,0 +1,56 @@
+// What somebody sees of the chat on the board. Enough of its list may be in view while the newest line lies below the
+// edge: that one isn't read yet.
+
+/** So much of the list has to be seen before it counts as read. */
+const IN_VIEW = 0.3;
+/** Pixels of a long message, which may never be in view as a whole. */
+const BEGUN = 32;
+
+export interface SeenOfChat {
+  readonly visible: boolean;
+  readonly newest: boolean;
+  /** The last line that was in view as the newest one: what came after it isn't read. */
+  readonly since?: string | undefined;
+}
+
+export function watchChat(changed: (seen: SeenOfChat) => unknown, signal: AbortSignal) {
+  let list: Element | undefined;
+  let line: HTMLElement | undefined;
+  let seen: SeenOfChat = { visible: false, newest: true };
+  let since: string | undefined;
+
+  const observer = new IntersectionObserver(
+    (entries) => {
+      if (signal.aborted) return;
+      let { visible, newest } = seen;
+      // Several looks may come at once: the last one counts.
+      for (const { target, intersectionRatio: share, intersectionRect: part } of entries) {
+        if (target === list) visible = share >= IN_VIEW;
+        else if (target === line) newest = share >= 0.5 || part.height >= BEGUN;
+      }
+      if (newest) since = line?.dataset.shareId;
+      if (visible === seen.visible && newest === seen.newest) return;
+      seen = { visible, newest };
+      changed({ ...seen, since });
+    },
+    { threshold: Array.from({ length: 11 }, (_, tenths) => tenths / 10) },
+  );
+  signal.addEventListener('abort', () => observer.disconnect());
+
+  function follow<Target extends Element>(before: Target | undefined, next: Target | undefined): Target | undefined {
+    if (before === next) return next;
+    if (before) observer.unobserve(before);
+    if (next) observer.observe(next);
+    return next;
+  }
+  return {
+    get seen() {
+      return seen;
+    },
+    /** After drawing: its element and its lines may be new ones. */
+    settle(next: Element | undefined): void {
+      list = follow(list, next);
+      line = follow(line, [...(next?.querySelectorAll<HTMLElement>('.msg') ?? [])].at(-1));
+    },
+  };
+}
