@@ -16,6 +16,7 @@ import { openPrivateWindow } from './private-window.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { servePages } from './serving.ts';
 import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
+import { openSiteWindow } from './site-window.ts';
 import { clearSites } from './view-browser.ts';
 
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
@@ -43,6 +44,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   let lastWindow = 0;
   /** Windows are born one after another: only so is it clear which new window belongs to which page. */
   let births: Promise<unknown> = Promise.resolve();
+  function inTurn<Window>(bear: () => Promise<Window>): Promise<Window> {
+    const birth = births.then(bear);
+    births = birth.catch(() => {});
+    return birth;
+  }
   let questions: Questions | undefined;
 
   const takeFocus = (focused: ChromiumWindow) => {
@@ -119,6 +125,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     else starter = openAppWindow(launched.program, launched.folder, url, incognito);
     return born;
   }
+
+  const bearPrivate = (url: string, context: string | undefined) => openWindow(url, true, context);
 
   async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
     const url = new URL(wanted.path, ORIGIN).href;
@@ -209,19 +217,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     headless,
     can: { hide: native || headless ? 'full' : 'minimise' },
     handle: (channel, answer) => void handlers.set(channel, answer),
-    open(wanted) {
-      const birth = births.then(() => bear(wanted));
-      births = birth.catch(() => {});
-      return birth;
-    },
-    openPrivate(over, wanted) {
-      const bear = (url: string, context: string | undefined) => openWindow(url, true, context);
-      const birth = births.then(() =>
-        openPrivateWindow({ devtools, bear, over: headless ? undefined : pages.ours(over) }, wanted),
-      );
-      births = birth.catch(() => {});
-      return birth;
-    },
+    open: (wanted) => inTurn(() => bear(wanted)),
+    openPrivate: (over, wanted) =>
+      inTurn(() =>
+        openPrivateWindow({ devtools, bear: bearPrivate, over: headless ? undefined : pages.ours(over) }, wanted),
+      ),
+    openSite: (wanted) =>
+      openSiteWindow({ devtools, headless, dialogs, inTurn, bear: bearPrivate, screens: screensOf }, wanted),
     async screens() {
       const session = pages.session();
       if (session === undefined) throw new Error('No window is open');

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { Events } from './events.ts';
 import { createQuestions } from './questions.ts';
 import { RecordedPrivateWindow } from './recorded-private.ts';
+import { RecordedSiteWindow } from './recorded-site.ts';
 import { RecordedView } from './recorded-view.ts';
 import type {
   Caller,
@@ -154,6 +155,7 @@ export class RecordedWindow implements ShellWindow {
 export interface RecordingShell extends Shell {
   readonly windows: readonly RecordedWindow[];
   readonly privateWindows: readonly RecordedPrivateWindow[];
+  readonly sites: readonly RecordedSiteWindow[];
   /** Makes a request as the window's page would. */
   call(window: ShellWindow, channel: string, value?: unknown, from?: Partial<Caller>): Promise<unknown>;
   /** The browser dies, and takes its windows along. */
@@ -174,6 +176,7 @@ const SCREENS: readonly Screen[] = [
 export function createRecordingShell(): RecordingShell {
   const windows: RecordedWindow[] = [];
   const privateWindows: RecordedPrivateWindow[] = [];
+  const sites: RecordedSiteWindow[] = [];
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
   let pointer: Point | undefined;
@@ -186,6 +189,12 @@ export function createRecordingShell(): RecordingShell {
     can: { hide: 'full' },
     windows,
     privateWindows,
+    sites,
+    async openSite(options) {
+      const site = new RecordedSiteWindow(options);
+      sites.push(site);
+      return site;
+    },
     async openPrivate(_, options) {
       const window = new RecordedPrivateWindow(options);
       privateWindows.push(window);
@@ -205,7 +214,7 @@ export function createRecordingShell(): RecordingShell {
     },
     on: (event, listener) => events.on(event, listener),
     async quit() {
-      for (const window of windows) await window.close();
+      for (const window of [...windows, ...sites]) await window.close();
       events.emit('gone', 'closed');
     },
     async call(window, channel, value, from = {}) {
@@ -215,7 +224,7 @@ export function createRecordingShell(): RecordingShell {
     },
     crash() {
       events.emit('gone', 'crashed');
-      for (const window of windows) void window.close();
+      for (const window of [...windows, ...sites]) void window.close();
     },
   };
   // Tests press the buttons in the question's own window.

@@ -5,6 +5,7 @@ import type { HostMapping } from '../network/host-mapping.ts';
 import type { Browser } from './launch.ts';
 import type { PrivateOptions, PrivateWindow } from './private-window.ts';
 import type { Box } from './questions.ts';
+import type { SiteOptions, SiteWindow } from './site-window.ts';
 import type { ViewOptions, WebView } from './view.ts';
 
 /** Ends a subscription. */
@@ -208,6 +209,7 @@ export interface Shell {
   ask(over: ShellWindow | undefined, question: Box): Promise<number>;
   /** Over one of ours; hidden at first. */
   openPrivate(over: ShellWindow, options: PrivateOptions): Promise<PrivateWindow>;
+  openSite(options: SiteOptions): Promise<SiteWindow>;
   /** Only while a window is open. */
   screens(): Promise<readonly Screen[]>;
   /** Where the pointer is on the screens, as the system tells it. Nothing without a screen. */

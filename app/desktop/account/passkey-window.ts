@@ -1,7 +1,8 @@
 // Passkeys work on the product's own web host alone: for them the app opens its account page in a private window, which
 // shows the passkey's button and nothing else. The page may load what it needs for that, and nothing from anywhere else.
-import type { PageRequest } from '../../../platform/shell/private-window.ts';
+
 import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
+import type { PageRequest } from '../../../platform/shell/web-page.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';

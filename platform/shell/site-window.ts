@@ -1,0 +1,134 @@
+// A web site in a window like the app's own, with a storage of its own: nobody else is signed in there, and it ends with
+// the window. Its pages may save files, and open others of the site beside it, which share its storage and close with it.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import { Events } from './events.ts';
+import type { FileDialogs } from './file-dialogs.ts';
+import type { Born } from './newcomer.ts';
+import type { Off, Screen, WindowOptions } from './shell.ts';
+import { type Allowed, holdWebPage, type WebPage } from './web-page.ts';
+import { WindowPlace } from './window-place.ts';
+
+export interface SiteOptions extends Allowed, Required<Pick<WindowOptions, 'place' | 'minSize'>> {}
+
+export type SiteEvent =
+  | 'closed'
+  /** A page of the site is there, for the first time or in place of another. */
+  | 'navigated'
+  /** What its page saved as a file is there, or was given up. */
+  | 'saved';
+
+export interface SiteWindow {
+  readonly closed: boolean;
+  /** Comes back once all is loaded. With a form, it is what the page is sent. */
+  load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
+  focus(): Promise<void>;
+  /** As its page would, by a link to a file. */
+  save(url: string): Promise<void>;
+  openBeside(): Promise<SiteWindow>;
+  /** Links with a new target, `window.open`, addresses that it may not go to: always refused, only reported. */
+  onOpenRequest(listener: (url: string) => void): void;
+  close(): Promise<void>;
+  on(event: SiteEvent, listener: () => void): Off;
+}
+
+/** Until its page comes. The browser must know it from all others. */
+const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=color-scheme%20content=dark>';
+
+export interface SiteParts {
+  readonly devtools: DevTools;
+  readonly headless: boolean;
+  readonly dialogs: FileDialogs;
+  /** Windows are born one after another. */
+  inTurn<Window>(bear: () => Promise<Window>): Promise<Window>;
+  bear(url: string, context: string | undefined): Promise<Born>;
+  screens(session: string): Promise<readonly Screen[]>;
+}
+
+const SAVE = (url: string) =>
+  `Object.assign(document.createElement('a'), { href: ${JSON.stringify(url)}, download: '' }).click()`;
+
+export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Promise<SiteWindow> {
+  const { devtools, headless, dialogs, inTurn } = parts;
+  // With a screen, the browser keeps all private windows apart from the others by itself.
+  const context = headless ? (await devtools.send('Target.createBrowserContext')).browserContextId : undefined;
+  if (context) await dialogs.saveDownloads?.(devtools, context);
+  const site = await inTurn(() => furnish());
+  site.on('closed', () => {
+    if (context) devtools.send('Target.disposeBrowserContext', { browserContextId: context }).catch(() => {});
+  });
+  return site;
+
+  async function furnish(): Promise<SiteWindow> {
+    const born = await parts.bear(BLANK, context);
+    const { target: targetId, session, native } = born;
+    const events = new Events<SiteEvent>();
+    const beside = new Set<SiteWindow>();
+    let opens = (_url: string) => {};
+    const page: WebPage = holdWebPage(devtools, born, options, (url) => opens(url));
+    const { command, hear } = page;
+    page.on('closed', () => {
+      for (const other of beside) void other.close();
+      events.emit('closed');
+    });
+    hear('Page.windowOpen', ({ url }) => opens(url));
+    hear('Page.frameRequestedNavigation', ({ url, disposition }) => {
+      // A click with Ctrl, Shift or the wheel.
+      if (disposition !== 'currentTab') opens(url);
+    });
+    hear('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId && !frame.unreachableUrl && frame.url !== BLANK) events.emit('navigated');
+    });
+    hear('Page.downloadProgress', ({ state }) => state !== 'inProgress' && events.emit('saved'));
+
+    const [{ windowId, bounds }, screens] = await Promise.all([
+      devtools.send('Browser.getWindowForTarget', { targetId }) as Promise<Message>,
+      parts.screens(session),
+      native?.hide(),
+    ]);
+    const place = new WindowPlace(
+      { devtools, windowId, born: bounds, minSize: options.minSize, headless, isPressed: () => false },
+      () => !page.closed,
+      () => {},
+    );
+    hear('Page.frameResized', () => void place.changed().catch(() => {}));
+    await Promise.all([place.setBounds(options.place(screens)), page.begin()]);
+    void command('Runtime.runIfWaitingForDebugger').catch(() => {});
+    await native?.show();
+
+    return {
+      get closed() {
+        return page.closed;
+      },
+      on: (event, listener) => events.on(event, listener),
+      onOpenRequest(listener) {
+        opens = listener;
+      },
+      async load(url, form) {
+        await page.load(url, form);
+        // Nothing leads back to where it had no page yet.
+        await command('Page.resetNavigationHistory');
+      },
+      async focus() {
+        if (place.state === 'minimised') await place.become(place.returnsTo);
+        await devtools.send('Target.activateTarget', { targetId });
+      },
+      async save(url) {
+        const { exceptionDetails } = await command('Runtime.evaluate', { expression: SAVE(url), userGesture: true });
+        if (exceptionDetails) throw new Error('The page could not save the file');
+      },
+      async openBeside() {
+        const other = await inTurn(furnish);
+        beside.add(other);
+        other.on('closed', () => beside.delete(other));
+        // It may have come too late.
+        if (page.closed) await other.close();
+        return other;
+      },
+      async close() {
+        // While something is being downloaded, the browser keeps the last of these windows, without a page.
+        if (!page.closed) await native?.hide().catch(() => {});
+        await page.close();
+      },
+    };
+  }
+}

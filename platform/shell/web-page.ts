@@ -1,0 +1,155 @@
+// A page of the web in a window of ours: neither our preload nor our bridge gets in, and it loads what it is allowed.
+import type { DevTools, Message } from './devtools-pipe.ts';
+import { Events } from './events.ts';
+import type { Born } from './newcomer.ts';
+import type { Off } from './shell.ts';
+
+export interface PageRequest {
+  readonly url: string;
+  readonly method: string;
+  /** As the browser names it: "Document", "Script", "Image" … */
+  readonly kind: string;
+}
+
+export interface Allowed {
+  /** All else is refused before it leaves the window. */
+  allows(request: PageRequest): boolean;
+  /** A content security policy beside the page's own: for sockets and workers, of which nobody asks `allows`. */
+  readonly policy: string;
+}
+
+export interface WebPage {
+  readonly closed: boolean;
+  command(method: string, params?: Message): Promise<Message>;
+  /** Until it closes. */
+  hear(method: string, react: (params: Message) => void): void;
+  /** What comes before its first document. */
+  begin(): Promise<unknown>;
+  /** Comes back once all is loaded, or was saved as a file. With a form, it is what the page is sent. */
+  load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
+  close(): Promise<void>;
+  on(event: 'closed' | 'crashed', listener: () => void): Off;
+}
+
+const DRAWS = /html|xml/;
+
+/** Other pages have nothing that a policy could hold, and files or a way to elsewhere no text to read. */
+function isDocument(status: number, headers: readonly { readonly name: string; readonly value: string }[]): boolean {
+  const header = (wanted: string) => headers.find(({ name }) => name.toLowerCase() === wanted)?.value;
+  const isFile = /^\s*attachment/i.test(header('content-disposition') ?? '');
+  return !(status >= 300 && status < 400) && !isFile && DRAWS.test(header('content-type') ?? 'html');
+}
+
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+
+export function holdWebPage(
+  devtools: DevTools,
+  { target: targetId, session }: Pick<Born, 'target' | 'session'>,
+  { allows, policy }: Allowed,
+  /** A link that somebody followed, and that the page may not follow. */
+  refused: (url: string) => void = () => {},
+): WebPage {
+  const events = new Events<'closed' | 'crashed'>();
+  const command = (method: string, params: Message = {}) => devtools.send(method, params, session);
+  const ends: Off[] = [];
+  const hear = (method: string, react: (params: Message) => void) =>
+    void ends.push(devtools.on(method, (params, from) => from === session && react(params)));
+  let closed = false;
+  let posted: { readonly url: string; readonly body: string } | undefined;
+
+  const ended = () => {
+    if (closed) return;
+    closed = true;
+    for (const end of ends) end();
+    events.emit('closed');
+  };
+  ends.push(
+    devtools.on('Target.targetDestroyed', (gone) => gone.targetId === targetId && ended()),
+    devtools.on('Target.targetCrashed', (gone) => gone.targetId === targetId && events.emit('crashed')),
+  );
+  void devtools.closed.then(ended);
+
+  async function judge({ requestId, responseStatusCode, responseHeaders = [] }: Message) {
+    if (!isDocument(responseStatusCode, responseHeaders)) return command('Fetch.continueResponse', { requestId });
+    // The browser reads a policy only from an answer that is given anew.
+    const { body, base64Encoded } = await command('Fetch.getResponseBody', { requestId });
+    return command('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: [...responseHeaders, { name: 'Content-Security-Policy', value: policy }],
+      body: base64Encoded ? body : base64(body),
+    });
+  }
+  async function decide(paused: Message) {
+    const { requestId, request, resourceType, frameId, redirectedRequestId } = paused;
+    if (paused.responseStatusCode) return judge(paused);
+    const { url, method, headers } = request;
+    if (!allows({ url, method, kind: resourceType })) {
+      if (resourceType === 'Document' && frameId === targetId && !redirectedRequestId) refused(url);
+      // Any other reason would put an error in the page's place.
+      return command('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    }
+    const form = posted?.url === url ? posted : undefined;
+    if (form) posted = undefined;
+    return command('Fetch.continueRequest', {
+      requestId,
+      interceptResponse: resourceType === 'Document',
+      ...(form && {
+        method: 'POST',
+        postData: base64(form.body),
+        headers: Object.entries({ ...headers, 'Content-Type': 'application/x-www-form-urlencoded' }).map(
+          ([name, value]) => ({ name, value }),
+        ),
+      }),
+    });
+  }
+  hear('Fetch.requestPaused', (paused) => void decide(paused).catch(() => {}));
+  // No page holds its window open, or asks anything in the browser's name.
+  hear('Page.javascriptDialogOpening', ({ type }) => {
+    command('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
+  });
+
+  /** The document that is there completely, and who waits for one. */
+  let complete = '';
+  let look = () => {};
+  hear('Page.lifecycleEvent', ({ name, loaderId, frameId }) => {
+    if (name !== 'load' || frameId !== targetId) return;
+    complete = loaderId;
+    look();
+  });
+  const loaded = (document: string) =>
+    new Promise<void>((done, fail) => {
+      look = () => complete === document && done();
+      look();
+      events.on('closed', () => fail(new Error('The window is closed')));
+    });
+
+  return {
+    get closed() {
+      return closed;
+    },
+    command,
+    hear,
+    on: (event, listener) => events.on(event, listener),
+    begin: () =>
+      Promise.all([
+        command('Page.enable'),
+        command('Page.setLifecycleEventsEnabled', { enabled: true }),
+        command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+      ]),
+    async load(url, form) {
+      // Not by a page that sends it: nothing of it stands in an address, or in what the browser remembers.
+      posted = form && { url, body: String(new URLSearchParams(form)) };
+      const { errorText, loaderId, isDownload } = await command('Page.navigate', { url });
+      if (isDownload) return;
+      if (errorText) throw new Error(`The page could not be loaded: ${errorText}`);
+      await loaded(loaderId);
+    },
+    async close() {
+      if (closed) return;
+      const gone = new Promise<void>((done) => events.on('closed', done));
+      await devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+      await gone;
+    },
+  };
+}
