@@ -8,6 +8,7 @@ import type { Text } from '../app/shared/texts/sources.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
 import type { AddressService } from './account/address-answers.ts';
+import type { Proofs } from './account/proofs.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
@@ -85,6 +86,8 @@ export interface Ground {
   readonly folder: string;
   readonly clock: Clock;
   readonly accounts: Accounts;
+  /** Whoever has to show again that it is them. All wrong passwords of an account count together. */
+  readonly proofs: Proofs;
   /** Nobody is asked for addresses without one. */
   readonly addresses?: AddressService | undefined;
   /** Answers questions about Tivora; without one, the server looks them up in the guide. */

@@ -1,5 +1,6 @@
 // What every group of actions stands on: the stores, in the order in which they need each other.
 import { openAccounts } from './account/accounts.ts';
+import { createProofs } from './account/proofs.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
@@ -37,6 +38,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     layers,
     people,
     levels: openLevelStore({ ...known, people }),
+    proofs: createProofs(known),
     operators,
     roleOf: (member) => operators.rightsOf(member).role,
     settings: openSettings(known),

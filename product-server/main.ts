@@ -1,4 +1,5 @@
 // Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
+// `--reset-factor NAME` lets in an operator who has lost all that unlocks the console: they set it up anew.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -13,6 +14,7 @@ const { values } = parseArgs({
     data: { type: 'string' },
     port: { type: 'string' },
     role: { type: 'string', multiple: true },
+    'reset-factor': { type: 'string', multiple: true },
   },
 });
 if (!values.data) {
@@ -23,6 +25,7 @@ const server = await startProductServer({
   dataDir: values.data,
   port: Number(values.port ?? 0),
   roles: values.role ?? [],
+  resetFactors: values['reset-factor'] ?? [],
   pages: 'build/web',
   onMail: printMail,
 }).catch(endWithout);

@@ -16,6 +16,7 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
+import type { Operators } from './console/operators.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
@@ -65,6 +66,7 @@ export interface ProductServer {
   readonly layers: LayerStore;
   readonly levels: LevelStore;
   readonly membership: MembershipStore;
+  readonly operators: Operators;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   close(): Promise<void>;
 }
@@ -72,6 +74,8 @@ export interface ProductServer {
 interface Options {
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
+  /** Names of operators who have lost all that unlocks the console: they set it up anew. */
+  readonly resetFactors?: readonly string[];
   readonly dataDir: string;
   readonly port?: number;
   /**
@@ -116,7 +120,9 @@ export async function startProductServer(options: Options): Promise<ProductServe
       },
       options.roles,
     );
-    return { ground, endpoints: ENDPOINTS.map((open) => open(ground)) };
+    const endpoints = ENDPOINTS.map((open) => open(ground));
+    for (const name of options.resetFactors ?? []) ground.operators.resetFactor(name);
+    return { ground, endpoints };
   });
   storage.ready();
   const faults = new Map<string, Fault>();
@@ -195,6 +201,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     layers: ground.layers,
     levels: ground.levels,
     membership: ground.membership,
+    operators: ground.operators,
     mailbox,
     publish: releases.publish,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),

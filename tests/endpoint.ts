@@ -1,4 +1,5 @@
-// One endpoint of the product server alone, with a clock that waits for nobody.
+// One endpoint of the product server alone, with a clock that waits for nobody. Operators whose role doesn't come from
+// `roles` need a second factor: `giveFactor` in `second-factor.ts`.
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';

@@ -26,8 +26,8 @@ interface PublicTrait extends Common {
 /** Only whom the right was given that the row itself describes. What isn't `again` is written into the log. */
 interface OperatorTrait extends Common, Right {
   readonly for: 'operator';
-  /** Answered also while the second factor is due. */
-  readonly locked?: true;
+  /** Answered also while the second factor is due: always, or by what is sent and whether there is one yet. */
+  readonly locked?: true | ((fields: Readonly<Record<string, unknown>>, isSetUp: boolean) => boolean);
 }
 
 export type Trait = PublicTrait | OperatorTrait;

@@ -16,7 +16,6 @@ import { invitationAnswers } from './invitations.ts';
 import { moderatorApplicationAnswers } from './moderator-application.ts';
 import { ownAccountAnswers } from './own-account.ts';
 import { passkeyAnswers } from './passkeys.ts';
-import { createProofs } from './proofs.ts';
 import { signInAnswers } from './sign-in.ts';
 
 export type AccountAnswers = Answers<AccountActions, typeof ACCOUNT_ACTIONS>;
@@ -26,19 +25,18 @@ const MAILS = { fromOne: 10, fromAll: 50 };
 const HOUR = 3_600_000;
 
 export const openAccount: OpenEndpoint = (ground) => {
-  const proofs = createProofs(ground);
   const mails = createOwnersLimit(ground.clock, MAILS, HOUR);
   const answers = {
-    ...signInAnswers(ground, proofs, mails),
-    ...ownAccountAnswers(ground, proofs, mails),
+    ...signInAnswers(ground, mails),
+    ...ownAccountAnswers(ground, mails),
     ...invitationAnswers(ground),
     ...moderatorApplicationAnswers(ground),
     ...addressAnswers(ground),
     ...institutionAnswers(ground),
     ...membershipAnswers(ground),
-    ...handOffAnswers(ground, proofs),
-    ...passkeyAnswers(ground, proofs),
-    ...appealAnswers(ground, proofs),
+    ...handOffAnswers(ground),
+    ...passkeyAnswers(ground),
+    ...appealAnswers(ground),
   };
   const answer = answerActions(ACCOUNT_ACTIONS, answers, ground);
   const help = openHelp(ground);

@@ -11,7 +11,6 @@ import { rowsThatFit } from '../rows-that-fit.ts';
 import { seconds } from '../seconds.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
-import type { Proofs } from './proofs.ts';
 import { password } from './shapes.ts';
 
 const MOST_A_DAY = 5;
@@ -27,10 +26,13 @@ const STEPS = [
 
 const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
 
-export function appealAnswers(
-  { accounts, clock, database, restrictions }: Ground,
-  proofs: Proofs,
-): Pick<AccountAnswers, keyof AppealActions> {
+export function appealAnswers({
+  accounts,
+  clock,
+  database,
+  proofs,
+  restrictions,
+}: Ground): Pick<AccountAnswers, keyof AppealActions> {
   growTables(database, 'appeals', STEPS);
   const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');

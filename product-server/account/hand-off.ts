@@ -8,7 +8,6 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { shortLived } from '../short-lived.ts';
 import { type Account, hashOf } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
-import type { Proofs } from './proofs.ts';
 import { challenge, requestId } from './shapes.ts';
 
 interface Asked {
@@ -31,10 +30,11 @@ const proves = (verifier: string, challenge: string) =>
 
 const ended = () => new Refused('Die Anmeldung ist abgelaufen. Bitte öffne sie erneut.', 410);
 
-export function handOffAnswers(
-  { accounts, clock }: Pick<Ground, 'accounts' | 'clock'>,
-  proofs: Proofs,
-): Pick<AccountAnswers, keyof HandOffActions> {
+export function handOffAnswers({
+  accounts,
+  clock,
+  proofs,
+}: Pick<Ground, 'accounts' | 'clock' | 'proofs'>): Pick<AccountAnswers, keyof HandOffActions> {
   const asked = shortLived<Asked>(clock, HAND_OFF_EXPIRES * 1000);
   const tickets = shortLived<Ticket>(clock, TICKET_LIFETIME);
   return {

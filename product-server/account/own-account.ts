@@ -9,7 +9,6 @@ import { authenticatorUri, newSecret, stepOf } from './authenticator.ts';
 import { createCodes, wrongCode } from './codes.ts';
 import { knownAddressLetter, newAddressLetter, oldAddressLetter } from './letters.ts';
 import { sealPassword } from './passwords.ts';
-import type { Proofs } from './proofs.ts';
 import { code, email, password, passwordTwice, profile, requestId, sameTwice } from './shapes.ts';
 
 type OwnAnswers = Pick<
@@ -29,7 +28,7 @@ type OwnAnswers = Pick<
 
 const BEGUN = 600_000;
 
-export function ownAccountAnswers({ accounts, clock, mail }: Ground, proofs: Proofs, mails: OwnersLimit): OwnAnswers {
+export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mails: OwnersLimit): OwnAnswers {
   /** Each takes two codes, one from the old address and one from the new. */
   const newAddresses = createCodes<{ readonly id: string; readonly email: string }>(clock, mails);
   const begun = shortLived<string>(clock, BEGUN);

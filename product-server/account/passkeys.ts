@@ -1,16 +1,13 @@
 // Signing in with a passkey: the device is one proof, and that its owner unlocked it the other.
-import { randomBytes } from 'node:crypto';
-import { exactOptional, nullable, object, string } from 'valibot';
-import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
-import type { PasskeyActions, PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
+import { object, string } from 'valibot';
+import type { PasskeyActions } from '../../app/shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import { shortLived } from '../short-lived.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from './passkey-proofs.ts';
-import type { Proofs } from './proofs.ts';
+import { createPasskeyQuestions, namedPasskey, passkeyAnswer } from './passkey-questions.ts';
 import { password } from './shapes.ts';
 
 /** Of one account. */
@@ -24,25 +21,12 @@ const STEPS = [
   CREATE INDEX passkeys_of ON passkeys (account, created);`,
 ];
 
-const answer = object({
-  challengeToken: string(),
-  credential: object({
-    id: string(),
-    type: string(),
-    response: object({
-      clientDataJSON: string(),
-      attestationObject: exactOptional(string()),
-      authenticatorData: exactOptional(string()),
-      signature: exactOptional(string()),
-      userHandle: exactOptional(nullable(string())),
-    }),
-  }),
-});
-
-export function passkeyAnswers(
-  { accounts, clock, database }: Ground,
-  proofs: Proofs,
-): Pick<AccountAnswers, keyof PasskeyActions> {
+export function passkeyAnswers({
+  accounts,
+  clock,
+  database,
+  proofs,
+}: Ground): Pick<AccountAnswers, keyof PasskeyActions> {
   growTables(database, 'passkeys', STEPS);
   const all = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT account, key, counter FROM passkeys WHERE id = ?');
@@ -50,20 +34,8 @@ export function passkeyAnswers(
   const use = database.prepare('UPDATE passkeys SET counter = ?, used = ? WHERE id = ?');
   const remove = database.prepare('DELETE FROM passkeys WHERE id = ? AND account = ?');
 
-  /** Each counts once. The account is that of who adds a passkey; nobody's for who signs in. */
-  const asked = shortLived<{ readonly challenge: string; readonly account: string }>(clock, HAND_OFF_EXPIRES * 1000);
-  function ask(account: string, options: object): PasskeyQuestion {
-    const [challenge, challengeToken] = [randomBytes(32).toString('base64url'), randomBytes(32).toString('hex')];
-    asked.set(challengeToken, { challenge, account });
-    return { challengeToken, publicKey: { challenge, timeout: HAND_OFF_EXPIRES * 1000, ...options } };
-  }
-  function answered(challengeToken: string, account: string): string {
-    const question = asked.get(challengeToken);
-    asked.delete(challengeToken);
-    if (question?.account !== account) throw wrongPasskey();
-    return question.challenge;
-  }
-  const named = (id: unknown) => ({ type: 'public-key', id });
+  /** Whom: the account that adds a passkey, and nobody where somebody signs in. */
+  const { ask, answered } = createPasskeyQuestions(clock);
 
   return {
     'passkey-login-options': {
@@ -71,7 +43,7 @@ export function passkeyAnswers(
       run: () => ask('', { rpId: PRODUCT_HOST, allowCredentials: [], userVerification: 'required' }),
     },
     'passkey-login-verify': {
-      takes: answer,
+      takes: passkeyAnswer,
       run({ challengeToken, credential }) {
         const challenge = answered(challengeToken, '');
         const known = find.get(credential.id) as { account: string; key: string; counter: number } | undefined;
@@ -92,14 +64,14 @@ export function passkeyAnswers(
           rp: { id: PRODUCT_HOST, name: 'Tivora' },
           user: { id: Buffer.from(id, 'hex').toString('base64url'), name: username, displayName: username },
           pubKeyCredParams: ALGORITHMS.map((alg) => ({ type: 'public-key', alg })),
-          excludeCredentials: known.map((passkey) => named(passkey.id)),
+          excludeCredentials: known.map((passkey) => namedPasskey(passkey.id)),
           authenticatorSelection: { residentKey: 'required', requireResidentKey: true, userVerification: 'required' },
           attestation: 'none',
         });
       },
     },
     'passkey-register-verify': {
-      takes: answer,
+      takes: passkeyAnswer,
       run({ challengeToken, credential }, { member }) {
         const { credentialId, key, counter } = newPasskey(credential, answered(challengeToken, member.id));
         if (!add.run(credentialId, member.id, key, counter, clock.now()).changes) throw wrongPasskey();

@@ -11,7 +11,6 @@ import type { AccountAnswers } from './actions.ts';
 import { createCodes, wrongCode } from './codes.ts';
 import { knownAddressLetter, registrationLetter, resetLetter, signInLetter } from './letters.ts';
 import { sealPassword } from './passwords.ts';
-import type { Proofs } from './proofs.ts';
 import {
   challenge,
   code,
@@ -47,8 +46,7 @@ interface NewMember extends NewAccount {
 }
 
 export function signInAnswers(
-  { accounts, clock, database, mail, membership }: Ground,
-  proofs: Proofs,
+  { accounts, clock, database, mail, membership, proofs }: Ground,
   mails: OwnersLimit,
 ): SignInAnswers {
   const registrations = createCodes<NewMember>(clock, mails);

@@ -6,6 +6,7 @@ import { type ConsolePage, PAGES } from '../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { factorArea } from './factor-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
 import { usersArea } from './users-answers.ts';
@@ -31,7 +32,11 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     const name = action as keyof Rows;
     await operators.act(name, ROWS[name], answers[name] as never, { offset: 0, ...fields }, operator);
   });
-  const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = { ...users.answers, ...shell.answers };
+  const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = {
+    ...users.answers,
+    ...factorArea(ground).answers,
+    ...shell.answers,
+  };
   const status = statusOf(ground);
   return {
     ...operators.answers(ROWS, answers),

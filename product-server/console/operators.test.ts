@@ -114,7 +114,7 @@ test('a role from the console replaces that of the start, but for owners', async
     return { role, pages, revision: (permissions as { revision: string }).revision };
   };
   const before = await status();
-  assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests']]);
+  assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests', 'security']]);
   operators.roles.give(tomek.id, 'user');
   operators.roles.give(mira.id, 'user');
   const after = await status();

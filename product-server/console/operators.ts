@@ -30,16 +30,24 @@
 //
 // The order is always the same: role, second factor (428), right (403), fields (400), then the area's own rules. A
 // refusal undoes the change and leaves its row. Who has no role leaves none: anybody could fill the log.
+//
+// Pictures, films and downloads of the console come by a GET that brings nothing but the cookie. Their endpoint asks
+//   const member = operators.reader(request, 'admin-archive-file');
+// for whose it is; nobody, a locked console or a missing right is refused.
 import { any, type GenericSchema } from 'valibot';
 import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
-import { type Answers, type Caller, check, forbidden } from '../actions.ts';
-import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
+import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
+import { type AccessTickets, createAccessTickets } from './access-tickets.ts';
 import { type LogEntry, type LogTarget, openLog } from './log.ts';
 import { openRoles, type RightName, type Rights, type Roles } from './roles.ts';
+import { openSecondFactor, type SecondFactor } from './second-factor.ts';
+import { openUnlocked, type Unlocked } from './unlocked.ts';
 
 export interface Operator {
   readonly member: Member;
@@ -62,7 +70,11 @@ interface Reading<In, Out> {
 }
 /** No promise: a transaction doesn't wait. */
 type AtOnce<Out> = Out & { readonly then?: never };
-export type Change<In, Out> = { readonly takes: GenericSchema<unknown, In> } & (
+export type Change<In, Out> = {
+  readonly takes: GenericSchema<unknown, In>;
+  /** What only asks for something to sign changes nothing, and leaves no row. */
+  readonly isQuestion?: (fields: unknown) => boolean;
+} & (
   | { run(fields: In, operator: Acting): AtOnce<Out>; readonly first?: never }
   | { first(fields: In, operator: Acting): Promise<() => AtOnce<Out>>; readonly run?: never }
 );
@@ -79,8 +91,17 @@ type AnyAnswer = Reading<object, object> | Change<object, object>;
 
 export interface Operators extends Pick<Roles, 'rightsOf'> {
   readonly roles: Roles;
-  /** Until there is a second factor, nobody has to show one. */
-  isLocked(token: string): boolean;
+  readonly factor: SecondFactor;
+  readonly unlocked: Unlocked;
+  readonly tickets: AccessTickets;
+  /** Whether this sign-in has to show the second factor first, or has to set one up. */
+  isLocked(operator: Pick<Operator, 'member' | 'token' | 'rights'>): boolean;
+  /** Whoever got the role from the console needs a second factor. From the server's start, there may be nobody else. */
+  mustHaveFactor(member: Pick<Member, 'id'>): boolean;
+  /** For who has lost all that unlocks: by the name, at the server's start. */
+  resetFactor(username: string): void;
+  /** Whose a request is that brings only the cookie, if they may do this. */
+  reader(request: Pick<Request, 'headers'>, right: RightName): Member;
   act(
     action: RightName,
     row: OperatorTrait,
@@ -95,19 +116,25 @@ export interface Operators extends Pick<Roles, 'rightsOf'> {
   ): Answers<Actions, T>;
 }
 
+const locked = () => Refused.of('Bestätige zuerst mit deinem zweiten Faktor, dass du es bist.', 428);
+
 export function openOperators(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'folder'>,
   given?: readonly string[],
 ): Operators {
-  const { database, clock } = ground;
+  const { database, clock, accounts } = ground;
+  const factor = openSecondFactor(ground);
+  const unlocked = openUnlocked(ground, clock);
   const roles = openRoles(ground, given);
   const log = openLog(ground);
 
-  function admit(action: RightName, row: OperatorTrait, token: string, rights: Rights): void {
-    if (!row.locked && operators.isLocked(token)) {
-      throw Refused.of('Bestätige zuerst mit deinem zweiten Faktor, dass du es bist.', 428);
-    }
-    if (!rights.effective[action]) throw forbidden();
+  function admit(action: RightName, { locked: passes }: OperatorTrait, operator: Operator, fields: unknown): void {
+    const mayPass = () =>
+      typeof passes === 'function'
+        ? passes(fields as Readonly<Record<string, unknown>>, factor.isSetUp(operator.member.id))
+        : passes;
+    if (operators.isLocked(operator) && !mayPass()) throw locked();
+    if (!operator.rights.effective[action]) throw forbidden();
   }
 
   async function change(
@@ -117,13 +144,14 @@ export function openOperators(
     begun: Omit<LogEntry, 'outcome'>,
     enter: () => void,
   ): Promise<object> {
+    const write = answer.isQuestion?.(fields) ? () => {} : log.write;
     let entry: LogEntry = { ...begun, outcome: 'unknown' };
     const later: (() => void)[] = [];
     const acting: Acting = {
       ...operator,
       log(target, before, after) {
         entry = { ...entry, target, before, after };
-        log.write(entry);
+        write(entry);
       },
       afterwards: (run) => void later.push(run),
     };
@@ -131,16 +159,16 @@ export function openOperators(
     try {
       enter();
       const wanted = check(answer.takes, fields);
-      if (answer.first) log.write(entry);
+      if (answer.first) write(entry);
       const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
       out = allOrNone(database, () => {
         const out = run();
-        log.write({ ...entry, outcome: 'ok' });
+        write({ ...entry, outcome: 'ok' });
         return out;
       });
     } catch (error) {
       // What should have come never was.
-      log.write({ ...entry, after: undefined, outcome: error instanceof Refused ? 'denied' : 'failed' });
+      write({ ...entry, after: undefined, outcome: error instanceof Refused ? 'denied' : 'failed' });
       throw error;
     }
     for (const run of later) run();
@@ -148,14 +176,42 @@ export function openOperators(
   }
 
   const operators: Operators = {
-    roles,
+    roles: {
+      ...roles,
+      give(account, role) {
+        roles.give(account, role);
+        unlocked.lockAll(account);
+      },
+    },
     rightsOf: roles.rightsOf,
-    isLocked: () => false,
+    factor,
+    unlocked,
+    tickets: createAccessTickets(ground),
+    isLocked(operator) {
+      if (operator.rights.role === 'user' || unlocked.isOpen(operator)) return false;
+      return factor.isSetUp(operator.member.id) || operators.mustHaveFactor(operator.member);
+    },
+    mustHaveFactor: roles.isGiven,
+    resetFactor(username) {
+      const account = accounts.named(username);
+      if (!account) throw new Error(`Whose second factor? There is no account called ${username}`);
+      factor.remove(account.id);
+      unlocked.lockAll(account.id);
+    },
+    reader(request, right) {
+      const token = cookieToken(request);
+      const member = token ? accounts.memberOf(token) : undefined;
+      if (!member) throw new Refused(SIGNED_OUT, 401);
+      const rights = roles.rightsOf(member);
+      if (operators.isLocked({ member, token, rights })) throw locked();
+      if (!rights.effective[right]) throw forbidden();
+      return member;
+    },
     async act(action, row, answer, fields, { member, token, anew = false }) {
       const rights = roles.rightsOf(member);
       if (rights.role === 'user') throw forbidden();
       const operator: Operator = { member, token, rights, anew };
-      const enter = () => admit(action, row, token, rights);
+      const enter = () => admit(action, row, operator, fields);
       if (row.again) {
         enter();
         const { takes, run } = answer as Reading<object, object>;

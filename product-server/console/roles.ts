@@ -26,6 +26,8 @@ export interface Rights {
 export interface Roles {
   /** What the member may do at this moment. Whoever decides about it asks here. */
   rightsOf(member: { readonly id: string }): Rights;
+  /** The role comes from the console, and not from the server's start. */
+  isGiven(member: { readonly id: string }): boolean;
   give(account: string, role: Exclude<Role, 'owner'>): void;
   /** 64 digits: others after each change that may concern somebody's rights. */
   revision(): string;
@@ -66,10 +68,11 @@ const byRole = Object.fromEntries(
 
 export function openRoles(
   { database, accounts }: Pick<Ground, 'database' | 'accounts'>,
-  given: readonly string[] = [],
+  fromStart: readonly string[] = [],
 ): Roles {
   growTables(database, 'operator-roles', STEPS);
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
+  const given = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
   const give = database.prepare('INSERT OR REPLACE INTO operator_roles VALUES (?, ?)');
   const policy = database.prepare('SELECT revision FROM operator_policy');
   const renew = database.prepare('UPDATE operator_policy SET revision = lower(hex(randomblob(32)))');
@@ -81,7 +84,7 @@ export function openRoles(
   // The name is free from then on, and whoever takes it is somebody else.
   accounts.whenRemoved((id) => void endStart.run(id));
 
-  const start = rolesIn(given);
+  const start = rolesIn(fromStart);
   const before = database.prepare('SELECT username, role FROM operator_start_roles').all();
   // A full disk keeps no server from starting: it only writes what is new.
   if (!isDeepStrictEqual(Object.fromEntries(before.map(({ username, role }) => [username, role])), start)) {
@@ -92,8 +95,10 @@ export function openRoles(
     });
   }
 
+  const rightsOf: Roles['rightsOf'] = ({ id }) => byRole[(find.get(id)?.role ?? 'user') as Role];
   return {
-    rightsOf: ({ id }) => byRole[(find.get(id)?.role ?? 'user') as Role],
+    rightsOf,
+    isGiven: (member) => rightsOf(member).role !== 'owner' && given.get(member.id) !== undefined,
     give(account, role) {
       give.run(account, role);
       renew.run();

@@ -24,7 +24,10 @@ export function statusOf({ operators, settings, clock }: Ground) {
       role: rights.role,
       permissions: { effective: rights.effective, revision: operators.roles.revision() },
       pages: [...new Set<AdminStatus['pages'][number]>(pages)],
-      twoFactor: { required: operators.isLocked(token), setupRequired: false },
+      twoFactor: {
+        required: operators.isLocked({ member, token, rights }),
+        setupRequired: operators.mustHaveFactor(member) && !operators.factor.isSetUp(member.id),
+      },
       displaySettings: { pollMs, requestTimeoutMs },
       serverTime: seconds(clock.now()),
     };

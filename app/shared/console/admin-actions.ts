@@ -9,19 +9,9 @@ const TO_COME = [
   // The frame, the overview and the owner's access to the server.
   'admin-overview',
   'admin-storage-alerts',
-  'admin-control-access',
   'admin-project-chat',
   'admin-console',
   'admin-sql',
-  // The second factor.
-  'admin-twofactor-status',
-  'admin-twofactor-begin',
-  'admin-twofactor-cancel',
-  'admin-twofactor-enable',
-  'admin-twofactor-verify',
-  'admin-twofactor-disable',
-  'admin-twofactor-recovery',
-  'admin-twofactor-lock',
   // Appeals, reports, and what was deleted.
   'admin-appeals',
   'admin-appeal-update',

@@ -1,8 +1,13 @@
 // All that the Control Room asks of the product server: a table for each of its areas, `<area>-actions.ts`.
 import type { Traits } from '../action-traits.ts';
+import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 
-export interface ConsoleActions extends ShellActions, UsersActions {}
+export interface ConsoleActions extends ShellActions, FactorActions, UsersActions {}
 
-export const CONSOLE_ACTIONS = { ...SHELL_ACTIONS, ...USERS_ACTIONS } satisfies Traits<ConsoleActions>;
+export const CONSOLE_ACTIONS = {
+  ...SHELL_ACTIONS,
+  ...FACTOR_ACTIONS,
+  ...USERS_ACTIONS,
+} satisfies Traits<ConsoleActions>;

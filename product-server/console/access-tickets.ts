@@ -1,0 +1,33 @@
+// With a ticket, the app opens the protected console as whoever is signed in there. It counts once, and only as long as
+// that sign-in.
+//   const ticket = operators.tickets.issue(token);        `admin-control-access`
+//   const token = operators.tickets.take(ticket);         `review.php/access`; nothing once it is used, late or made up
+import { randomBytes } from 'node:crypto';
+import { hashOf } from '../account/accounts.ts';
+import type { Ground } from '../endpoint.ts';
+import { shortLived } from '../short-lived.ts';
+
+const LIFETIME = 60_000;
+
+export interface AccessTickets {
+  /** 64 hexadecimal digits. */
+  issue(token: string): string;
+  take(ticket: string): string | undefined;
+}
+
+export function createAccessTickets({ clock, accounts }: Pick<Ground, 'clock' | 'accounts'>): AccessTickets {
+  const tickets = shortLived<string>(clock, LIFETIME);
+  return {
+    issue(token) {
+      const ticket = randomBytes(32).toString('hex');
+      tickets.set(hashOf(ticket), token);
+      return ticket;
+    },
+    take(ticket) {
+      const key = hashOf(ticket);
+      const token = tickets.get(key);
+      tickets.delete(key);
+      return token !== undefined && accounts.memberOf(token) ? token : undefined;
+    },
+  };
+}

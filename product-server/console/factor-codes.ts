@@ -1,0 +1,54 @@
+// Codes that operators type, wherever in the console: each counts once, and guessing ends.
+import { stepOf } from '../account/authenticator.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { createLimit } from '../limits.ts';
+import type { Operator } from './operators.ts';
+
+const WRONG = 10;
+const WITHIN = 900_000;
+
+type Typing = Pick<Operator, 'member' | 'token'>;
+
+export interface FactorCodes {
+  /** Gives the time step of the authenticator's code, or refuses it. */
+  step(who: Typing, code: string | undefined, secret: string, last?: number): number;
+  /** The same for the authenticator that is set up. */
+  authenticator(who: Typing, code: string | undefined): void;
+  recovery(who: Typing, code: string): void;
+}
+
+export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | 'operators'>): FactorCodes {
+  const { factor, unlocked } = operators;
+  const wrong = createLimit(clock, WRONG, WITHIN);
+
+  function look<Found>({ member, token }: Typing, find: () => Found | undefined, refusal: string): Found {
+    // Who stole a sign-in has never unlocked with it, and can't keep out its owner, who has.
+    const key = unlocked.of(token) ? token : member.id;
+    if (wrong.isReached(key)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
+    const found = find();
+    if (found !== undefined) return found;
+    wrong.count(key);
+    throw Refused.of(refusal, 400);
+  }
+
+  const codes: FactorCodes = {
+    step: (who, code = '', secret, last = 0) =>
+      look(
+        who,
+        () => (/^\d{6}$/.test(code) ? stepOf(code, secret, clock.now(), last) : undefined),
+        'Der Code aus der Authenticator-App stimmt nicht, oder er wurde schon benutzt.',
+      ),
+    authenticator(who, code) {
+      const now = factor.of(who.member.id);
+      if (!now) throw Refused.of('Richte zuerst deine Authenticator-App ein.', 409);
+      factor.change(who.member.id, { step: codes.step(who, code, now.secret, now.step) });
+    },
+    recovery: (who, code) =>
+      void look(
+        who,
+        () => factor.useCode(who.member.id, code) || undefined,
+        'Der Wiederherstellungscode stimmt nicht, oder er wurde schon benutzt.',
+      ),
+  };
+  return codes;
+}

@@ -1,0 +1,58 @@
+// Which sign-ins have unlocked the console, and until when.
+import type { Clock } from '../../platform/time/clock.ts';
+import { hashOf } from '../account/accounts.ts';
+import type { Ground } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+import type { Operator } from './operators.ts';
+
+const LIFETIME = 8 * 3_600_000;
+
+export interface Unlocking {
+  /** In milliseconds; 0 once it was locked again. */
+  readonly until: number;
+  /** By a recovery code: who needs one has lost something. */
+  readonly recovered: boolean;
+}
+
+type SignIn = Pick<Operator, 'token' | 'rights'>;
+
+export interface Unlocked {
+  /** Whoever has never unlocked it has none. */
+  of(token: string): Unlocking | undefined;
+  isOpen(signIn: SignIn): boolean;
+  open(signIn: SignIn, recovered?: boolean): void;
+  lock(token: string): void;
+  lockAll(account: string): void;
+}
+
+const STEPS = [
+  `CREATE TABLE console_unlocked (
+    token TEXT PRIMARY KEY REFERENCES account_sign_ins ON DELETE CASCADE, until INTEGER NOT NULL, role TEXT NOT NULL,
+    recovered INTEGER NOT NULL
+  ) WITHOUT ROWID`,
+];
+
+export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
+  growTables(database, 'console-unlocked', STEPS);
+  const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
+  const open = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
+  const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');
+  const lockAll = database.prepare(
+    'UPDATE console_unlocked SET until = 0 WHERE token IN (SELECT token FROM account_sign_ins WHERE account = ?)',
+  );
+  return {
+    of(token) {
+      const row = find.get(hashOf(token));
+      return row && { until: Number(row.until), recovered: row.recovered === 1 };
+    },
+    isOpen({ token, rights }) {
+      const row = find.get(hashOf(token));
+      // The server's start may have given another role since.
+      return row !== undefined && Number(row.until) > clock.now() && row.role === rights.role;
+    },
+    open: ({ token, rights }, recovered = false) =>
+      void open.run(hashOf(token), clock.now() + LIFETIME, rights.role, Number(recovered)),
+    lock: (token) => void lock.run(hashOf(token)),
+    lockAll: (account) => void lockAll.run(account),
+  };
+}
