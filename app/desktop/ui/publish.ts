@@ -1,7 +1,8 @@
 // What pages and scripts outside this app find on the window, with exactly these members.
 
+import { available, supportedHost } from '../../page/account/passkey-ceremony.ts';
 import { mountManagement } from '../../page/account/passkey-management.ts';
-import { available, login, supportedHost, text } from '../../page/account/passkeys.ts';
+import { login, text } from '../../page/account/passkeys.ts';
 import { TivoraCountries } from '../../page/kit/country-field.ts';
 import { openHoverMenu } from '../../page/kit/hover-menu.ts';
 import { hideAndClear, install } from '../../page/kit/password-field.ts';

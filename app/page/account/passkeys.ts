@@ -1,14 +1,12 @@
 // Signing in with a passkey, and adding one: the browser asks the device, which asks its owner. Browsers let only the
 // product's own web host do that.
 
-import type { PasskeyActions, PasskeyAnswer } from '../../shared/account/passkey-actions.ts';
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import type { PasskeyActions } from '../../shared/account/passkey-actions.ts';
 import { catalogue } from '../../shared/texts/catalog.ts';
 import { languageOf, translate } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
-
-const ORIGIN = `https://${PRODUCT_HOST}`;
+import { aborted, answerOf } from './passkey-ceremony.ts';
 
 /** A refusal fails. */
 export type AskPasskeys = <Name extends keyof PasskeyActions>(
@@ -46,18 +44,7 @@ export function text(): PasskeyTexts {
   return Object.fromEntries(shown) as PasskeyTexts;
 }
 
-export const supportedHost = (): boolean => location.origin === ORIGIN;
-
-export const available = (): boolean =>
-  supportedHost() &&
-  isSecureContext &&
-  typeof PublicKeyCredential === 'function' &&
-  typeof navigator.credentials?.create === 'function' &&
-  typeof navigator.credentials.get === 'function';
-
 export const isPreviewPage = (): boolean => /^\/(?:review\.php\/c|app\/preview)\//.test(location.pathname);
-
-const aborted = () => new DOMException('Credential request cancelled', 'AbortError');
 
 /** Fails with an abort that stays one, or with a text for the user. */
 export async function login(
@@ -80,64 +67,3 @@ export async function register(ask: AskPasskeys, currentPassword: string): Promi
   const credential = await answerOf('create', publicKey);
   await ask({ action: 'passkey-register-verify', challengeToken, credential });
 }
-
-async function answerOf(act: 'get' | 'create', question: object, signal?: AbortSignal) {
-  const publicKey = optionsIn(act, question as WireOptions);
-  if (signal?.aborted) throw aborted();
-  const options = { publicKey, ...(signal ? { signal } : {}) } as CredentialRequestOptions & CredentialCreationOptions;
-  const credential = await navigator.credentials[act](options);
-  if (signal?.aborted) throw aborted();
-  if (!credential) throw new Error('PASSKEY_NOT_RETURNED');
-  return toWire(credential as PublicKeyCredential);
-}
-
-interface WireOptions {
-  readonly challenge: string;
-  readonly user?: { readonly id: string };
-  readonly excludeCredentials?: readonly { readonly id: string }[];
-  readonly allowCredentials?: readonly { readonly id: string }[];
-}
-
-/** Newer browsers read and write the standard's JSON form themselves. */
-function optionsIn(act: 'get' | 'create', wire: WireOptions): object {
-  const own = PublicKeyCredential;
-  if (typeof own.parseRequestOptionsFromJSON === 'function') {
-    return act === 'get'
-      ? own.parseRequestOptionsFromJSON(wire as never)
-      : own.parseCreationOptionsFromJSON(wire as never);
-  }
-  const withBytes = ({ id, ...rest }: { readonly id: string }) => ({ ...rest, id: bytesOf(id) });
-  return {
-    ...wire,
-    challenge: bytesOf(wire.challenge),
-    ...(wire.user ? { user: withBytes(wire.user) } : {}),
-    ...(wire.excludeCredentials ? { excludeCredentials: wire.excludeCredentials.map(withBytes) } : {}),
-    ...(wire.allowCredentials ? { allowCredentials: wire.allowCredentials.map(withBytes) } : {}),
-  };
-}
-
-function toWire(credential: PublicKeyCredential): PasskeyAnswer['credential'] {
-  if (typeof credential.toJSON === 'function') return credential.toJSON() as PasskeyAnswer['credential'];
-  const response = credential.response as AuthenticatorAttestationResponse & AuthenticatorAssertionResponse;
-  const parts = (['clientDataJSON', 'attestationObject', 'authenticatorData', 'signature', 'userHandle'] as const)
-    .filter((name) => response[name])
-    .map((name) => [name, textOf(response[name] as ArrayBuffer)]);
-  const { id, type, rawId } = credential;
-  const wire = {
-    id,
-    type,
-    rawId: textOf(rawId),
-    response: { ...Object.fromEntries(parts), transports: response.getTransports?.() },
-    clientExtensionResults: credential.getClientExtensionResults(),
-  };
-  return wire;
-}
-
-const bytesOf = (text: string): Uint8Array =>
-  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (letter) => letter.charCodeAt(0));
-
-const textOf = (bytes: ArrayBuffer): string =>
-  btoa(String.fromCharCode(...new Uint8Array(bytes)))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replace(/=+$/, '');

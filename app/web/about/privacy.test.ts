@@ -24,7 +24,14 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   'Was gelöscht wurde': ['protected_copies', 'protected_files', 'reports', 'report_requests'],
   'Besuchte Second Layer': ['layers'],
   'Deine Angaben': ['accounts', 'institutions', 'representatives'],
-  'Womit du dich anmeldest': ['account_sign_ins', 'passkeys'],
+  'Womit du dich anmeldest': [
+    'account_sign_ins',
+    'passkeys',
+    'console_factors',
+    'console_passkeys',
+    'console_recovery_codes',
+    'console_unlocked',
+  ],
   'Private Gespräche': ['conversations', 'conversation_members', 'conversation_messages', 'conversation_given'],
   'Was du dir merkst': [
     'chat_blocks',

@@ -3,8 +3,9 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { type AskAppeal, appealButton } from '../../page/account/appeal-dialog.ts';
 import type { AskManage } from '../../page/account/asking.ts';
+import { available, supportedHost } from '../../page/account/passkey-ceremony.ts';
 import { mountManagement } from '../../page/account/passkey-management.ts';
-import { available, login, supportedHost, text } from '../../page/account/passkeys.ts';
+import { login, text } from '../../page/account/passkeys.ts';
 import type { Mode } from '../../page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';

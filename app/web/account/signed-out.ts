@@ -1,7 +1,8 @@
 // The account page of who isn't signed in: the same form as in the app.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AskSignIn } from '../../page/account/asking.ts';
-import { available, login } from '../../page/account/passkeys.ts';
+import { available } from '../../page/account/passkey-ceremony.ts';
+import { login } from '../../page/account/passkeys.ts';
 import { createSignInForm } from '../../page/account/sign-in-form.ts';
 import { hasPassword, headingOf, type Mode, type Place } from '../../page/account/sign-in-place.ts';
 import { statusLine } from '../../page/kit/status.ts';
