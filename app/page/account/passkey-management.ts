@@ -6,7 +6,8 @@ import { timeText } from '../../shared/formats.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
 import { type Status, statusLine } from '../kit/status.ts';
-import { type AskPasskeys, available, isPreviewPage, register, supportedHost, text } from './passkeys.ts';
+import { available, supportedHost } from './passkey-ceremony.ts';
+import { type AskPasskeys, isPreviewPage, register, text } from './passkeys.ts';
 
 const ID = 'account-passkeys';
 
