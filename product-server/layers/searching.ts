@@ -4,7 +4,7 @@ import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import type { Board } from './board.ts';
+import { type Board, createBoard } from './board.ts';
 import { small } from './tables.ts';
 import { partsOf } from './word-index.ts';
 
@@ -44,9 +44,12 @@ export interface Searching {
 }
 
 export function createSearching(
-  { search, find, layers, membership: { marks } }: Pick<Ground, 'search' | 'find' | 'layers' | 'membership'>,
+  { search, find, layers, membership }: Pick<Ground, 'search' | 'find' | 'layers' | 'membership'>,
   board: Board,
 ): Searching {
+  const { marks } = membership;
+  /** What was found is looked up in the same place: nobody who opens a board waits behind that either. */
+  const finds = createBoard({ search: find, membership });
   async function wayTo(parts: string, since: number): Promise<string> {
     const isKnown = parts !== '' && layers.words.isWhole();
     if (isKnown && Number((await find(COUNT, parts))[0]?.count) < MANY) return WAYS.index;
@@ -69,7 +72,7 @@ export function createSearching(
         parts,
       );
       const shown = rows.slice(0, PAGE);
-      const contents = await board.find(
+      const contents = await finds.find(
         shown.map(({ content }) => String(content)),
         reader,
       );
