@@ -63,11 +63,11 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
 
     const opened = await layersOf('open', { url: url(pages[0] ?? 0), title: 'Ein Artikel' })();
     if ((opened.layer as { id: string }).id !== layer) throw new Error('Another layer opened');
-    let { session, cursor: since } = await chat({ action: 'hello', client: {} });
+    const hello = () => chat({ action: 'hello', client: {} });
+    let { session, cursor: since } = await hello();
     const hear = async (fields: Fields) => {
-      const reply = await chat({ session, since, ...fields });
-      ({ session, cursor: since } = reply);
-      return reply;
+      // Where the machine has no time for so many, some were silent for too long.
+      ({ session, cursor: since } = await chat({ session, since, ...fields }).catch(hello));
     };
     const dispatch = (message: Fields) => hear({ action: 'dispatch', message });
     await dispatch({ type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} });
