@@ -72,12 +72,22 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10, ?11)
       RETURNING rowid AS number, ${jsonOfRow('at', '?7', 'NULL')} AS json`,
   );
-  const trim = database.prepare(
-    `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE room = ? ORDER BY
-      network IS NOT NULL AND row_number() OVER (PARTITION BY network ORDER BY at DESC, rowid DESC) > ${THIRD},
-      at DESC, rowid DESC LIMIT -1 OFFSET ${KEPT_MESSAGES}) RETURNING id`,
+  const keep = (order: string) =>
+    database.prepare(
+      `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE room = ?
+        ORDER BY ${order} LIMIT -1 OFFSET ${KEPT_MESSAGES}) RETURNING id`,
+    );
+  const newest = 'at DESC, rowid DESC';
+  const keepNewest = keep(newest);
+  /** What a crowd wrote beyond its third goes first. That takes five times as long. */
+  const keepOthers = keep(
+    `network IS NOT NULL AND row_number() OVER (PARTITION BY network ORDER BY ${newest}) > ${THIRD}, ${newest}`,
   );
   const held = database.prepare('SELECT count(*) AS count FROM chat_messages WHERE room = ? AND network = ?');
+  const crowded = database.prepare(
+    `SELECT 1 FROM chat_messages WHERE room = ? AND network IS NOT NULL
+      GROUP BY network HAVING count(*) > ${THIRD} LIMIT 1`,
+  );
   const find = database.prepare('SELECT 1 FROM chat_messages WHERE id = ?');
   const remove = database.prepare('DELETE FROM chat_messages WHERE room = ? AND id = ? AND person = ?');
   const removeAll = database.prepare(
@@ -97,14 +107,16 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       const [row] = insert.all(id, room, sender, person, name, text, now, scope, url, proof ?? null, network);
       last = Number(row?.number);
       // What goes for a crowd is told.
-      if (last % TRIMMED_EVERY === 0 && !isCrowd(room, network)) trim.all(room);
+      if (last % TRIMMED_EVERY === 0 && !isCrowd(room, network)) {
+        (crowded.get(room) ? keepOthers : keepNewest).all(room);
+      }
       return String(row?.json);
     },
     latest(room, reader = '') {
       const until = last;
       return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
-    makeRoom: (room, network) => (isCrowd(room, network) ? trim.all(room).map(({ id }) => String(id)) : []),
+    makeRoom: (room, network) => (isCrowd(room, network) ? keepOthers.all(room).map(({ id }) => String(id)) : []),
     has: (id) => find.get(id) !== undefined,
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     removeAccount(person) {
