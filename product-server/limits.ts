@@ -1,5 +1,6 @@
 // How often something may happen before the server asks for patience. People never meet these numbers, a whole school
 // behind one address included: they are for who would use up what is there for others.
+import type { Text } from '../app/shared/texts/sources.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import { Refused } from './endpoint.ts';
 import { shortLived } from './short-lived.ts';
@@ -8,8 +9,8 @@ export interface Limit {
   isReached(key: string): boolean;
   /** Once, unless it is an amount that counts, such as bytes. */
   count(key: string, amount?: number): void;
-  /** For what people write: counts it, or refuses. */
-  pass(key: string): void;
+  /** Counts it, or refuses. */
+  pass(key: string, refusal?: Text): void;
   forget(key: string): void;
 }
 
@@ -23,14 +24,20 @@ export function createLimit(clock: Clock, most: number, within: number): Limit {
       if (counted) counted.sum += amount;
       else sums.set(key, { sum: amount });
     },
-    pass(key) {
-      if (limit.isReached(key)) throw new Refused('Bitte kurz warten, bevor du weiterschreibst.', 429);
+    pass(key, refusal = 'Bitte kurz warten, bevor du weiterschreibst.') {
+      if (limit.isReached(key)) throw new Refused(refusal, 429);
       limit.count(key);
     },
     forget: sums.delete,
   };
   return limit;
 }
+
+/**
+ * What strangers may leave in the server's memory from one network: it takes many to push out what others wait for, and
+ * a whole school signs in all the same.
+ */
+export const LEFT_BY_STRANGERS = 2000;
 
 /** For what strangers can use up, too, such as the tries at somebody's password. */
 export interface OwnersLimit {

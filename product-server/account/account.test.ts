@@ -208,10 +208,13 @@ test('no stranger locks an owner out, or ends the codes that they wait for', asy
   const theirs = await stranger('code-request', { email });
   assert.equal((await stranger('code-request', { email })).status, 429);
   for (let time = 0; time < 5; time++) await stranger('code-login', { requestId: theirs.requestId, code: 'x' });
-  const flood = Array.from({ length: 2001 }, (_, index) =>
-    stranger('code-request', { email: `m${index}@post.example` }),
-  );
-  assert.equal((await Promise.all(flood)).filter(({ status }) => status === 429).length, 2);
+  // What owners wait for is kept in memory, beside what strangers leave there.
+  for (const action of ['code-request', 'desktop-request', 'passkey-login-options'] as const) {
+    const flood = Array.from({ length: 2010 }, (_, index) =>
+      stranger(action, { email: `m${index}@post.example`, challenge: 'a'.repeat(64) }),
+    );
+    assert.equal((await Promise.all(flood)).at(-1)?.status, 429, action);
+  }
   assert.equal((await ask('code-login', { requestId, code: own })).status, 200);
 
   // Or many machines could guess what a single one can't.

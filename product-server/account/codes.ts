@@ -4,15 +4,13 @@ import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { Refused } from '../endpoint.ts';
-import { createLimit, type OwnersLimit } from '../limits.ts';
+import { createLimit, LEFT_BY_STRANGERS, type OwnersLimit } from '../limits.ts';
 import { shortLived } from '../short-lived.ts';
 import { hashOf } from './accounts.ts';
 
 const AGAIN = 30;
 const TRIES = 5;
 const HOUR = 3_600_000;
-/** Whole schools register in an hour; and it takes many networks to push out the codes of others. */
-const FROM_ONE_NETWORK = 2000;
 
 export interface Asked<Purpose> {
   readonly requestId: string;
@@ -56,7 +54,7 @@ export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht od
 export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Purpose> {
   const asked = shortLived<Entry<Purpose>>(clock, HOUR);
   const again = createLimit(clock, 1, AGAIN * 1000);
-  const fromNetwork = createLimit(clock, FROM_ONE_NETWORK, HOUR);
+  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HOUR);
 
   function refuseTooOften(email: string, network: string): void {
     if (mails.isReached(email, network) || again.isReached(`${email} ${network}`) || fromNetwork.isReached(network)) {

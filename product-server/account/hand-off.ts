@@ -5,6 +5,7 @@ import { object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { createLimit, LEFT_BY_STRANGERS } from '../limits.ts';
 import { shortLived } from '../short-lived.ts';
 import { type Account, hashOf } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
@@ -36,11 +37,13 @@ export function handOffAnswers({
   proofs,
 }: Pick<Ground, 'accounts' | 'clock' | 'proofs'>): Pick<AccountAnswers, keyof HandOffActions> {
   const asked = shortLived<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
   const tickets = shortLived<Ticket>(clock, TICKET_LIFETIME);
   return {
     'desktop-request': {
       takes: object({ challenge }),
-      run({ challenge }) {
+      run({ challenge }, { network }) {
+        fromNetwork.pass(network, 'Der Server ist ausgelastet.');
         const requestId = randomBytes(24).toString('hex');
         asked.set(requestId, { challenge, heard: clock.steady() });
         return { requestId, expiresIn: HAND_OFF_EXPIRES };

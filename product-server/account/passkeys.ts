@@ -1,8 +1,10 @@
 // Signing in with a passkey: the device is one proof, and that its owner unlocked it the other.
 import { object, string } from 'valibot';
+import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { PasskeyActions } from '../../app/shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { createLimit, LEFT_BY_STRANGERS } from '../limits.ts';
 import { seconds } from '../seconds.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
@@ -36,11 +38,15 @@ export function passkeyAnswers({
 
   /** Whom: the account that adds a passkey, and nobody where somebody signs in. */
   const { ask, answered } = createPasskeyQuestions(clock);
+  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
 
   return {
     'passkey-login-options': {
       takes: object({}),
-      run: () => ask('', { rpId: PRODUCT_HOST, allowCredentials: [], userVerification: 'required' }),
+      run(_, { network }) {
+        fromNetwork.pass(network, 'Der Server ist ausgelastet.');
+        return ask('', { rpId: PRODUCT_HOST, allowCredentials: [], userVerification: 'required' });
+      },
     },
     'passkey-login-verify': {
       takes: passkeyAnswer,

@@ -46,7 +46,7 @@ const report = object({
   diagnosticsConsent: flag,
 });
 
-export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
+export const openFeedback: OpenEndpoint = ({ database, clock, mail, networkOf }) => {
   growTables(database, 'feedback', STEPS);
   const known = database.prepare('SELECT ticket FROM feedback WHERE request = ?');
   const keep = database.prepare('INSERT INTO feedback VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)');
@@ -61,7 +61,8 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
     limit: 1024,
     formLimit: SCREENSHOT_BYTES + 65_536,
     async answer(request) {
-      const { method, headers, body, sender = '' } = request;
+      const { method, headers, body } = request;
+      const network = networkOf(request);
       refuseForeign(request);
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');
       const form = await readFields(body, headers['content-type'] ?? '');
@@ -82,12 +83,12 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail }) => {
         renew.run(...all, String(before.ticket));
         return { body: { ok: true, ticket: before.ticket } };
       }
-      if (reports.isReached(sender)) {
+      if (reports.isReached(network)) {
         throw new Refused('Danke für so viele Hinweise! Bitte sende den nächsten in einer Stunde.', 429);
       }
       const ticket = randomBytes(12).toString('hex');
       keep.run(ticket, given.requestId || null, clock.now(), ...all);
-      reports.count(sender);
+      reports.count(network);
       const address = email.toLowerCase();
       if (given.receipt && email && !letters.isReached(address)) {
         letters.count(address);

@@ -78,7 +78,7 @@ export type AnswerHelp = (
 ) => Promise<Reply> | undefined;
 
 export function openHelp(ground: Ground): AnswerHelp {
-  const { clock, database, help, memberOf } = ground;
+  const { clock, database, help, memberOf, networkOf } = ground;
   const posts = openPosts(ground);
   const inConversation = createLimit(clock, QUESTIONS, MINUTE);
   const fromPlace = createLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
@@ -163,12 +163,12 @@ export function openHelp(ground: Ground): AnswerHelp {
     if (typeof given?.question === 'object') {
       return { body: { ok: true, current: given.question.sourceChecks.map(posts.isCurrent) } };
     }
-    const { sender = '' } = request;
-    if (inConversation.isReached(conversation) || fromPlace.isReached(sender)) {
+    const network = networkOf(request);
+    if (inConversation.isReached(conversation) || fromPlace.isReached(network)) {
       throw new Refused('Das waren viele Fragen auf einmal. Bitte warte eine Minute.', 429);
     }
     inConversation.count(conversation);
-    fromPlace.count(sender);
+    fromPlace.count(network);
     const out = given ? await answer(String(given.question), given, memberIn(request)) : await transcribe(fields);
     return { body: { ok: true, ...out } };
   }
