@@ -27,6 +27,7 @@ const server = await startProductServer({
   roles: values.role ?? [],
   resetFactors: values['reset-factor'] ?? [],
   pages: 'build/web',
+  appPages: 'build/pages',
   onMail: printMail,
 }).catch(endWithout);
 // The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.

@@ -33,9 +33,11 @@ export function refuseForged({ headers }: Pick<Request, 'headers'>, token: strin
   if (!isSame(headers['x-tivora-csrf'], wordFor(token))) throw new Refused(SIGN_IN_CHANGED, 403);
 }
 
-const cookie = (value: string, seconds: number) => ({
+const cookie = (value: string, seconds: number): Readonly<Record<string, string>> => ({
   'Set-Cookie': `${COOKIE}=${value}; Max-Age=${seconds}; ${COOKIE_RULES}`,
 });
+
+export const signInCookie = (token: string): Readonly<Record<string, string>> => cookie(token, LIFETIME);
 
 /** The same answer for a page: it gets the cookie in place of a token. */
 export function forPage(
@@ -45,8 +47,8 @@ export function forPage(
   memberOf: Ground['memberOf'],
 ): { readonly out: object; readonly headers: Readonly<Record<string, string>> } {
   const { token, ...told } = out;
-  if (typeof token === 'string') return { out: told, headers: cookie(token, LIFETIME) };
+  if (typeof token === 'string') return { out: told, headers: signInCookie(token) };
   // It lives on as long as it is used.
-  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: cookie(before, LIFETIME) };
+  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: signInCookie(before) };
   return { out: told, headers: before && !memberOf(before) ? cookie('', 0) : {} };
 }

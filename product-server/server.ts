@@ -17,6 +17,7 @@ import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
 import type { Operators } from './console/operators.ts';
+import { createServedConsole } from './console/served-console.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
@@ -87,6 +88,8 @@ interface Options {
   readonly feeds?: Readonly<Record<string, object>>;
   /** The folder with the pages for people's own browsers. */
   readonly pages?: string;
+  /** The folder with the app's own pages: the Control Room's is shown on the web, too. */
+  readonly appPages?: string;
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
   /** Answers questions about Tivora, and writes down spoken ones. */
@@ -127,6 +130,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   storage.ready();
   const faults = new Map<string, Fault>();
   const releases = createReleases();
+  const consolePage = createServedConsole(options.appPages);
   const webPage = createWebPages(options.pages, { operator: operatorOnPages, release: releases.newest });
 
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
@@ -161,7 +165,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
       (await site?.(request)) ??
       (endpoint && (await answerOf(endpoint, request))) ??
       releases.answer(request) ??
-      (feed ? { body: feed } : await webPage(request)) ??
+      (feed ? { body: feed } : ((await consolePage(request)) ?? (await webPage(request)))) ??
       NOT_FOUND;
     if (fault?.kind === 'lost') response.destroy();
     else await send(incoming, response, spoil(fault, reply));

@@ -18,7 +18,7 @@ const TYPES: Readonly<Record<string, string>> = {
 const LIMIT = 8_388_608;
 
 /** Nothing of others, and no scripts but our own files. */
-const GUARDS = {
+export const GUARDS = {
   'Content-Security-Policy': [
     "default-src 'none'",
     "script-src 'self'",
@@ -37,6 +37,25 @@ const GUARDS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
+/** Files of the kinds that pages are made of. */
+export function createFolder(folder: string | undefined, change = (document: Buffer) => document) {
+  const sendFile = createSendFile();
+  return (request: Request, path: string, guards: Readonly<Record<string, string>> = GUARDS) => {
+    const type = TYPES[extname(path)];
+    // Two folders deep, in plain letters: no path leads anywhere else.
+    const own = /^\/(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');
+    if (folder === undefined || !type || !own) return undefined;
+    try {
+      const bytes = readRegularFile(join(folder, path), LIMIT);
+      const headers = { 'Cache-Control': 'no-cache', ...guards };
+      return sendFile(request, { bytes: path.endsWith('.html') ? change(bytes) : bytes, type, headers });
+    } catch (error) {
+      if (!(error instanceof ReadError)) throw error;
+      return undefined;
+    }
+  };
+}
+
 /** One page opens in the app whatever these addresses name. Each reads its own. */
 const LINKS = /^\/(?:app\/?|app\/index\.html|app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html|public-share\.php)$/;
 const OPENER = '/open.html';
@@ -51,8 +70,6 @@ export function createWebPages(
   folder: string | undefined,
   known: Known,
 ): (request: Request) => Reply | undefined | Promise<Reply> {
-  const sendFile = createSendFile();
-
   function filled(bytes: Buffer): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: keyof Known, told: string, otherwise: string) => {
@@ -61,20 +78,7 @@ export function createWebPages(
     });
     return full === text ? bytes : Buffer.from(full);
   }
-  function send(request: Request, path: string): Promise<Reply> | undefined {
-    const type = TYPES[extname(path)];
-    // One folder deep, in plain letters: no path leads anywhere else.
-    const own = /^\/(?:[\w-]+\/)?[\w.-]+$/.test(path) && !path.includes('..');
-    if (folder === undefined || !type || !own) return undefined;
-    try {
-      const bytes = readRegularFile(join(folder, path), LIMIT);
-      const headers = { 'Cache-Control': 'no-cache', ...GUARDS };
-      return sendFile(request, { bytes: path.endsWith('.html') ? filled(bytes) : bytes, type, headers });
-    } catch (error) {
-      if (!(error instanceof ReadError)) throw error;
-      return undefined;
-    }
-  }
+  const send = createFolder(folder, filled);
   return (request) => {
     const { method, url, headers } = request;
     if (method !== 'GET') return undefined;
@@ -87,7 +91,8 @@ export function createWebPages(
 const inEach = (values: Readonly<Record<string, string>>, change: (text: string) => string) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
-const page = (head: string, body: string): Reply => ({
+/** For what has no files of its own. */
+export const page = (head: string, body: string): Reply => ({
   headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
   body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Tivora</title>${head}${body}</html>`,

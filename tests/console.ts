@@ -8,11 +8,11 @@
 import { relative, resolve } from 'node:path';
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
-import { ADMIN_POLICY } from '../app/desktop/windows/serve-pages.ts';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.ts';
 import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
 import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
+import { ADMIN_POLICY } from '../app/shared/console/served.ts';
 import { consoleDocument } from '../tools/build.ts';
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';

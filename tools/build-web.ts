@@ -16,6 +16,8 @@ import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 import { textsOf } from './page-texts.ts';
 
 const PAGES = ['app/web/account/konto', 'app/web/opener/open'];
+/** It looks like the account page. */
+const CONSOLE_SIGN_IN = 'app/web/account/control-login';
 /** Its documents are made of what the help knows, too. */
 const GUIDE = 'app/web/guide/guide';
 const ABOUT = 'app/web/about/about';
@@ -26,10 +28,10 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   rmSync(target, { recursive: true, force: true });
   mkdirSync(target, { recursive: true });
   const built = await Promise.all(
-    [...PAGES, GUIDE, ABOUT].map(async (page) =>
+    [...PAGES, CONSOLE_SIGN_IN, GUIDE, ABOUT].map(async (page) =>
       build({
         ...PAGE_SETTINGS,
-        entryPoints: [`${page}.ts`, `${page}.css`],
+        entryPoints: [`${page}.ts`, ...(page === CONSOLE_SIGN_IN ? [] : [`${page}.css`])],
         entryNames: '[name]',
         outdir: target,
         metafile: true,
@@ -39,7 +41,7 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   );
   const inputs = Object.assign({}, ...built.map(({ metafile }) => metafile.inputs));
   writeFileSync(join(target, 'licences.txt'), licencesOf({ inputs }));
-  for (const page of PAGES)
+  for (const page of [...PAGES, CONSOLE_SIGN_IN])
     writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
   for (const language of LANGUAGES) {
     writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));

@@ -33,7 +33,9 @@ export const buildConsole = (folder: string) =>
 export const consoleDocument = (): string =>
   withDrawings(readFileSync(`${CONSOLE}.html`, 'utf8'), [join(SOURCE, 'console/signs.svg')]);
 
-export async function buildPages(target = 'build/pages'): Promise<string> {
+export const APP_PAGES = 'build/pages';
+
+export async function buildPages(target = APP_PAGES): Promise<string> {
   const folder = join(target, 'desktop/ui');
   rmSync(target, { recursive: true, force: true });
   const built = await Promise.all([

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { printMail } from '../product-server/mail.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { endWithout } from '../product-server/storage.ts';
-import { buildPages } from './build.ts';
+import { APP_PAGES, buildPages } from './build.ts';
 import { buildApp } from './build-app.ts';
 import { buildExtension } from './build-extension.ts';
 import { buildWeb, WEB_PAGES } from './build-web.ts';
@@ -32,6 +32,7 @@ const [server, pages, program] = await Promise.all([
     roles: valuesOf('--role'),
     resetFactors: valuesOf('--reset-factor'),
     pages: WEB_PAGES,
+    appPages: APP_PAGES,
     onMail: printMail,
   }).catch(endWithout),
   buildPages(),

@@ -2,6 +2,7 @@
 import { extname, join } from 'node:path';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppReply, AppRequest } from '../../../platform/shell/shell.ts';
+import { ADMIN_POLICY } from '../../shared/console/served.ts';
 import {
   ADMIN_PAGE,
   BUNDLE_LIMITS,
@@ -47,10 +48,6 @@ const policy = (mediaOrigin: string, layer: boolean, styles: string) =>
     "base-uri 'none'",
     "form-action 'none'",
   ].join('; ');
-
-/** Operators see what strangers wrote: their page reaches nobody, and asks by its bridge alone. */
-export const ADMIN_POLICY =
-  "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self'; img-src 'self' data:; base-uri 'none'; form-action 'none'";
 
 /** An unlisted feature would ask the user, in words that are the browser's. */
 const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection';

@@ -1,8 +1,10 @@
 // Where the console runs. No other file of it knows.
 //   in the app          its window brings `TivoraAdmin`
+//   on the web          the page asks the server by itself
 //   opened by a page    that page has a `TivoraAdminHost`
 import { UserError } from '../../../shared/user-error.ts';
 import type { HostCall } from './page.ts';
+import { createServedHost, isServed } from './served-host.ts';
 
 export type Reply = Readonly<Record<string, unknown>>;
 
@@ -28,6 +30,9 @@ interface Hosts {
 }
 
 const here = globalThis as Hosts;
+const served = isServed() ? createServedHost() : undefined;
+// Its window in the app is called so, too.
+if (served) document.title = 'App Tivora · Control Room';
 
 function opener(): Bridge | undefined {
   try {
@@ -40,6 +45,7 @@ function opener(): Bridge | undefined {
 
 async function ask(name: string, value?: unknown): Promise<Reply> {
   if (here.TivoraAdmin) return here.TivoraAdmin.call(name, value);
+  if (served) return served.call(name, value);
   const bridge = opener();
   if (bridge) return bridge.call(name, value, window);
   throw UserError.of(

@@ -1,0 +1,61 @@
+// What the app does for the console in its own window, done by a browser: the server is asked by the page itself, as
+// whoever is signed in there.
+import { openAskByFetch, type ServerReply } from '../../../page/ask-by-fetch.ts';
+import {
+  CONSOLE_PLACES,
+  CONSOLE_SIGN_IN,
+  isProjectChat,
+  profileLink,
+  protectedPage,
+} from '../../../shared/console/served.ts';
+import { UserError } from '../../../shared/user-error.ts';
+
+export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
+
+export function createServedHost(ask = openAskByFetch()) {
+  /** Who is signed in. The answer brings the word that all other questions need. */
+  let known: Promise<ServerReply> | undefined;
+  const learn = () => {
+    known = ask('/auth.php', { action: 'me' });
+    return known;
+  };
+  async function request(fields: unknown): Promise<ServerReply> {
+    await (known ?? learn());
+    return ask('/layers.php', fields as object);
+  }
+  const calls: Readonly<Record<string, (value: unknown) => Promise<ServerReply>>> = {
+    request,
+    async state() {
+      const { user } = await learn();
+      return { ok: true, username: (user as { username: string }).username };
+    },
+    async profile(id) {
+      const link = profileLink(id);
+      if (link) window.open(link, '_blank', 'noopener');
+      return { ok: link !== undefined };
+    },
+    async protected(value) {
+      location.hash = protectedPage((value as { page?: unknown } | undefined)?.page);
+      return { ok: true };
+    },
+    async 'project-chat'() {
+      const { url } = await request({ action: 'admin-project-chat' });
+      if (!isProjectChat(url)) throw UserError.of('Projektchat nicht verfügbar.');
+      location.assign(url);
+      return { ok: true };
+    },
+    async 'sign-out'() {
+      await (known ?? learn());
+      await ask('/auth.php', { action: 'logout' });
+      location.assign(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);
+      return { ok: true };
+    },
+  };
+  return {
+    async call(name: string, value?: unknown): Promise<ServerReply> {
+      const run = calls[name];
+      if (!run) throw UserError.of('Das geht nur in der Tivora-App.');
+      return run(value);
+    },
+  };
+}

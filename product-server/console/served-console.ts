@@ -1,0 +1,71 @@
+// The console on the web: the very files that the app shows in its own window. With a ticket, the app opens it as whoever
+// is signed in there.
+import { join } from 'node:path';
+import { MAKER_HOST } from '../../app/shared/build-settings.ts';
+import { isPage, resolvePage } from '../../app/shared/console/pages.ts';
+import { CONSOLE_HOSTS, CONSOLE_PLACES, SERVED_POLICY } from '../../app/shared/console/served.ts';
+import { textOf } from '../actions.ts';
+import type { Endpoint, Reply, Request } from '../endpoint.ts';
+import { refuseForeign, signInCookie } from '../page-sign-in.ts';
+import { createFolder, GUARDS, page } from '../web-pages.ts';
+
+const FILES = /^(?:admin\.(?:html|css|js)|(?:chunks|assets)\/[^/]+)$/;
+const ICON = 'window-icon.png';
+
+const guards = {
+  ...GUARDS,
+  'Content-Security-Policy': SERVED_POLICY,
+  'Permissions-Policy': GUARDS['Permissions-Policy'].replace('microphone=(self)', 'microphone=()'),
+};
+
+/** In the folder of the app's pages. */
+function fileAt(pathname: string): string | undefined {
+  for (const place of CONSOLE_PLACES) {
+    if (pathname === new URL(`../${ICON}`, `https://${MAKER_HOST}${place}`).pathname) return `/${ICON}`;
+    const file = pathname === place ? 'admin.html' : pathname.replace(place, '');
+    if (pathname.startsWith(place) && FILES.test(file)) return `/ui/${file}`;
+  }
+  return undefined;
+}
+
+/** `pages` is the folder that the build made for the app. */
+export function createServedConsole(
+  pages: string | undefined,
+): (request: Request) => Reply | undefined | Promise<Reply> {
+  const send = createFolder(pages && join(pages, 'desktop'));
+  return (request) => {
+    const { method, host, url } = request;
+    if (method !== 'GET' || !CONSOLE_HOSTS.includes(host)) return undefined;
+    // Its files lie beside it.
+    if (`${url.pathname}/` === CONSOLE_PLACES[0])
+      return { status: 308, headers: { Location: CONSOLE_PLACES[0] }, body: '' };
+    const file = fileAt(url.pathname);
+    return file === undefined ? undefined : send(request, file, guards);
+  };
+}
+
+const LATE: Reply = {
+  ...page(
+    '',
+    '<h1>Dieser Zugang gilt nicht mehr.</h1><p>Schließe dieses Fenster, und öffne die Administration in Tivora noch einmal.</p>',
+  ),
+  status: 410,
+};
+
+/** Each ticket counts once, and gives the sign-in of the app that asked for it. */
+export const openAccess = (take: (ticket: string) => string | undefined): Endpoint => ({
+  path: '/review.php/access',
+  hosts: [MAKER_HOST],
+  limit: 1000,
+  async answer(request) {
+    // Nobody gets into the account of whoever sent them a form.
+    refuseForeign(request);
+    const form = new URLSearchParams(request.method === 'POST' ? await textOf(request.body) : '');
+    const token = take(form.get('ticket') ?? '');
+    if (token === undefined) return LATE;
+    const wanted = form.get('page') ?? '';
+    const at = isPage(resolvePage(wanted)) ? wanted : 'overview';
+    const headers = { ...signInCookie(token), Location: `${CONSOLE_PLACES[0]}#${at}` };
+    return { status: 303, headers, body: '', onlyRead: true };
+  },
+});
