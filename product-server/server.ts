@@ -17,7 +17,7 @@ import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
 import type { Operators } from './console/operators.ts';
-import { createServedConsole } from './console/served-console.ts';
+import { createServedConsole, openAccess } from './console/served-console.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
@@ -48,6 +48,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openSiteActivity,
   openUsage,
   openFeedback,
+  openAccess,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */

@@ -184,7 +184,8 @@ export interface Requests {
   'user-guide': { in: undefined; out: unknown };
 
   // Control Room
-  'control-room': { in: undefined; out: Reply };
+  /** Without a page, the Control Room opens where it begins. */
+  'control-room': { in: { readonly page?: unknown } | undefined; out: Reply };
 }
 
 export type RequestName = keyof Requests;

@@ -118,11 +118,16 @@ export function holdWebPage(
     look();
   });
   const loaded = (document: string) =>
-    new Promise<void>((done, fail) => {
+    new Promise<void>((done) => {
       look = () => complete === document && done();
       look();
-      events.on('closed', () => fail(new Error('The window is closed')));
     });
+  async function go(url: string): Promise<void> {
+    const { errorText, loaderId, isDownload } = await command('Page.navigate', { url });
+    if (isDownload) return;
+    if (errorText) throw new Error(`The page could not be loaded: ${errorText}`);
+    await loaded(loaderId);
+  }
 
   return {
     get closed() {
@@ -140,10 +145,10 @@ export function holdWebPage(
     async load(url, form) {
       // Not by a page that sends it: nothing of it stands in an address, or in what the browser remembers.
       posted = form && { url, body: String(new URLSearchParams(form)) };
-      const { errorText, loaderId, isDownload } = await command('Page.navigate', { url });
-      if (isDownload) return;
-      if (errorText) throw new Error(`The page could not be loaded: ${errorText}`);
-      await loaded(loaderId);
+      // The browser doesn't answer for a window that is gone.
+      const { promise: gone, reject } = Promise.withResolvers<never>();
+      const off = events.on('closed', () => reject(new Error('The window is closed')));
+      await Promise.race([go(url), gone]).finally(off);
     },
     async close() {
       if (closed) return;

@@ -1,4 +1,4 @@
-const OPENED = ['https:', 'http:', 'mailto:', 'ms-settings:'];
+const OPENED = ['https:', 'http:', 'mailto:', 'ms-settings:', 'codex:'];
 
 /** The system would start programs just as readily: only addresses of these kinds reach it. */
 export function outsideAddress(text: string): string {

@@ -5,7 +5,7 @@ import { MAKER_HOST } from '../../app/shared/build-settings.ts';
 import { isPage, resolvePage } from '../../app/shared/console/pages.ts';
 import { CONSOLE_HOSTS, CONSOLE_PLACES, SERVED_POLICY } from '../../app/shared/console/served.ts';
 import { textOf } from '../actions.ts';
-import type { Endpoint, Reply, Request } from '../endpoint.ts';
+import type { OpenEndpoint, Reply, Request } from '../endpoint.ts';
 import { refuseForeign, signInCookie } from '../page-sign-in.ts';
 import { createFolder, GUARDS, page } from '../web-pages.ts';
 
@@ -53,7 +53,7 @@ const LATE: Reply = {
 };
 
 /** Each ticket counts once, and gives the sign-in of the app that asked for it. */
-export const openAccess = (take: (ticket: string) => string | undefined): Endpoint => ({
+export const openAccess: OpenEndpoint = ({ operators }) => ({
   path: '/review.php/access',
   hosts: [MAKER_HOST],
   limit: 1000,
@@ -61,7 +61,7 @@ export const openAccess = (take: (ticket: string) => string | undefined): Endpoi
     // Nobody gets into the account of whoever sent them a form.
     refuseForeign(request);
     const form = new URLSearchParams(request.method === 'POST' ? await textOf(request.body) : '');
-    const token = take(form.get('ticket') ?? '');
+    const token = operators.tickets.take(form.get('ticket') ?? '');
     if (token === undefined) return LATE;
     const wanted = form.get('page') ?? '';
     const at = isPage(resolvePage(wanted)) ? wanted : 'overview';

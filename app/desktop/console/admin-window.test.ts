@@ -6,16 +6,24 @@ import { createAdminWindow } from './admin-window.ts';
 
 const USER = 'a'.repeat(32);
 
-function openRoom(status: Reply<{ readonly role?: string }>) {
+const TICKET = 'ab'.repeat(32);
+
+type Answer = Reply<Readonly<Record<string, unknown>>>;
+
+function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET }) {
   const shell = createRecordingShell();
   const done: unknown[] = [];
   const note = (name: string) => (value?: unknown) => {
     done.push([name, value]);
     return { ok: true as const };
   };
+  const answers: Record<string, Answer> = { 'admin-status': status, 'admin-control-access': access };
   const room = createAdminWindow({
     create: shell.open,
-    request: async (action) => (action.action === 'admin-status' ? status : note('request')(action)),
+    openSite: shell.openSite,
+    openLink: note('link'),
+    openProjectChat: note('project-chat'),
+    request: async (action) => answers[action.action] ?? note('request')(action),
     state: () => ({
       account: null,
       displayVersion: 'WIN.1.26.9.0',
@@ -25,7 +33,7 @@ function openRoom(status: Reply<{ readonly role?: string }>) {
     openProfile: note('profile'),
     signOut: note('sign-out'),
   });
-  return { shell, room, done };
+  return { shell, room, done, answers };
 }
 
 test('the Control Room opens once, and for operators alone', async () => {
@@ -54,7 +62,7 @@ test('the Control Room opens once, and for operators alone', async () => {
 });
 
 test('its page gets what it may ask for, and whoever else asks gets nothing', async () => {
-  const { shell, room, done } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, done, answers } = openRoom({ ok: true, role: 'owner' });
   await room.open();
   const [window] = shell.windows as [RecordedWindow];
   const call = (name: string, value?: unknown) => room.answer({ window, mainFrame: true }, { name, value });
@@ -86,4 +94,78 @@ test('its page gets what it may ask for, and whoever else asks gets nothing', as
   const stranger = await shell.open({ path: '/' });
   await assert.rejects(room.answer({ window: stranger, mainFrame: true }, { name: 'state' }), /Untrusted/);
   assert.equal(done.length, 4);
+  const chat = `codex://threads/${'0a-'.repeat(12)}`;
+  for (const [reply, answer] of [
+    [{ ok: true, url: chat }, { ok: true }],
+    [
+      { ok: true, url: `${chat}?x` },
+      { ok: false, error: 'Projektchat nicht verfügbar.' },
+    ],
+    [
+      { ok: false, error: 'Nicht jetzt.' },
+      { ok: false, error: 'Nicht jetzt.' },
+    ],
+  ] as const) {
+    answers['admin-project-chat'] = reply;
+    assert.deepEqual(await call('project-chat'), answer);
+  }
+  assert.deepEqual(done.slice(4), [['project-chat', chat]]);
+});
+
+test('the protected console opens by a ticket, for whoever has to go there', async () => {
+  const required = { ok: true, role: 'moderator', twoFactor: { required: true } } as const;
+  const asked = { page: 'development' };
+  const posted = (page: string) => ['https://www.ostrilo.example/review.php/access', { ticket: TICKET, page }];
+  for (const [status, wanted, answer, loaded] of [
+    [required, undefined, { ok: true }, posted('security')],
+    [{ ok: true, role: 'owner' }, asked, { ok: true }, posted('development')],
+    [{ ok: true, role: 'admin' }, asked, { ok: false }, undefined],
+  ] as const) {
+    const { shell, room } = openRoom(status);
+    assert.deepEqual(await room.open(wanted), answer);
+    assert.deepEqual([shell.windows.length, shell.sites[0]?.loaded[0]], [0, loaded]);
+  }
+
+  const refused = 'Arbeitsverwaltung ist noch nicht verfügbar.';
+  for (const [access, error, loaded] of [
+    [{ ok: true, ticket: TICKET.slice(1) }, refused],
+    [{ ok: true, ticket: TICKET.toUpperCase() }, refused],
+    [{ ok: false, error: 'Nicht jetzt.', status: 403 }, 'Nicht jetzt.'],
+    [{ ok: true, preview: true }, undefined, ['https://www.ostrilo.example/control-login.html']],
+  ] as const) {
+    const { shell, room } = openRoom(required, access);
+    assert.deepEqual(await room.open(), error ? { ok: false, error } : { ok: true });
+    assert.deepEqual(shell.sites[0]?.loaded[0], loaded);
+  }
+});
+
+test('the protected console takes the place of the other one, unless something is written there', async () => {
+  const { shell, room, answers } = openRoom({ ok: true, role: 'owner' });
+  await room.open();
+  const [window] = shell.windows as [RecordedWindow];
+  const call = (name: string, value?: unknown) => room.answer({ window, mainFrame: true }, { name, value });
+  await assert.rejects(call('close'), /Unknown/);
+  assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
+  assert.deepEqual(window.sent, [{ channel: 'may-close', payload: undefined }]);
+  // It didn't answer: its reader is in the middle of something.
+  assert.equal(window.closed, false);
+  assert.deepEqual(await call('protected', { page: 'memberships' }), { ok: true });
+  const [site] = shell.sites;
+  assert.deepEqual(
+    site?.loaded.map(([, form]) => form?.page),
+    ['storage', 'development'],
+  );
+  assert.deepEqual([shell.sites.length, site?.focused, window.sent.length], [1, 1, 1]);
+  await call('close');
+  assert.equal(window.closed, true);
+
+  // Another account, while the window is on its way.
+  Object.defineProperty(answers, 'admin-control-access', {
+    get() {
+      room.giveUp();
+      return { ok: true, ticket: TICKET };
+    },
+  });
+  assert.deepEqual(await room.open({ page: 'development' }), { ok: false });
+  assert.ok(shell.sites.every(({ closed }) => closed));
 });

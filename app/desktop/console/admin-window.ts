@@ -1,19 +1,24 @@
 // The Control Room in a window of its own. Before it opens, and each time it is called for again, the server says
-// whether whoever is signed in may come in.
+// whether whoever is signed in may come in. Who has to show a second factor first does so in the protected one.
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { ADMIN_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { createKeyedWindows } from '../windows/keyed-windows.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { type AdministrationParts, createAdministration } from './administration.ts';
+import { createProtectedWindow, type ProtectedWindowParts } from './protected-window.ts';
 
 export { adminActions } from '../../shared/console/admin-actions.ts';
 
-export interface AdminWindowParts extends AdministrationParts {
+export interface AdminWindowParts
+  extends Omit<AdministrationParts, 'openProtected'>,
+    Pick<ProtectedWindowParts, 'openSite' | 'openLink'> {
   create(options: WindowOptions): Promise<ShellWindow>;
 }
 
 export interface AdminWindow {
-  open(): Promise<Reply>;
+  open(wanted?: { readonly page?: unknown }): Promise<Reply>;
   /** A call of its page, and of no other: the main frame of this very window. */
   answer(from: Pick<Caller, 'window' | 'mainFrame'>, call: unknown): Promise<unknown>;
   /** The account that it belongs to is leaving. */
@@ -29,7 +34,6 @@ const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
-  const administration = createAdministration(parts);
   const windows = createKeyedWindows<'admin'>({
     create: parts.create,
     pathOf: () => `/${ADMIN_PAGE}`,
@@ -40,24 +44,48 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     onNewBounds() {},
     onClosed() {},
     onFocus() {},
-    onCreated() {},
+    onCreated: (window) => window.onOpenRequest(parts.openLink),
   });
-  const { giveUp, destroy, forget } = windows;
+  /** Its page may close it, unless it holds what somebody has typed. */
+  let mayClose: ShellWindow | undefined;
+  const guarded = createProtectedWindow(
+    {
+      ...parts,
+      stands() {
+        mayClose = windows.get('admin');
+        mayClose?.send('may-close', undefined);
+      },
+    },
+    SIZE,
+    SMALLEST,
+  );
+  const administration = createAdministration({ ...parts, openProtected: guarded.open });
   return {
-    giveUp,
-    destroy,
-    forget,
-    async open() {
+    giveUp() {
+      unawaited(guarded.close());
+      windows.giveUp();
+    },
+    async destroy() {
+      await Promise.all([guarded.close(), windows.destroy()]);
+    },
+    forget() {
+      unawaited(guarded.close());
+      windows.forget();
+    },
+    async open(wanted) {
       const status = await parts.request({ action: 'admin-status' });
       if (!status.ok) return status;
       if (!OPERATORS.includes(String(status.role))) {
         return { ok: false, error: 'Diese Verwaltung ist für Administratoren reserviert.' };
       }
+      if (isRecord(status.twoFactor) && status.twoFactor.required === true) return guarded.open('security');
+      if (wanted?.page === 'development') return status.role === 'owner' ? guarded.open('development') : { ok: false };
       await windows.open('admin');
       return { ok: true };
     },
     async answer({ window, mainFrame }, call) {
       if (!mainFrame || windows.key(window) === undefined) throw new Error('Untrusted administration caller');
+      if (window === mayClose && isRecord(call) && call.name === 'close') return windows.close('admin');
       return administration(call);
     },
   };

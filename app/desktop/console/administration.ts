@@ -5,6 +5,7 @@ import type { Trait } from '../../shared/action-traits.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import { adminActions } from '../../shared/console/admin-actions.ts';
 import { CONSOLE_ACTIONS } from '../../shared/console/console-actions.ts';
+import { isProjectChat, type ProtectedPage, protectedPage } from '../../shared/console/served.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import type { ServerAction } from '../layers/ask-server.ts';
@@ -17,6 +18,10 @@ export interface AdministrationParts {
   preference(shown: boolean): unknown;
   openProfile(id: string): void;
   signOut(): unknown;
+  /** In a window of its own. */
+  openProtected(page: ProtectedPage): Promise<Reply>;
+  /** By the program that it belongs to. */
+  openProjectChat(address: string): unknown;
 }
 
 const PREFERENCE = 'admin-inline-controls';
@@ -32,6 +37,13 @@ const isAdminAction = (value: unknown): value is ServerAction =>
   JSON.stringify(value).length <= (ROWS[value.action]?.length ?? LONGEST);
 
 export function createAdministration(parts: AdministrationParts): (call: unknown) => unknown {
+  async function openProjectChat(): Promise<Reply> {
+    const reply: Readonly<Record<string, unknown>> = await parts.request({ action: 'admin-project-chat' });
+    const { ok, url, error } = reply;
+    if (!ok || !isProjectChat(url)) return { ok: false, error: String(error || 'Projektchat nicht verfügbar.') };
+    await parts.openProjectChat(url);
+    return { ok: true };
+  }
   return (call) => {
     const { name, value } = isRecord(call) ? call : {};
     if (name === 'request' && isAdminAction(value)) return parts.request(value);
@@ -41,6 +53,8 @@ export function createAdministration(parts: AdministrationParts): (call: unknown
       return { ok: true, username: account?.username ?? '', version: displayVersion, inline };
     }
     if (name === 'inline') return typeof value === 'boolean' ? parts.preference(value) : { ok: false };
+    if (name === 'protected') return parts.openProtected(protectedPage(isRecord(value) && value.page));
+    if (name === 'project-chat') return openProjectChat();
     if (name === 'sign-out') return parts.signOut();
     if (name === 'profile' && isId(value)) {
       parts.openProfile(value);

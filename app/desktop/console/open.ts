@@ -1,7 +1,9 @@
 import type { WindowKey } from '../../shared/app-state.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import type { App } from '../startup/app.ts';
-import { type HandlersOf, nothing } from '../windows/handlers.ts';
+import type { HandlersOf } from '../windows/handlers.ts';
 import { type AdminWindow, createAdminWindow } from './admin-window.ts';
+import { createConsoleLinks } from './links.ts';
 
 export interface Console extends AdminWindow {
   readonly requests: HandlersOf<'control-room'>;
@@ -11,17 +13,25 @@ export interface Console extends AdminWindow {
 const AS: WindowKey = 'main';
 
 export function openConsole(app: App): Console {
+  const gone = () => Promise.reject(new Error('The browser is gone'));
+  function openProfile(id: string): void {
+    app.desk.send('layer-target', { type: 'profile', id });
+    app.front.main();
+  }
   const window = createAdminWindow({
-    create: (wanted) => app.desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
+    create: (wanted) => app.desk.shell?.open(wanted) ?? gone(),
+    openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? gone(),
+    openLink: createConsoleLinks({ openProfile, openExternal: app.openExternal }),
+    openProjectChat: app.openAddress,
     request: async (action) => app.call('layer-request', action, AS) as never,
     state: () => app.state(AS),
     preference: (shown) =>
       app.call('set-preference', { profile: app.profiles.key(), key: 'admin-inline-controls', value: `${shown}` }, AS),
-    openProfile(id) {
-      app.desk.send('layer-target', { type: 'profile', id });
-      app.front.main();
-    },
+    openProfile,
     signOut: () => app.call('sign-out', undefined, AS),
   });
-  return { ...window, requests: { 'control-room': { check: nothing, run: window.open } } };
+  return {
+    ...window,
+    requests: { 'control-room': { check: (value) => (isRecord(value) ? value : undefined), run: window.open } },
+  };
 }

@@ -12,6 +12,7 @@ interface Page {
   readonly location: { readonly pathname: string };
   readonly top: unknown;
   readonly self: unknown;
+  dispatchEvent(event: Event): boolean;
 }
 
 function installPageBridge(
@@ -31,6 +32,11 @@ function installPageBridge(
         ? shell.invoke('administration', { name, value })
         : Promise.reject(new Error('Unknown administration action'));
     Object.defineProperty(page, 'TivoraAdmin', { value: Object.freeze({ call }) });
+    // It isn't needed any more, unless the page objects.
+    shell.on('may-close', () => {
+      const wish = new Event('tivora-admin-may-close', { cancelable: true });
+      if (page.dispatchEvent(wish)) void shell.invoke('administration', { name: 'close' });
+    });
     return;
   }
   const allowed = others[page.location.pathname] ?? main;

@@ -1,3 +1,5 @@
+import { controlsIn, isTyped } from '../blocks/follow.ts';
+
 /** Whether news would disturb: somebody types, reads a dialogue, or has left something unsaved. */
 export function isEditing(content: Element): boolean {
   const { activeElement } = document;
@@ -7,3 +9,9 @@ export function isEditing(content: Element): boolean {
     (content.contains(activeElement) && activeElement?.matches('input, textarea, select') === true)
   );
 }
+
+/** Whether something typed would be lost with the window, also what waits below the door. */
+export const isUnsaved = (): boolean =>
+  controlsIn(document.body).some(
+    (control) => control.closest('.content, dialog') && !control.closest('.door, .filters, .find') && isTyped(control),
+  );

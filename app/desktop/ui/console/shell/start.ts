@@ -11,6 +11,7 @@ import { host } from '../host.ts';
 import { publishAreas } from '../publish.ts';
 import { SECOND_FACTOR } from './calls.ts';
 import { openDesktopMenu } from './desktop-menu.ts';
+import { isUnsaved } from './editing.ts';
 import { followLinks } from './links.ts';
 import { openShell } from './shell.ts';
 import { sidebar } from './sidebar.ts';
@@ -37,6 +38,9 @@ export function startConsole(areas: Areas = AREAS): void {
     if (session.isOpen) marks.record(String(detail.page), detail);
     draw();
   });
+
+  // The app has the protected console in its place.
+  window.addEventListener('tivora-admin-may-close', (event) => isUnsaved() && event.preventDefault());
 
   window.addEventListener('hashchange', () => {
     const page = resolvePage(location.hash.slice(1));

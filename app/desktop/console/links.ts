@@ -1,0 +1,22 @@
+// Where links of the Control Room lead when its windows don't show it themselves. All others lead nowhere.
+import { parseTarget } from '../../shared/addresses/share-target.ts';
+import { CONSOLE_HOSTS, CONSOLE_PLACES, CONSOLE_SIGN_IN } from '../../shared/console/served.ts';
+
+/** The same console on the web, and the ways into it. */
+const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, '/konto.html'];
+
+export interface LinkParts {
+  openProfile(id: string): void;
+  /** In the user's own browser. */
+  openExternal(address: string): void;
+}
+
+export function createConsoleLinks({ openProfile, openExternal }: LinkParts): (address: string) => void {
+  return (address) => {
+    const target = parseTarget(address);
+    if (target?.type === 'public-share' && target.kind === 'user') return openProfile(target.id);
+    const url = URL.parse(address);
+    const isOurs = url?.protocol === 'https:' && CONSOLE_HOSTS.includes(url.host) && !url.username && !url.password;
+    if (isOurs && PAGES.includes(url.pathname)) openExternal(url.href);
+  };
+}

@@ -1,0 +1,87 @@
+// The protected Control Room: the console as its host serves it, in a window of its own. The app gets it in with a ticket,
+// each time anew; what the page is and may do there is between it and the server.
+import type { SiteOptions, SiteWindow } from '../../../platform/shell/site-window.ts';
+import { MAKER_HOST } from '../../shared/build-settings.ts';
+import { CONSOLE_SIGN_IN, type ProtectedPage } from '../../shared/console/served.ts';
+import type { Reply } from '../../shared/requests.ts';
+import { isLayerId as isTicket } from '../../shared/server-ids.ts';
+import type { ServerAction } from '../layers/ask-server.ts';
+import { type Size, windowBounds } from '../settings/window-bounds.ts';
+import { installAdminDownloads, ownURL } from './admin-downloads.ts';
+
+export interface ProtectedWindowParts {
+  request(action: ServerAction): Promise<Reply<Readonly<Record<string, unknown>>>>;
+  openSite(options: SiteOptions): Promise<SiteWindow>;
+  /** A link that leads out of it. */
+  openLink(address: string): void;
+  /** A new one has its first page. */
+  stands(): void;
+}
+
+export interface ProtectedWindow {
+  open(page: ProtectedPage): Promise<Reply>;
+  close(): Promise<void>;
+}
+
+const HOST = `https://${MAKER_HOST}`;
+
+export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
+  let window: SiteWindow | undefined;
+  /** Others after each closing: what was on its way belongs to who was here before. */
+  let owner = {};
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function create(): Promise<SiteWindow> {
+    const site = await parts.openSite({
+      place: (screens) => windowBounds(undefined, screens, size, minSize),
+      minSize,
+      allows: ({ url }) => ownURL(url) !== undefined,
+      policy: "connect-src 'self'; worker-src 'none'",
+    });
+    installAdminDownloads(site, { elsewhere: parts.openLink });
+    site.on('closed', () => {
+      if (window === site) window = undefined;
+    });
+    return site;
+  }
+
+  async function openAt(page: ProtectedPage): Promise<Reply> {
+    const opener = owner;
+    const reply: Readonly<Record<string, unknown>> = await parts.request({ action: 'admin-control-access' });
+    const { ok, ticket, preview, error } = reply;
+    if (!ok || (preview !== true && !isTicket(ticket))) {
+      return { ok: false, error: String(error || 'Arbeitsverwaltung ist noch nicht verfügbar.') };
+    }
+    const before = window;
+    const site = before ?? (await create());
+    if (opener !== owner) {
+      await site.close();
+      return { ok: false };
+    }
+    window = site;
+    try {
+      if (preview === true) await site.load(HOST + CONSOLE_SIGN_IN);
+      else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
+      if (before) await site.focus();
+      else parts.stands();
+      return { ok: true };
+    } catch {
+      return { ok: false, error: 'Der geschützte Control Room konnte nicht geladen werden. Bitte versuche es erneut.' };
+    }
+  }
+
+  return {
+    open(page) {
+      // One after another: a page that is on its way would be lost, and its ticket with it.
+      const opening = last.then(() => openAt(page));
+      last = opening.catch(() => {});
+      return opening;
+    },
+    async close() {
+      owner = {};
+      const site = window;
+      window = undefined;
+      await site?.close();
+    },
+  };
+}
