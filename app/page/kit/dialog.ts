@@ -8,6 +8,9 @@ import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
+/** Why the signal of a dialogue ended that Escape closed, or a click beside it. */
+export const DISMISSED = 'dismissed';
+
 export interface OpenDialog {
   readonly element: HTMLDialogElement;
   /** Ends when the dialogue closes. */
@@ -68,8 +71,8 @@ export function openDialog({
   if (known) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
   let drawn: RootPart | undefined;
-  const end = () => {
-    ended.abort();
+  const end = (reason?: typeof DISMISSED) => {
+    ended.abort(reason);
     dropSecondClick();
     dropSecondEnter();
     if (!known) {
@@ -100,7 +103,7 @@ export function openDialog({
     },
   };
   // It comes late: the page's own dialogue may be open again by now.
-  element.addEventListener('close', () => element.open || end(), { signal });
+  element.addEventListener('close', () => element.open || end(DISMISSED), { signal });
   dialog.redraw();
   if (!known) document.body.append(element);
   element.showModal();

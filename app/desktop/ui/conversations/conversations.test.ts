@@ -160,6 +160,11 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.click('.composer [title=Sprachnachricht]');
   await page.getByText('● Aufnahme starten').click();
   await page.getByText('● Aufnahme läuft · 0:01').waitFor();
+  // The first one asks, the second one means the question.
+  for (const asked of [1, 0]) {
+    await page.keyboard.press('Escape');
+    await until(async () => (await page.getByText('Aufnahme verwerfen?').count()) === asked);
+  }
   await page.getByText('■ Aufnahme stoppen').click();
   await page.getByText('Als Anhang übernehmen').click();
   await page.locator('dialog').getByText('Keine Verbindung.').waitFor();

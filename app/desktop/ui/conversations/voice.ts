@@ -3,6 +3,7 @@
 //   idle ──▶ asking ──▶ recording ──▶ recorded ⇄ uploading ──▶ attached
 //     ▲─────────┘ refused
 import { html, type TemplateResult } from 'lit-html';
+import { askFirst } from '../../../page/kit/ask-first.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -141,6 +142,12 @@ export function record(conversation: string): Promise<Recorded | undefined> {
   element.addEventListener('cancel', stay, { signal });
   // A second Escape would close it whatever the first one was told.
   element.addEventListener('keydown', (event) => event.key === 'Escape' && stay(event), { signal });
+  const isHeard = () => step === 'recording' || step === 'recorded';
+  askFirst(dialog, isHeard, () => ({
+    heading: t('Aufnahme verwerfen?'),
+    text: t('Was du gesagt hast, lässt sich nicht zurückholen.'),
+    send: t('Verwerfen'),
+  }));
   document.addEventListener('visibilitychange', () => document.hidden && close(), { signal });
   window.addEventListener('pagehide', close, { signal });
   signal.addEventListener('abort', () => {

@@ -9,6 +9,7 @@ import { t } from '../../../page/texts.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { committed } from '../ground/drafts.ts';
+import { type KeptWords, keptWords } from '../ground/kept-words.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import type { Around } from './views.ts';
@@ -33,6 +34,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
         readonly change: boolean;
         readonly opener: Element | null;
         readonly requestId: string;
+        readonly kept: KeptWords;
         /** The same as long as the same words go on, whomever they answer by now. */
         readonly words: object;
       }
@@ -81,24 +83,17 @@ export function createCommentForm(around: Around, content: string, done: (writte
 
   around.signal.addEventListener('abort', onRights(around.redraw), { once: true });
 
-  /** Who only looks something up elsewhere finds their words again. */
+  /** Who only looks something up elsewhere finds their words again, and so does who pressed Escape. */
   function keepWords(): void {
-    const text = element()?.querySelector('textarea')?.value ?? '';
-    if (!open || open.change || sending.busy || !text.trim()) return;
-    around.left.comment = { content, text, draft: element().dataset.draftId };
+    const field = element()?.querySelector('textarea');
+    if (open && !sending.busy && field?.value.trim() && field.value !== field.defaultValue) open.kept.note(element());
   }
   around.signal.addEventListener('abort', keepWords, { once: true });
-  function bringWords(field: HTMLTextAreaElement): void {
-    const { comment } = around.left;
-    if (comment?.content !== content || open?.change || field.value) return;
-    field.value = comment.text;
-    if (comment.draft) element().dataset.draftId = comment.draft;
-    around.left.comment = undefined;
-  }
 
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || sending.busy) return;
     event.stopPropagation();
+    keepWords();
     close();
   };
 
@@ -133,7 +128,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
       if (!fresh) return;
       fresh = false;
       const field = element().querySelector('textarea') as HTMLTextAreaElement;
-      bringWords(field);
+      if (field.value === field.defaultValue) open?.kept.bring(element());
       field.focus({ preventScroll: true });
       element().scrollIntoView({ block: 'nearest' });
       document.querySelector('.msg.at')?.scrollIntoView({ block: 'nearest' });
@@ -146,7 +141,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
       if (sending.busy || isSame || stays || !around.mayWrite()) return field?.focus();
       // Who answers another comment after all takes along what they have written.
       const words = open && !open.change && !change ? open.words : {};
-      open = { about, change, opener: document.activeElement, requestId: newId(), words };
+      const kept = keptWords(change && about ? `comment-edit:${about.id}` : `comment:${content}`);
+      open = { about, change, opener: document.activeElement, requestId: newId(), kept, words };
       if (field) field.ariaInvalid = null;
       fresh = true;
       sending.say('');

@@ -9,8 +9,6 @@ export interface LeftBoard {
   readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page?: Page<LayerContent> }>;
   /** The post. */
   item?: string | undefined;
-  /** What was being written below one, and the draft that has it. */
-  comment?: { readonly content: string; readonly text: string; readonly draft: string | undefined } | undefined;
 }
 
 /** It isn't there any more when the reader comes back. */

@@ -14,6 +14,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { askManage } from '../ground/asking.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
 
 /** The text is counted without the blanks around it, which may be many. */
 const TYPED_LENGTH = 4000;
@@ -80,6 +81,7 @@ export async function openModeratorApplication(): Promise<void> {
     application = known;
     if (known) delete dialog.element.dataset.explicitClose;
     dialog.redraw();
+    if (!known) keepWords(dialog, 'moderator-application');
     dialog.element.querySelector<HTMLElement>(known ? '.out' : 'textarea')?.focus();
   }
 

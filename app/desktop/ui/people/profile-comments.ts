@@ -15,6 +15,7 @@ import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { appState, onState } from '../ground/state.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
@@ -102,6 +103,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       },
     });
     form.element.dataset.editor = '';
+    keepWords(form, `profile-comment-edit:${id}`);
     closeWithAccount(form);
   }
 
@@ -152,6 +154,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     ...(preview ? {} : { foot }),
   });
   dialog.element.dataset.editor = '';
+  keepWords(dialog, `profile-comment:${post}`);
   const end = () => {
     ended.abort();
     if (changed) wishes.changed?.();

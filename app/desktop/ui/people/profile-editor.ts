@@ -1,6 +1,7 @@
 // One's own profile, being edited. At the end of each line stands who may read it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../page/kit/country-field.ts';
+import { DISMISSED } from '../../../page/kit/dialog.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -23,6 +24,8 @@ import { face, invalidate } from '../faces/avatars.ts';
 import { languageChoices } from '../faces/languages.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
+import { askForFiles } from '../writing/ask-for-files.ts';
 import { createProfileContacts } from './profile-contacts.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';
@@ -123,6 +126,9 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
     ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
 }
 
+/** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
+let left: { readonly id: string; readonly contacts: ProfileSettings['contacts'] } | undefined;
+
 export function openProfileEditor(profile: OpenProfile, saved: () => unknown): void {
   const { id, username, settings, account } = profile;
   if (!settings) return;
@@ -130,7 +136,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     ? { ...settings, fields: { ...settings.fields, contactEmail: account.email } }
     : settings;
   const pictures = createProfilePictures(settings, () => form);
-  const contacts = createProfileContacts(settings.contacts, () => form.redraw());
+  const contacts = createProfileContacts(left?.id === id ? left.contacts : settings.contacts, () => form.redraw());
 
   function settingsIn(data: FormData): ProfileSettings {
     const text = (name: string) => String(data.get(name) ?? '');
@@ -173,4 +179,10 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   closeWithAccount(form);
   pictures.takeDrops();
   form.element.dataset.editor = '';
+  askForFiles(form, () => pictures.busy || pictures.changed);
+  keepWords(form, `profile:${id}`, (field) => !field.startsWith('contact-'));
+  form.signal.addEventListener('abort', () => {
+    const data = new FormData(form.element.querySelector('form') ?? undefined);
+    left = form.signal.reason === DISMISSED ? { id, contacts: contacts.in(data) } : undefined;
+  });
 }

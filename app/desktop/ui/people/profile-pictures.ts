@@ -13,6 +13,8 @@ type Kind = 'avatar' | 'cover';
 export interface ProfilePictures {
   /** One is on its way. */
   readonly busy: boolean;
+  /** Others than the stored ones are chosen. */
+  readonly changed: boolean;
   /** Beside what shows who one is without a picture. */
   draw(face: TemplateResult): TemplateResult;
   takeDrops(): void;
@@ -71,6 +73,9 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   return {
     get busy() {
       return uploading !== undefined;
+    },
+    get changed() {
+      return chosen.avatar !== stored.avatar || chosen.cover !== stored.cover;
     },
     draw: (face) => html`<div class="pics"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
       <span class="portrait">${chosen.avatar ? picture('avatar') : face}</span>

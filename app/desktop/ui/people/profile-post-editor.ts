@@ -12,13 +12,16 @@ import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
+import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
 
 export function openPostEditor(saved: () => void, post?: ProfilePost): void {
-  let files: readonly Attached[] = post?.files ?? [];
+  const stored: readonly Attached[] = post?.files ?? [];
+  let files = stored;
   let busy = false;
   const requestId = newId();
 
@@ -88,6 +91,8 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   });
   closeWithAccount(form);
   form.element.dataset.editor = '';
+  askForFiles(form, () => busy || files !== stored);
+  keepWords(form, `profile-post:${post?.id ?? ''}`);
   dropTarget(
     form.element,
     async (file) => {

@@ -10,6 +10,7 @@ import { audienceField } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
 
 export function openTimelineShare(kind: ShareKind, target: string): void {
   // However often it is pressed: the server shares it once.
@@ -33,5 +34,6 @@ export function openTimelineShare(kind: ShareKind, target: string): void {
     },
   });
   form.element.dataset.editor = '';
+  keepWords(form, `profile-share:${target}`);
   closeWithAccount(form);
 }

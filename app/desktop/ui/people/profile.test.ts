@@ -274,6 +274,46 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   });
 });
 
+test('Escape leaves what was typed into the profile, and asks before it takes a new picture', async () => {
+  server['profile-get'] = () => ({ profile: own(settings({ contacts: [] })) });
+  alone.answers.upload = () => ({ ok: true, file: id(80), mime: 'image/webp', name: 'Bild.webp' });
+  await open({ self: true });
+  const form = dialog('Dein Profil bearbeiten');
+  const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  const mail = form.getByLabel('E-Mail-Adresse', { exact: true });
+  const typed = async () => [
+    await form.getByLabel('Ort', { exact: true }).inputValue(),
+    await form.getByLabel('Sichtbarkeit: Ort').inputValue(),
+    await mail.first().inputValue(),
+  ];
+  await edit();
+  await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
+  await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
+  await mail.fill('atelier@example.com');
+  await page.keyboard.press('Escape');
+  await form.waitFor({ state: 'detached' });
+  await edit();
+  assert.deepEqual(await typed(), ['Pirna', 'friends', 'atelier@example.com']);
+
+  await form.getByRole('button', { name: 'Profilbild wählen' }).click();
+  await form.getByText('Neues Bild ausgewählt').waitFor();
+  await page.keyboard.press('Escape');
+  const question = dialog('Ausgewählte Dateien verwerfen?');
+  await question.getByRole('button', { name: 'Abbrechen' }).click();
+  await form.getByText('Neues Bild ausgewählt').waitFor();
+  await page.keyboard.press('Escape');
+  await question.getByRole('button', { name: 'Verwerfen' }).click();
+  await form.waitFor({ state: 'detached' });
+  await edit();
+  assert.deepEqual(await typed(), ['Pirna', 'friends', 'atelier@example.com']);
+  await form.getByRole('button', { name: 'Abbrechen' }).click();
+  await edit();
+  assert.notEqual(await form.getByLabel('Ort', { exact: true }).inputValue(), 'Pirna');
+  assert.equal(await mail.count(), 0);
+  await form.getByRole('button', { name: 'Abbrechen' }).click();
+});
+
 test('a post takes four files, and keeps those that it had', async () => {
   const files = timeline[1]?.files ?? [];
   server['profile-get'] = () => ({ profile: own() });

@@ -13,6 +13,7 @@ import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.t
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed } from '../ground/drafts.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { type Rated, ratingWords, repaint } from '../writing/rated.ts';
@@ -133,6 +134,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   try {
     known = await askServer('rating-get', { kind, target });
     form.redraw();
+    keepWords(form, `rating:${kind}:${target}`);
   } catch (error) {
     failed = true;
     form.say(failureText(error), 'bad');

@@ -15,6 +15,7 @@ import {
 } from '../../../shared/support/feedback.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
 import { request } from '../ground/bridge.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const LABELS: Readonly<Record<FeedbackCategory, PlainText>> = {
@@ -125,6 +126,7 @@ async function open(state: AppState | undefined): Promise<void> {
       return reply;
     },
   });
+  keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
   current = form;
 }

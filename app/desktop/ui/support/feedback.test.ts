@@ -73,5 +73,18 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await open();
   assert.equal(await page.isChecked('[name=consent]'), false);
   assert.equal(await page.locator('.shot').count(), 0);
+
+  // Escape costs no words; all else begins anew. The button means what it says.
+  await page.fill('textarea[name=text]', 'Mehr Farben!');
+  await page.selectOption('[name=category]', 'idea');
+  await page.keyboard.press('Escape');
+  await open();
+  assert.deepEqual(
+    [await page.inputValue('textarea[name=text]'), await page.inputValue('[name=category]')],
+    ['Mehr Farben!', 'chat'],
+  );
+  await page.getByRole('button', { name: 'Schließen' }).last().click();
+  await open();
+  assert.equal(await page.inputValue('textarea[name=text]'), '');
   await page.keyboard.press('Escape');
 });

@@ -6,6 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
 import { listen, request } from '../ground/bridge.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { uploadFile } from './drop-media.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };
@@ -60,6 +61,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     },
   });
   form.element.dataset.editor = '';
+  keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
     percent = now;
     form.redraw();

@@ -1,0 +1,87 @@
+// What somebody typed and didn't send stands there again when the same form opens, unless a button closed it.
+//   keepWords(form, `profile-post:${id}`)      for a dialogue, once its fields are there
+//   keepWords(form, 'feedback', (field) => field === 'text')      the rest begins anew
+//   keptWords(name)                            for a form that isn't a dialogue of the kit
+import { DISMISSED, type OpenDialog } from '../../../page/kit/dialog.ts';
+import { profileNow } from './state.ts';
+
+interface Kept {
+  readonly values: ReadonlyMap<string, readonly string[]>;
+  /** The draft that has them as well: there is one of them, and not two. */
+  readonly draft: string | undefined;
+}
+type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+const kept = new Map<string, Kept>();
+const MOST = 50;
+/** Files belong to whoever chose them; a hidden value was never typed. */
+const NEVER = ['hidden', 'file', 'password'];
+
+const controlsOf = (form: Element) =>
+  [...form.querySelectorAll<Control>('input, textarea, select')].filter(
+    ({ name, type }) => name && !NEVER.includes(type),
+  );
+
+function valuesOf(control: Control): readonly string[] {
+  if (control instanceof HTMLSelectElement) return [...control.selectedOptions].map(({ value }) => value);
+  const isChosen = control instanceof HTMLInputElement && /checkbox|radio/.test(control.type);
+  return isChosen && !control.checked ? [] : [control.value];
+}
+function fill(control: Control, values: readonly string[]): void {
+  if (control instanceof HTMLSelectElement) {
+    for (const option of control.options) option.selected = values.includes(option.value);
+  } else if (control instanceof HTMLInputElement && /checkbox|radio/.test(control.type)) {
+    control.checked = values.includes(control.value);
+  } else control.value = values[0] ?? '';
+}
+
+export interface KeptWords {
+  note(form: HTMLElement, isKept?: (field: string) => boolean): void;
+  /** They come back once: whoever takes them away then has decided. */
+  bring(form: HTMLElement): void;
+}
+
+/** Of who is signed in now, also when they are gone by the time that the form is. */
+export function keptWords(name: string): KeptWords {
+  const key = `${profileNow()} ${name}`;
+  return {
+    note(form, isKept = () => true) {
+      const controls = controlsOf(form).filter((control) => isKept(control.name));
+      const byName = Map.groupBy(controls, (control) => control.name);
+      const values = new Map(Array.from(byName, ([field, all]) => [field, all.flatMap(valuesOf)]));
+      kept.delete(key);
+      kept.set(key, { values, draft: form.dataset.draftId });
+      const [oldest = ''] = kept.keys();
+      if (kept.size > MOST) kept.delete(oldest);
+    },
+    bring(form) {
+      const found = kept.get(key);
+      if (!found) return;
+      kept.delete(key);
+      if (found.draft) form.dataset.draftId = found.draft;
+      for (const control of controlsOf(form)) {
+        const values = found.values.get(control.name);
+        if (values && !control.disabled) fill(control, values);
+      }
+      // As if it were typed just now: the ways out follow that.
+      form.dispatchEvent(new Event('input'));
+    },
+  };
+}
+
+/** Dismissed by Escape, a dialogue finds its words again. What is on its way by then needs no second sending. */
+export function keepWords(
+  { element, signal }: Pick<OpenDialog, 'element' | 'signal'>,
+  name: string,
+  isKept?: (field: string) => boolean,
+): void {
+  const words = keptWords(name);
+  const now = () => JSON.stringify(controlsOf(element).map(valuesOf));
+  const untouched = now();
+  words.bring(element);
+  signal.addEventListener('abort', () => {
+    if (signal.reason === DISMISSED && now() !== untouched && !element.querySelector('[data-held]')) {
+      words.note(element, isKept);
+    }
+  });
+}

@@ -1,0 +1,31 @@
+// What a dialogue holds and nobody can bring back, such as a recording: Escape asks before it takes that. Its buttons do
+// what they say.
+//   askFirst(dialog, () => recording, () => ({ heading, text, send: t('Verwerfen') }))
+import type { OpenDialog } from './dialog.ts';
+import { type OpenForm, openConfirm, type Question } from './form.ts';
+
+export function askFirst(
+  { element, signal }: Pick<OpenDialog, 'element' | 'signal'>,
+  isLost: () => boolean,
+  question: () => Omit<Question, 'submit'>,
+): void {
+  let asked: OpenForm | undefined;
+  const ask = (event: Event) => {
+    if (event.defaultPrevented || !isLost()) return;
+    event.preventDefault();
+    // One key press tells it twice.
+    if (asked?.signal.aborted === false) return;
+    asked = openConfirm({
+      ...question(),
+      async submit() {
+        // As Escape would have: what can be kept is.
+        element.close('cancel');
+        return { ok: true };
+      },
+    });
+  };
+  element.addEventListener('cancel', ask, { signal });
+  element.addEventListener('keydown', (event) => event.key === 'Escape' && ask(event), { signal });
+  // It may go by itself meanwhile, say because its window is hidden.
+  signal.addEventListener('abort', () => asked?.close(), { once: true });
+}
