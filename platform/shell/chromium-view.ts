@@ -174,7 +174,7 @@ export function openView(given: {
     load: async (url) => (await started).site.load(url),
     back: () => ignore(started.then(({ site }) => site.go(-1))),
     forward: () => ignore(started.then(({ site }) => site.go(1))),
-    reload: () => ignore(started.then(({ page }) => page('Page.reload'))),
+    reload: () => ignore(started.then(({ site }) => site.reload())),
     async close() {
       closing = true;
       up?.pictures.end();

@@ -6,11 +6,18 @@ const WORLD = 'view';
 
 export const OTHER_PROGRAM = /^(?!https?:|about:|blob:|data:|javascript:)[a-z][a-z\d+.-]*:/i;
 
-/** Lists would open as windows of the system, and a blinking caret is a moving picture. */
+const FIELDS =
+  'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=file], [type=image], [type=button], [type=submit], [type=reset])';
+
+/**
+ * Lists would open as windows of the system, and a blinking caret is a moving picture. Drawn smaller, the browser's own
+ * fields lose an edge here and there; those of a style sheet keep all four. A layer gives way to whatever the site says.
+ */
 const LOOK = `{
   const sheet = new CSSStyleSheet();
   sheet.replaceSync('select:not([multiple]):not([size]), ::picker(select) { appearance: base-select }' +
-    '* { caret-animation: manual !important }');
+    '* { caret-animation: manual !important }' +
+    '@media (resolution < 1dppx) { @layer { :where(${FIELDS}) { appearance: none; border-style: solid } } }');
   document.adoptedStyleSheets.push(sheet);
 }`;
 
@@ -20,13 +27,13 @@ const LOOK = `{
  */
 const GUARD = `{
   let refuse;
-  const refused = new ReadableStream({ start: (queue) => { refuse = (url) => queue.enqueue(url); } }).getReader();
-  globalThis.nextRefused = async () => (await refused.read()).value;
+  const refused = new ReadableStream({ start: (queue) => { refuse = () => queue.enqueue(true); } }).getReader();
+  globalThis.nextRefused = () => refused.read().then(() => true);
   const guard = (event, url) => {
     if (!${OTHER_PROGRAM}.test(url)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    refuse(url);
+    refuse();
   };
   navigation.addEventListener('navigate', (event) => guard(event, event.destination.url));
   // Forms of that kind are sent without a word.
@@ -92,10 +99,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
 
   /** As long as the document is there. */
   async function hearRefused(session: string, frame: string): Promise<void> {
-    for (;;) {
-      await evaluate(session, frame, 'nextRefused()', true);
-      refused();
-    }
+    while (await ask<boolean>(session, frame, 'nextRefused()')) refused();
   }
   devtools.on('Page.frameNavigated', ({ frame }, session) => {
     if (session !== undefined && frames.has(session)) hearRefused(session, frame.id).catch(() => {});

@@ -95,6 +95,9 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
   function act(message: FromSurface): void {
     if (message.kind === 'mouse') mouse(message);
     else if (message.kind === 'key') void press(message).catch(() => {});
+    // Fields for dates and times take nothing but keys; all other characters arrive whole only as text.
+    else if (message.kind === 'text' && /^[\x20-\x7e]$/.test(message.text))
+      send('Input.dispatchKeyEvent', { type: 'char', text: message.text });
     else if (message.kind === 'text') send('Input.insertText', { text: message.text });
     else {
       const { length } = message.text;

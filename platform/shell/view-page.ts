@@ -26,6 +26,7 @@ export interface Site {
   readonly state: ViewState;
   load(url: string): Promise<void>;
   go(steps: -1 | 1): Promise<void>;
+  reload(): Promise<void>;
 }
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
@@ -268,7 +269,13 @@ export async function openSite(
     },
     async go(steps) {
       const entry = history.entries[history.currentIndex + steps];
-      if (entry) await page('Page.navigateToHistoryEntry', { entryId: entry.id });
+      if (!entry) return;
+      listener.leaves();
+      await page('Page.navigateToHistoryEntry', { entryId: entry.id });
+    },
+    async reload() {
+      listener.leaves();
+      await page('Page.reload');
     },
   };
 }

@@ -7,11 +7,12 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
   return (async () => {
     const drawn: string[] = [];
     const captures: ((answer: object) => void)[] = [];
+    let starts = 0;
     const pictures = createPictures(
-      ((method: string) =>
-        method === 'Page.captureScreenshot'
-          ? new Promise((done) => captures.push(done))
-          : Promise.resolve({})) as never,
+      ((method: string) => {
+        if (method === 'Page.startScreencast') starts++;
+        return method === 'Page.captureScreenshot' ? new Promise((done) => captures.push(done)) : Promise.resolve({});
+      }) as never,
       async (data) => void drawn.push(data),
       () => ({ width: 1280, height: 800 }),
       Date.now,
@@ -32,6 +33,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       await settled();
     };
     pictures.show({ width: 100, height: 100 });
+    await settled();
     await come('one');
     await still('one, scaled');
     await come('one');
@@ -66,5 +68,19 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     await settled();
     await come('four');
     assert.equal(drawn.at(-1), 'four');
+
+    // The next page sends nothing, until it is asked again.
+    const asked = starts;
+    pictures.renewed();
+    await come('four, late');
+    for (const tries of [1, 2]) {
+      assert.equal(starts, asked + tries);
+      t.mock.timers.tick(1000);
+      await settled();
+    }
+    await come('five');
+    t.mock.timers.tick(1000);
+    await settled();
+    assert.deepEqual([starts, drawn.at(-1)], [asked + 3, 'five']);
   })();
 });

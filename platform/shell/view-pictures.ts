@@ -6,6 +6,10 @@ import type { Command } from './page-objects.ts';
 const STILL = 200;
 /** What takes longer never comes: a page may go in the middle of it, and its last picture would stay for ever. */
 const PATIENCE = 1500;
+/** A site that answers sends its first picture within this time, or was never asked: it began in the wrong moment. */
+const FIRST = 1000;
+/** Pages without anything on them never send one. */
+const MOST_TRIES = 5;
 /** How long after an exact one the browser may still send the page scaled. */
 const SCALED = 1000;
 
@@ -18,7 +22,7 @@ export interface Pictures {
   /** In the screen's own pixels. Without a size nobody looks, and none is made. */
   show(size: Size | undefined): void;
   heard(frame: Message): void;
-  /** Another page begins. One without anything on it sends no picture, and the last page's would stay. */
+  /** Another document begins, and with it the pictures: they may have ended with the one before. */
   renewed(): void;
   /**
    * Before anything is done in the page. While an exact picture is taken the browser scales the page, and a click would
@@ -46,6 +50,9 @@ export function createPictures(
   let taking: Promise<Message | undefined> = Promise.resolve(undefined);
   let next: { readonly data: string; readonly type: string } | undefined;
   let drawing = false;
+  let begun = 0;
+  /** Until the first one has come. */
+  let first: NodeJS.Timeout | undefined;
 
   /** While one is being drawn, only the newest of the others is kept. */
   async function put(data: string, type: string): Promise<void> {
@@ -60,7 +67,7 @@ export function createPictures(
     drawing = false;
   }
 
-  /** Once the page and the hand have rested for a while. */
+  /** Once the page and the hand have rested for a while; also for a page without anything on it, which sends none. */
   function takeSoon(): void {
     clearTimeout(timer);
     timer = setTimeout(() => {
@@ -93,6 +100,34 @@ export function createPictures(
     takeSoon();
   }
 
+  function begin(size: Size, tries = MOST_TRIES): void {
+    const own = ++begun;
+    last = '';
+    meanwhile = undefined;
+    taken++;
+    takeSoon();
+    clearTimeout(first);
+    page('Page.stopScreencast').catch(() => {});
+    const limits = { maxWidth: size.width, maxHeight: size.height };
+    const again = async () => {
+      await page('Runtime.evaluate', { expression: '0' }).catch(() => {});
+      if (own === begun && shown && tries > 1) begin(shown, tries - 1);
+    };
+    // Until the browser has answered, what comes is still the page before.
+    page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).then(
+      () => {
+        if (own === begun) first = setTimeout(again, FIRST);
+      },
+      () => {},
+    );
+  }
+  function rest(): void {
+    begun++;
+    taken++;
+    clearTimeout(first);
+    takeNone();
+  }
+
   /** Taking the exact one scales the page for a moment: it would be seen smaller, with black beside it. */
   function isScaled({ deviceWidth, deviceHeight }: Message): boolean {
     if (meanwhile === undefined && now() - takenAt > SCALED) return false;
@@ -104,17 +139,13 @@ export function createPictures(
     show(size) {
       if (size?.width === shown?.width && size?.height === shown?.height) return;
       shown = size;
-      last = '';
-      meanwhile = undefined;
-      taken++;
-      takeNone();
+      if (size) return begin(size);
+      rest();
       page('Page.stopScreencast').catch(() => {});
-      if (!size) return;
-      const limits = { maxWidth: size.width, maxHeight: size.height };
-      page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).catch(() => {});
     },
     heard({ data, sessionId, metadata }) {
       page('Page.screencastFrameAck', { sessionId }).catch(() => {});
+      clearTimeout(first);
       if (!shown) return;
       // Taking the exact one makes the browser send two more: they would cover it, and ask for the next, for ever.
       if (isScaled(metadata)) {
@@ -123,7 +154,7 @@ export function createPictures(
       else if (data !== last) heard(data);
     },
     renewed() {
-      if (shown) takeSoon();
+      if (shown) begin(shown);
     },
     steady() {
       if (timer) takeSoon();
@@ -131,7 +162,7 @@ export function createPictures(
     },
     end() {
       shown = undefined;
-      takeNone();
+      rest();
     },
   };
 }

@@ -6,8 +6,9 @@ import type { SurfaceAnswer, SurfaceQuestion } from './view-surface.ts';
 
 export interface Questions {
   heard(dialog: Message): Promise<void>;
-  /** Somebody goes elsewhere: an open question is answered with no, and the next page may ask again. */
+  /** Somebody goes elsewhere: an open question is answered with no. */
   dismiss(): void;
+  /** The next page begins, and may ask again. What the last one asked goes with it. */
   renew(): void;
 }
 
@@ -47,6 +48,8 @@ export function createQuestions(
       void answer(false);
     },
     renew() {
+      open++;
+      surface.dismiss();
       asked = 0;
       silent = false;
     },

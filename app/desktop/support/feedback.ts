@@ -16,8 +16,8 @@ import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers
 const PICTURES = ['png', 'jpg', 'jpeg', 'webp'];
 const PICTURE_BYTES = 10_485_760;
 const LONGEST_SIDE = 1920;
-/** Larger ones would fill the memory before they are made smaller. */
-const PIXELS = 50_000_000;
+/** Phones take photos of 200 million. Larger ones would fill the memory before they are made smaller. */
+const PIXELS = 210_000_000;
 const TIMEOUT = 30_000;
 const REPLY_LIMIT = 8192;
 

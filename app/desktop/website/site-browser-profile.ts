@@ -25,10 +25,21 @@ export function desktopViewport(width: number, height: number): Viewport | undef
   return { width: logical, height: Math.min(MOST, Math.ceil(height / scale)), scale };
 }
 
+/** In percent: smaller nobody can read it. Where less room is left, a page is laid out for the width that it has. */
+const READABLE = 60;
+
+/** Who enlarges our window with `zoom` wants to read websites larger, too. */
+export function siteViewport(width: number, height: number, zoom: number): Viewport | undefined {
+  const scale = (READABLE * Math.max(1, zoom)) / 100;
+  if (!(width > 0 && height > 0) || width >= MIN_DESKTOP_WIDTH * scale) return desktopViewport(width, height);
+  return { width: Math.ceil(width / scale), height: Math.min(MOST, Math.ceil(height / scale)), scale };
+}
+
 export async function applyDesktopViewport(
   view: Pick<WebView, 'emulate'>,
   { width, height }: { readonly width: number; readonly height: number },
+  zoom = 1,
 ): Promise<boolean> {
-  const viewport = desktopViewport(width, height);
+  const viewport = siteViewport(width, height, zoom);
   return viewport ? view.emulate(viewport).catch(() => false) : false;
 }

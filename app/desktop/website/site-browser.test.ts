@@ -6,7 +6,7 @@ import { settled } from '../../../tests/waiting.ts';
 import type { SiteViewCommand, SiteViewState } from '../../shared/website/site-view.ts';
 import { allowedResource, sanitizeSiteURL } from './site-address.ts';
 import { createSiteBrowser } from './site-browser.ts';
-import { desktopUserAgent, desktopViewport } from './site-browser-profile.ts';
+import { desktopUserAgent, desktopViewport, siteViewport } from './site-browser-profile.ts';
 import { clippedLayout } from './site-layout.ts';
 
 const SHOP = 'https://shop.example/';
@@ -74,10 +74,18 @@ test('a page is laid out for a desk, and what our panes leave free shows it at a
     return [container.x, container.width, page.width, page.height, visible];
   };
   assert.deepEqual(clip('none'), [200, 800, 800, 600, true]);
-  assert.deepEqual(clip('left'), [605, 395, 768, 590, true]);
-  assert.deepEqual(clip('right'), [200, 395, 768, 590, true]);
+  assert.deepEqual(clip('left'), [605, 395, 395, 600, true]);
+  assert.deepEqual(clip('right'), [200, 395, 395, 600, true]);
   assert.equal(clip('both').at(-1), false);
-  assert.deepEqual(clip('none', 0.5), [100, 400, 768, 290, true]);
+  assert.deepEqual(clip('none', 0.5), [100, 400, 400, 300, true]);
+  // Nobody scrolls sideways to read: a narrow place gets a page of its own width.
+  const layouts = [
+    [480, 1, { width: 800, height: 1000, scale: 0.6 }],
+    [768, 1, { width: 1280, height: 1000, scale: 0.6 }],
+    [1000, 1.5, { width: 1112, height: 667, scale: 0.9 }],
+    [1280, 1.5, { width: 1280, height: 600, scale: 1 }],
+  ] as const;
+  for (const [width, zoom, expected] of layouts) assert.deepEqual(siteViewport(width, 600, zoom), expected);
 });
 
 test('a command out of its bounds changes nothing, and without a view most of them do nothing', async () => {

@@ -77,14 +77,14 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
     if (!entry || window.closed) return;
     const [content, zoom] = await Promise.all([window.content(), window.zoom().catch(() => 1)]);
     if (own !== lastLayout || entry !== current) return;
-    const { bounds, cover, splitRatio, splitGap, occluded } = place;
+    const { bounds, cover, splitRatio, splitGap, pageZoom, occluded } = place;
     const { container, page, visible } = clippedLayout(bounds, content, cover, zoom, splitRatio, splitGap);
     const away = !window.visible || window.bounds.state === 'minimised';
     // Where no page is, our own words say so: the browser's would be another's, or the page before would stay.
     const clip = visible && !entry.view.state.empty ? container : undefined;
     entry.view.place({ clip, page, still: occluded || away });
     if (!entry.page.prepared) return;
-    const fits = await applyDesktopViewport(entry.view, visible ? page : UNSEEN);
+    const fits = await applyDesktopViewport(entry.view, visible ? page : UNSEEN, zoom * pageZoom);
     const desktopMode = fits && userAgent !== undefined;
     if (entry !== current || entry.desktopMode === desktopMode) return;
     entry.desktopMode = desktopMode;

@@ -2,20 +2,16 @@
 import type { Rect } from '../../../platform/shell/shell.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { SiteCover, SiteLayout } from '../../shared/website/site-view.ts';
-import { MIN_DESKTOP_WIDTH } from './site-browser-profile.ts';
 
 const MAX_COORDINATE = 32_768;
 const COVERS: readonly unknown[] = ['none', 'left', 'right', 'both'] satisfies SiteCover[];
-/** Smaller than at 60 % nobody can read it: the place scrolls sideways then. */
-const READABLE = MIN_DESKTOP_WIDTH * 0.6;
-/** The bar for that lies below the page. */
-export const SCROLL_BAR = 10;
 
 export const NO_PLACE: SiteLayout = {
   bounds: { x: 0, y: 0, width: 0, height: 0 },
   cover: 'both',
   splitRatio: 0.5,
   splitGap: 0,
+  pageZoom: 1,
   occluded: false,
 };
 
@@ -28,6 +24,7 @@ const FIELDS: { readonly [Name in keyof SiteLayout]: (value: unknown) => boolean
   cover: (value) => COVERS.includes(value),
   splitRatio: (value) => within(value, 0.1, 0.9),
   splitGap: (value) => within(value, 0, 32),
+  pageZoom: (value) => within(value, 0.25, 5),
   occluded: (value) => typeof value === 'boolean',
 };
 
@@ -60,9 +57,6 @@ export function clippedLayout(
   const edge = (value: number, most: number) => Math.round(Math.min(Math.max(value * zoom, 0), most));
   const [x, right] = [edge(bounds.x + from, content.width), edge(bounds.x + to, content.width)];
   const [y, bottom] = [edge(bounds.y, content.height), edge(bounds.y + bounds.height, content.height)];
-  const container = { x, y, width: Math.max(0, right - x), height: bottom - y };
-  const scrolls = container.width < READABLE;
-  const height = Math.max(0, container.height - (scrolls ? SCROLL_BAR : 0));
-  const page = { x: 0, y: 0, width: Math.max(container.width, READABLE), height };
-  return { container, page, visible: container.width > 0 && height > 0 };
+  const size = { width: Math.max(0, right - x), height: bottom - y };
+  return { container: { x, y, ...size }, page: { x: 0, y: 0, ...size }, visible: size.width > 0 && size.height > 0 };
 }

@@ -1,6 +1,6 @@
 // Which page a request wants opened, and whether the user's own rules let it.
 
-import { sanitizeTab } from '../../shared/addresses/url-privacy.ts';
+import { classifyURL, sanitizeTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor, manualURL, type PageChats } from '../../shared/addresses/urls.ts';
 import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
@@ -28,11 +28,19 @@ export interface Source {
   readonly mode: PairMode;
 }
 
+/** It is a web address, but tells of its reader, or opens what is theirs alone. */
+const isPrivate = (typed: string) =>
+  /^(?:private|sensitive|encoded)-/.test(classifyURL(/^https?:/i.test(typed) ? typed : `https://${typed}`).reason);
+
 export function validateNavigationSource(value: PageRequest, context: NavigationContext): Source {
   const url = manualURL(value.url);
   const chats = url === null ? null : chatsFor(url);
   if (url === null || !chats) {
-    throw new UserError('Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.');
+    throw new UserError(
+      isPrivate(value.url)
+        ? 'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de. In dieser Adresse steckt etwas Privates.'
+        : 'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.',
+    );
   }
   const mode = value.mode ?? 'both';
   if (!MODES.includes(mode)) throw new UserError('Unbekannte Ansicht.');

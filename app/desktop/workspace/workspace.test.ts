@@ -34,6 +34,10 @@ test('what can’t be opened changes nothing and says why', async () => {
   const before = structuredClone(config.workspace);
   for (const [value, error] of [
     [{ url: 'mailto:mira' }, 'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.'],
+    [
+      { url: 'mail.google.com/mail/u/0' },
+      'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de. In dieser Adresse steckt etwas Privates.',
+    ],
     [{ url: SHOES, mode: 'upside-down' }, 'Unbekannte Ansicht.'],
     [{ url: 'https://bank.example/' }, 'Diese Domain ist in den Einstellungen ausgeschlossen.'],
     [{ url: SHOES, tabId: '7' }, 'Dieser sichtbare Tab ist nicht mehr verfügbar.'],

@@ -12,6 +12,8 @@ import { type Answer, createSending } from './sending.ts';
 import { statusLine } from './status.ts';
 
 export interface OpenForm extends OpenDialog {
+  /** It sends, and nobody can take that back. */
+  readonly busy: boolean;
   /** Below the buttons, until the next sending. */
   say(text: string, tone?: 'bad'): void;
 }
@@ -42,7 +44,13 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
     meanwhile,
     gone: () => form.signal.aborted,
   });
-  const asForm = (dialog: OpenDialog): OpenForm => ({ ...dialog, say: sending.say });
+  const asForm = (dialog: OpenDialog): OpenForm => ({
+    ...dialog,
+    say: sending.say,
+    get busy() {
+      return sending.busy;
+    },
+  });
   const form = asForm(
     openDialog({
       ...content,
@@ -85,14 +93,19 @@ export interface Question extends Pick<FormContent, 'heading' | 'send' | 'submit
 }
 
 /** The focus is on the way back: a key pressed too fast does no harm. */
-export const openConfirm = ({ heading, text, send, submit }: Question): OpenForm =>
-  openForm({
+export function openConfirm({ heading, text, send, submit }: Question): OpenForm {
+  let form: OpenForm | undefined;
+  const stays = () => form?.busy === true;
+  form = openForm({
     heading,
     send,
     submit,
+    stays,
     danger: true,
     className: 'question',
     fields: () => html`<p>${text}</p>`,
     more: ({ close }) =>
-      html`<button type="button" class="btn quiet out" autofocus @click=${close}>${t('Abbrechen')}</button>`,
+      html`<button type="button" class="btn quiet out" autofocus ?disabled=${stays()} @click=${close}>${t('Abbrechen')}</button>`,
   });
+  return form;
+}

@@ -46,15 +46,15 @@ export function messageRow<Message extends ListedMessage>(
   const goesOn = !newDay && isOwn(before) === isOwn(message) && at - before.at < SAME_BREATH;
   const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text, message)}</div>${menu?.(message)}`;
   const time = html`<time title=${fullTime(at)}>${clock(at)}</time>`;
+  const sameMinute = goesOn && clock(before.at) === clock(at);
   if (isOwn(message)) {
-    const sameMinute = goesOn && clock(before.at) === clock(at);
     return html`${day}<li class="msg own ${goesOn ? 'more' : ''}" tabindex="-1" data-share-id=${id}
       ><span class="sr">${t('Du')}</span>${sameMinute ? '' : time}${content}</li>`;
   }
   const who = writer(message);
   return goesOn && writer(before).id === who.id
     ? html`<li class="msg more" tabindex="-1" data-share-id=${id}
-        ><span class="sr">${who.name} ${clock(at)}</span>${content}</li>`
+        ><span class="sr">${who.name} ${sameMinute ? clock(at) : ''}</span>${sameMinute ? '' : time}${content}</li>`
     : html`${day}<li class="msg" tabindex="-1" data-share-id=${id}
         >${who.face()}<div class="by">${who.title()}${time}</div>${content}</li>`;
 }

@@ -28,7 +28,9 @@ export type FeedbackDiagnostics = { readonly schema: 1 } & {
   readonly plugins: readonly { readonly browser: string; readonly version: string }[];
 };
 
-const short = (value: unknown) => String(value || '').slice(0, PLUGIN_LENGTH);
+/** What isn't a word or a number may refuse to become a text. */
+const short = (value: unknown) =>
+  (typeof value === 'string' || typeof value === 'number' ? String(value || '') : '').slice(0, PLUGIN_LENGTH);
 const isMeasure = (value: unknown) => typeof value === 'number' && value >= 0 && value <= LARGEST;
 
 export function diagnostics(input?: unknown): FeedbackDiagnostics {

@@ -16,7 +16,7 @@ test('of what a page knows, feedback takes the named facts, each within its boun
     screenWidth: -1,
     screenHeight: 32_769,
     scale: Number.POSITIVE_INFINITY,
-    plugins: [plugin, { name: 'Edge' }, null, ...Array(10).fill(plugin)],
+    plugins: [plugin, { name: 'Edge' }, { browser: { toString: 1 } }, ...Array(10).fill(plugin)],
     url: 'https://bank.example',
   };
   const { plugins, ...facts } = diagnostics(given);

@@ -20,6 +20,8 @@ export interface SiteLayout {
   readonly splitRatio: number;
   /** The divider between the sides, in CSS pixels. */
   readonly splitGap: number;
+  /** How much the reader has enlarged our own page, 0.25 to 5. */
+  readonly pageZoom: number;
   /** Something of ours lies over the view: it isn't drawn meanwhile. */
   readonly occluded: boolean;
 }

@@ -3,11 +3,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { count, unreadWords } from '../../../page/kit/count.ts';
-import { tellFailure } from '../../../page/kit/failure.ts';
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { crew } from '../../../page/kit/person.ts';
+import { failed, loading } from '../../../page/kit/states.ts';
 import { clock, fullTime } from '../../../page/kit/time.ts';
 import { live } from '../../../page/live.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -53,6 +54,8 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
   /** As it stands in the field. */
   let query = '';
+  /** Why there is no list yet. */
+  let problem = '';
 
   const list = live({
     owner: () => own()?.id,
@@ -60,9 +63,16 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     draw(next) {
       const isSame = owner === own()?.id && JSON.stringify(next) === JSON.stringify(items);
       owner = own()?.id;
+      problem = '';
       if (isSame) return;
       items = next;
       loaded(items);
+      redraw();
+    },
+    failed(error) {
+      // What stood there stays.
+      if (owner === own()?.id) return;
+      problem = failureText(error);
       redraw();
     },
   });
@@ -160,9 +170,10 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     },
     draw(opened) {
       const shown = mine().filter(isShown);
-      const none = mine().length
-        ? t('Keine passenden Unterhaltungen.')
-        : t('Beginne ein Gespräch oder erstelle eine Gruppe.');
+      const none = () => {
+        if (owner !== own()?.id) return problem ? failed(problem, list.refresh) : loading();
+        return html`<p class="note">${mine().length ? t('Keine passenden Unterhaltungen.') : t('Beginne ein Gespräch oder erstelle eine Gruppe.')}</p>`;
+      };
       return html`<div class="inbox-actions">
           <button type="button" class="btn soft" @click=${() => begin('dm')}>${t('Persönlicher Chat')}</button>
           <button type="button" class="btn line" @click=${() => begin('group')}>${t('Gruppe erstellen')}</button>
@@ -185,7 +196,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
           ({ id }) => id,
           (item) => row(item, item.id === opened),
         )}</ul>
-        ${shown.length ? '' : html`<p class="note">${none}</p>`}`;
+        ${shown.length ? '' : none()}`;
     },
   };
 }

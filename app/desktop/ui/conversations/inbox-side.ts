@@ -49,6 +49,7 @@ export function createInboxSide({
   function show(next: typeof shown): void {
     shown = next;
     if (shown === 'news') news.reload();
+    else void list.refresh();
     redraw();
   }
   const entry = (key: typeof shown, name: string) =>

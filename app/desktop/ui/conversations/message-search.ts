@@ -54,7 +54,7 @@ export function openMessageSearch({
           ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), nameOf(item), '', go(item.id)))}
           <h3>${t('Nachrichten')}</h3>
           ${hits.map(({ conversation, id, username, body }) => found(face({ username }, username), username, body.slice(0, 120), go(conversation, id)))}
-          ${hits.length || busy ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
+          ${hits.length || busy || problem ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
           ${more ? html`<button type="button" class="btn line" @click=${load}>${t('Weitere Nachrichten')}</button>` : ''}`
       : '';
   async function search(event: Event): Promise<void> {

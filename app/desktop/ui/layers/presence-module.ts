@@ -1,5 +1,5 @@
 // Who is at this page now: on the website itself, and in its Second Layer.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { live } from '../../../page/live.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -19,8 +19,8 @@ const EVERY = 5000;
 export function createPresenceModule({ layer: { layer }, signal }: Around, redraw: () => void): Contents {
   let people: People | undefined;
   let problem = '';
-  /** Guests and who reads anonymously ask for nobody. */
-  const mayAsk = () => Boolean(appState()?.account) && !appState()?.anonymous;
+  /** Guests ask for nobody. */
+  const mayAsk = () => Boolean(appState()?.account);
 
   const who = live<People>({
     load: async () => (await askServer('people', { layer: layer.id })).people,
@@ -67,15 +67,15 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
     refresh: async () => true,
     draw() {
       const state = appState();
-      if (state?.anonymous) {
-        return html`<p class="note">${t('Du liest anonym. Deine Anwesenheit bleibt verborgen.')}</p>`;
-      }
+      const hidden = state?.anonymous
+        ? html`<p class="note">${t('Du liest anonym. Deine Anwesenheit bleibt verborgen.')}</p>`
+        : nothing;
       if (!state?.account) {
-        return html`<p class="note">${t('Melde dich an, um die anwesenden Mitglieder zu sehen.')}</p>
+        return html`${hidden}<p class="note">${t('Melde dich an, um die anwesenden Mitglieder zu sehen.')}</p>
           <button type="button" class="btn soft small" @click=${requireAccount}>${t('Anmelden')}</button>`;
       }
-      if (!people) return problem ? failed(problem, look) : loading();
-      return html`${place(people, 'website', t('Auf der Webseite'))}${place(people, 'layer', t('Im Second Layer'))}
+      if (!people) return html`${hidden}${problem ? failed(problem, look) : loading()}`;
+      return html`${hidden}${place(people, 'website', t('Auf der Webseite'))}${place(people, 'layer', t('Im Second Layer'))}
         <p class="note">${t('Sichtbare Tivora-Nutzer. Dies ist keine Besucherzählung der Originalwebseite.')}</p>
         <p class="note"><span class="dot on"></span> ${t('Live · alle 5 Sekunden. Deine Teilnahme stellst du oben in der App unter Sichtbarkeit ein.')}</p>`;
     },

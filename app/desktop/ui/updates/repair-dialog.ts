@@ -24,7 +24,57 @@ const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
 };
 
 let open: OpenDialog | undefined;
-let inspect = (): unknown => undefined;
+/** What runs goes on while the dialogue is closed, and is found there again. */
+let status = '';
+let failed = false;
+let busy = false;
+let report: RepairReport | undefined;
+/** What the box says while its answer is on the way. */
+let wanted: boolean | undefined;
+
+const isOpen = () => open !== undefined && !open.signal.aborted;
+
+function say(text: string, isFailure = false): void {
+  status = text;
+  failed = isFailure;
+  open?.redraw();
+}
+/** Also to somebody who has closed the dialogue meanwhile. */
+function tellEnd(text: string, isFailure = false): void {
+  say(text, isFailure);
+  if (!isOpen()) toast(text, isFailure ? { tone: 'bad' } : {});
+}
+
+type Action = 'inspect-app' | 'prepare-repair' | 'retry-update' | 'restore-interface' | 'download-archive';
+async function run(name: Action, meanwhile = status): Promise<void> {
+  if (busy) return;
+  busy = true;
+  say(meanwhile, failed && meanwhile === status);
+  const reply = await request(name).catch((error) => ({ ok: false, error: failureText(error) }) as const);
+  busy = false;
+  // Nobody waits for a look that was only the dialogue's own.
+  const tell = name === 'inspect-app' ? say : tellEnd;
+  if (!reply.ok) return tell(tAny(reply.error ?? t('Die Prüfung konnte nicht abgeschlossen werden.')), true);
+  if ('repair' in reply) report = reply.repair;
+  tell(('message' in reply && reply.message && tAny(reply.message)) || t('Prüfung abgeschlossen.'));
+}
+const inspect = () => run('inspect-app', t('Installierte App und Updatehelfer werden geprüft …'));
+
+async function provide(event: Event): Promise<void> {
+  const isOn = (event.target as HTMLInputElement).checked;
+  wanted = isOn;
+  open?.redraw();
+  const reply = await request('archive-automatic', { enabled: isOn }).catch(
+    (error) => ({ ok: false, error: failureText(error) }) as const,
+  );
+  wanted = undefined;
+  if (!reply.ok) return tellEnd(tAny(reply.error ?? t('Einstellung nicht gespeichert.')), true);
+  tellEnd(
+    isOn
+      ? t('Das neueste geprüfte Installer-ZIP wird automatisch im Downloads-Ordner bereitgestellt.')
+      : t('Automatische ZIP-Bereitstellung ausgeschaltet.'),
+  );
+}
 
 export function openRepair(): void {
   const state = appState();
@@ -34,54 +84,12 @@ export function openRepair(): void {
     );
     return;
   }
-  if (!open || open.signal.aborted) open = newDialog(state);
-  else bringForward(open);
+  if (open && isOpen()) bringForward(open);
+  else open = newDialog(state);
   void inspect();
 }
 
 function newDialog(opened: AppState): OpenDialog {
-  let status = '';
-  let failed = false;
-  let busy = false;
-  let report: RepairReport | undefined;
-  /** What the box says while its answer is on the way. */
-  let wanted: boolean | undefined;
-
-  const say = (text: string, isFailure = false) => {
-    status = text;
-    failed = isFailure;
-    dialog.redraw();
-  };
-
-  type Action = 'inspect-app' | 'prepare-repair' | 'retry-update' | 'restore-interface' | 'download-archive';
-  async function run(name: Action, meanwhile = status): Promise<void> {
-    if (busy) return;
-    busy = true;
-    say(meanwhile, failed && meanwhile === status);
-    const reply = await request(name).catch((error) => ({ ok: false, error: failureText(error) }) as const);
-    busy = false;
-    if (!reply.ok) return say(tAny(reply.error ?? t('Die Prüfung konnte nicht abgeschlossen werden.')), true);
-    if ('repair' in reply) report = reply.repair;
-    say(('message' in reply && reply.message && tAny(reply.message)) || t('Prüfung abgeschlossen.'));
-  }
-  inspect = () => run('inspect-app', t('Installierte App und Updatehelfer werden geprüft …'));
-
-  async function provide(event: Event): Promise<void> {
-    wanted = (event.target as HTMLInputElement).checked;
-    dialog.redraw();
-    const reply = await request('archive-automatic', { enabled: wanted }).catch(
-      (error) => ({ ok: false, error: failureText(error) }) as const,
-    );
-    const isOn = wanted;
-    wanted = undefined;
-    if (!reply.ok) return say(tAny(reply.error ?? t('Einstellung nicht gespeichert.')), true);
-    say(
-      isOn
-        ? t('Das neueste geprüfte Installer-ZIP wird automatisch im Downloads-Ordner bereitgestellt.')
-        : t('Automatische ZIP-Bereitstellung ausgeschaltet.'),
-    );
-  }
-
   const button = (text: string, kind: string, press: () => unknown): TemplateResult =>
     html`<button type="button" class="btn ${kind}" ?disabled=${busy} @click=${press}>${text}</button>`;
 
@@ -96,7 +104,7 @@ function newDialog(opened: AppState): OpenDialog {
       <p class="status ${failed ? 'err' : ''}" role="status">${status}</p>
       ${report ? findings(report) : ''}`,
     foot: ({ close }) => [
-      button(t('Erneut prüfen'), 'line', () => inspect()),
+      button(t('Erneut prüfen'), 'line', inspect),
       button(t('Updatebereich reparieren'), 'line', () =>
         run('prepare-repair', t('Frische Updateangaben und Download werden geprüft …')),
       ),

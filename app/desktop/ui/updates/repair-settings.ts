@@ -23,14 +23,10 @@ async function downloadArchive({ redraw }: OpenForm): Promise<void> {
 }
 
 export function repairSettings(state: AppState, form: OpenForm): TemplateResult {
-  const repair = () => {
-    form.close();
-    void openRepair();
-  };
   return html`${
     repairsItself(state)
       ? html`<h3>${t('App-Selbstreparatur')}</h3>
-        <div class="acts"><button type="button" id="open-repair" class="btn line" @click=${repair}>${t('App prüfen und reparieren')}</button></div>`
+        <div class="acts"><button type="button" id="open-repair" class="btn line" @click=${openRepair}>${t('App prüfen und reparieren')}</button></div>`
       : ''
   }
     <h3>${t('Aktuelle PC-App als ZIP')}</h3>

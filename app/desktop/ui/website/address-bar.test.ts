@@ -114,12 +114,11 @@ test('an address that is refused leaves the website there, and tells why until s
       (globalThis as never as { TivoraSiteView: { currentURL(): string } }).TivoraSiteView.currentURL(),
     );
   assert.equal(await open(), PAGE);
-  // Its reader goes on in the website, and what was refused is forgotten.
-  await alone.site({ ...view, loading: false });
+  // Its reader, or the site itself, goes on: what was typed stays.
+  await page.focus('#page-address-close');
+  for (const next of ['https://shop.example/socken', 'https://shop.example/hosen'])
+    await alone.site({ ...view, url: next, loading: false });
   assert.equal(await address(), 'intern.example');
-  const next = 'https://shop.example/socken';
-  await alone.site({ ...view, url: next, loading: false });
-  assert.deepEqual([await address(), await told()], [next, '']);
   await alone.site(NO_SITE_VIEW);
   assert.equal(await open(), '', 'a view that ended leaves no empty stage');
   alone.answers['site-view'] = answer as never;

@@ -212,15 +212,14 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     const state = (event as CustomEvent<SiteViewState>).detail;
     const isNew = state.error !== seen?.error;
     seen = state;
-    keeper.dropAbandoned(state);
-    if (state.url) keeper.takeSite(state.url);
+    if (state.url && keeper.isSiteSeen()) keeper.takeSite(state.url);
     // Once: whatever is told afterwards stays.
     if (state.error && isNew) bar.status = siteError = tAny(state.error);
     else if (!state.error && !state.loading && siteError && bar.status === siteError) bar.status = siteError = '';
     redraw();
   });
   window.addEventListener('tivora-layer-target', (event) => {
-    if (site?.currentURL()) return;
+    if (keeper.isSiteSeen()) return;
     keeper.takeLayer((event as CustomEvent).detail);
     redraw();
   });
@@ -254,6 +253,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     readLayer: keeper.readLayer,
     /** Which panes are in sight, and whether it is the website itself. */
     shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
+    /** The website that one sees is on its way to another page. */
+    isLoading: () => seen?.open === true && seen.loading && keeper.isSiteSeen(),
     isOpen: () => site !== undefined && seen?.open !== false,
     canTurn: (by: -1 | 1) =>
       site

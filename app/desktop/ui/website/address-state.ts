@@ -1,12 +1,12 @@
 // What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../ground/state.ts';
 import type { FrameHost } from '../layers/frame-host.ts';
 import { isNewcomer } from '../pages/newcomer.ts';
+import { shareWithSite } from './site-layout.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
 export const publicForm = (address: string): string => sitePresentation.normalizePublicChallengeURL(address);
@@ -47,8 +47,6 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   });
   const bar = empty();
   let profile: string | undefined;
-  /** The last page of the website that has come. */
-  let arrived = '';
   /** The Second Layer waits with the next page while somebody writes in it: then it isn't the workspace's yet. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
@@ -64,13 +62,12 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     bar.last = bar.current;
   }
 
-  /** Somebody typed, left it at that, and read on in the website: the bar shows again where they are. */
-  function dropAbandoned({ url, loading, error }: SiteViewState): void {
-    if (loading || url === arrived) return;
-    arrived = url;
-    if (!bar.draft || !url || error || bar.busy || bar.pinned || isTyping()) return;
-    bar.draft = false;
-    bar.status = '';
+  /** Its address counts, unless a Second Layer tells of the page and our panes lie all over the website. */
+  function isSiteSeen(): boolean {
+    const state = appState();
+    if (!site?.currentURL() || !state) return false;
+    const { shown, split } = dock.panes.view(state);
+    return !isLoaded('layer') || shareWithSite(shown, split).cover !== 'both';
   }
 
   function takeSite(address: string): void {
@@ -99,7 +96,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     readLayer(from: FrameHost['currentTarget']): void {
       delivered = from;
     },
-    dropAbandoned,
+    isSiteSeen,
     takeSite,
     takeLayer,
     paneMode(): SiteMode {
@@ -112,8 +109,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       const another = profile !== undefined && profile !== state.profileKey;
       profile = state.profileKey;
       if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
-      const shown = another ? '' : site?.currentURL();
-      if (shown) takeSite(shown);
+      if (!another && isSiteSeen()) takeSite(site?.currentURL() ?? '');
       else if ((!site || isLoaded('layer')) && !isNewcomer(state))
         takeLayer(delivered(state) ?? state.workspace.layerTarget);
       return another;

@@ -57,7 +57,8 @@ export function addressForm(address: AddressBar): TemplateResult {
     : t(
         '„Webseite“ öffnet einen Browser-Tab. Beim Drücken von Enter erscheint eine Vorschau, wenn die Webseite sie erlaubt.',
       );
-  return html`<form id="page-address-form" class="address ${bar.busy ? 'busy' : ''}" aria-label=${t('Webadresse öffnen')} @submit=${submit}>
+  const loads = !bar.busy && !bar.status && address.isLoading();
+  return html`<form id="page-address-form" class="address ${bar.busy ? 'busy' : loads ? 'busy loads' : ''}" aria-label=${t('Webadresse öffnen')} @submit=${submit}>
     <span class="ways" data-stop="row">
       ${button('back', 'back', t('Zurück'), () => address.turn(-1), address.canTurn(-1))}
       ${button('forward', 'forward', t('Vorwärts'), () => address.turn(1), address.canTurn(1))}
@@ -75,6 +76,6 @@ export function addressForm(address: AddressBar): TemplateResult {
       ${button('external', 'ext', t('Im Browser öffnen'), address.external)}
       ${button('close', 'close', t('Webseite schließen'), address.close)}
     </span>
-    <p id="page-address-help" class="help" role="status" aria-live="polite">${bar.status}</p>
+    <p id="page-address-help" class="help" role="status" aria-live="polite">${loads ? t('Webseite wird geladen …') : bar.status}</p>
   </form>`;
 }

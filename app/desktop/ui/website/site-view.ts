@@ -93,6 +93,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       cover: share.cover,
       splitRatio: ratio(),
       splitGap: share.split ? GAP * pageZoom() : 0,
+      pageZoom: pageZoom(),
       occluded: isOccluded(),
     };
     const key = JSON.stringify(wanted);
@@ -185,7 +186,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       if (isStale() || now.address !== address) return undefined;
       if (isEditing()) return wait();
     }
-    const replaced = previous === undefined ? {} : { replaceURL: previous };
+    const replaced = previous === undefined ? {} : ({ replaceURL: previous, preservePanes: true } as const);
     const reply = await request('open-page', { url: address, mode, ...replaced });
     if (!reply.ok) {
       throw UserError.of(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
@@ -197,6 +198,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       return false;
     }
     now = { ...now, paired: address };
+    // Who goes on in the website finds everything where it was: it lies under the pointer.
+    if (previous !== undefined) return undefined;
     if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
     if (mode === 'chat') await arrange({ place: 'websites', position: 'right' });
     return undefined;
