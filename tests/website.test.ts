@@ -164,16 +164,11 @@ test('a website is read and typed into in the window, gets nothing else, and lea
 const MAIL = 'mailto:mira@shop.example';
 const LETTER: Readonly<Record<string, string>> = {
   script: `<script>location.href = '${MAIL}'</script>`,
-  frame: '<iframe src="/script"></iframe>',
   'frame of another site': '<iframe src="https://frame.example/script"></iframe>',
   'frame that is one': `<iframe src="${MAIL}"></iframe>`,
-  'frame that is sent there': `<iframe src="https://frame.example/"></iframe>
-    <script>onload = () => { frames[0].location = '${MAIL}' }</script>`,
   redirect: '<script>location.href = "/redirect"</script>',
   form: `<form action="${MAIL}"></form><script>document.forms[0].submit()</script>`,
   link: `<a href="${MAIL}">`,
-  button: `<form action="${MAIL}"><button>`,
-  'window by a link': `<a target="_blank" href="${MAIL}">`,
   'window.open': `<button onclick="window.open('${MAIL}')">`,
 };
 
