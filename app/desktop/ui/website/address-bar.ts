@@ -150,10 +150,13 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       return false;
     }
     const refused = t('Die Ansicht konnte nicht geöffnet werden.');
+    const isFirst = shown !== '' && keeper.isDockEmpty();
     return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
       const reply = await request('open-page', { url: target, mode: view, preservePanes: true });
       if (!isSame()) return false;
       if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
+      // The first free place is the website's own side.
+      if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
       dock.restore(kind);
       const result = reply.url ?? target;
       if (!shown && !bar.pinned) {

@@ -55,6 +55,10 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     const state = appState();
     return state !== undefined && dock.panes.view(state).slots.includes(kind);
   };
+  const isDockEmpty = () => {
+    const state = appState();
+    return state !== undefined && dock.panes.view(state).slots.every((kind) => kind === null);
+  };
   const isShown = (kind: 'layer' | 'websites') => isLoaded(kind) && !dock.panes.isMinimized(kind);
 
   function accept(address: string): void {
@@ -92,6 +96,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     bar,
     isLoaded,
     isShown,
+    isDockEmpty,
     accept,
     readLayer(from: FrameHost['currentTarget']): void {
       delivered = from;
