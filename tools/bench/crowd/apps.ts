@@ -14,6 +14,12 @@ export interface Crowd {
   readonly warmUp: number;
   readonly seconds: number;
 }
+export interface Answered {
+  /** Milliseconds that each answer took. */
+  readonly delays: readonly number[];
+  /** So many would have been asked for on a machine with time for all. */
+  readonly due: number;
+}
 
 const { hostname } = new URL(OFFICIAL_CHAT);
 /** So many have the same page open. */
@@ -26,6 +32,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   const began = performance.now();
   const end = began + (warmUp + seconds) * 1000;
   const delays: number[] = [];
+  let due = 0;
 
   function ask(agent: https.Agent, token: string, path: string, fields: Fields): Promise<Fields> {
     const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
@@ -87,6 +94,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
       [7.5, layersOf('moderation-status')],
       [60, layersOf('xp-state')],
     ];
+    for (const [every] of habits) due += seconds / every;
     await Promise.all(
       habits.map(async ([every, act]) => {
         await pause(Math.random() * every * 1000);
@@ -100,7 +108,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   }
 
   await Promise.all(tokens.map((token, index) => be(token, first + index)));
-  process.send?.(delays, () => process.exit());
+  process.send?.({ delays, due } satisfies Answered, () => process.exit());
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
