@@ -99,6 +99,7 @@ export function createInstitutions(
       allOrNone(database, () => {
         insert.run(id, account, name, kind, employees, color);
         join.run(id, account, 'active');
+        accounts.reread(account);
       });
     },
     owned(id, account) {
@@ -122,11 +123,13 @@ export function createInstitutions(
         throw new Refused('Für diese Institution sind keine weiteren Vertreter vorgesehen.', 409);
       }
       join.run(id, invited, 'invited');
+      accounts.reread(invited);
     },
     remove(id, account, representative) {
       institutions.owned(id, account);
       if (representative === account) throw new Refused('Wer die Institution verwaltet, bleibt ihr Vertreter.', 409);
       remove.run(id, representative);
+      accounts.reread(representative);
     },
     accept(id, account) {
       const status = find.get(id, account)?.status;
