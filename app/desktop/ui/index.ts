@@ -21,6 +21,7 @@ import { drafts, keepDraftsSafe, saveEverywhere } from './ground/drafts.ts';
 import { loadFeature } from './ground/features.ts';
 import { holdInput } from './ground/hold-input.ts';
 import { openPreferences } from './ground/preferences.ts';
+import { usePanes } from './ground/show-pane.ts';
 import { appState, followState, onState, takeState } from './ground/state.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { searchAll } from './layers/search-all.ts';
@@ -136,6 +137,7 @@ async function boot(): Promise<void> {
       listen('site-view-state', take);
     }
     listen('show-pane', dock.restore);
+    usePanes(dock.restore);
     opened(true);
   } catch (error) {
     opened(false);

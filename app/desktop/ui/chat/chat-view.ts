@@ -41,7 +41,12 @@ export interface ChatView {
 }
 
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
-  const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', (room) => `chat:${room}`);
+  const roomDrafts = createChatDrafts(
+    drafts,
+    'Webseiten-Chat',
+    (room) => `chat:${room}`,
+    (room) => appState()?.rooms.find(({ id }) => id === room),
+  );
   const composer = createComposer({
     id: 'message',
     ids: { form: 'composer', send: 'send', count: 'char-count' },

@@ -9,6 +9,17 @@ export const drafts = createDraftCache({
   write: (draft) => request('save-draft', draft),
 });
 
+interface WrittenAt {
+  readonly url: string;
+  /** The post that is open there. */
+  readonly content?: string | undefined;
+}
+let shownPage = (): WrittenAt | undefined => undefined;
+/** In a Second Layer: what it shows now. Editors with `data-of-page` are about that, and their drafts lead back to it. */
+export function writeAbout(shown: typeof shownPage): void {
+  shownPage = shown;
+}
+
 const EDITORS = 'dialog[data-editor]:not([data-own-draft]) textarea:not([readonly], :disabled)';
 
 /** Keeps what stands in open editors. Each opened dialogue is a draft of its own. */
@@ -21,7 +32,8 @@ export function capture(): void {
     const title = dialog.querySelector('h2, h3')?.textContent?.trim() || t('Beitrag');
     // What is published already was typed before.
     const typed = field.value.trim() && field.value !== field.defaultValue;
-    if (typed) drafts.set(key, { text: field.value, title, kind: 'editor' });
+    const place = dialog.dataset.ofPage === undefined ? undefined : shownPage();
+    if (typed) drafts.set(key, { text: field.value, title, kind: 'editor', ...place });
     else if (drafts.get(key) !== undefined) drafts.remove(key);
   }
 }

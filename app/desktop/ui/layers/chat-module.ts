@@ -52,7 +52,12 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
   const composer = createComposer({
     id: 'sl-message',
     length: TEXT_LENGTH,
-    drafts: createChatDrafts(drafts, 'Webseiten-Chat', (room) => `layer-chat:${room}`),
+    drafts: createChatDrafts(
+      drafts,
+      'Webseiten-Chat',
+      (room) => `layer-chat:${room}`,
+      (room) => [chat()?.page, chat()?.site].find((place) => place?.id === room),
+    ),
     async send(text, room) {
       const reply = await request('send-layer-message', { text, room }).catch(() => undefined);
       if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');

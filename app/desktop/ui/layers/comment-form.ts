@@ -112,7 +112,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
           : t('Kommentar schreiben');
       return html`${keyed(
         open.words,
-        html`<dialog class="answer" open data-editor aria-labelledby="answer-heading" @keydown=${leave}>
+        html`<dialog class="answer" open data-editor data-of-page aria-labelledby="answer-heading" @keydown=${leave}>
           <form novalidate @submit=${sending.submit}>
             <h3 id="answer-heading" class="cut">${heading}</h3>
             <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>

@@ -11,6 +11,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
+import { writeAbout } from '../ground/drafts.ts';
 import { isEditingIn } from '../ground/editing.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
@@ -68,6 +69,11 @@ export function createSurface(ownWindow: boolean): Surface {
     if (text && !tone && !action) hiding = setTimeout(say, READ, '');
     draw();
   }
+
+  writeAbout(() => {
+    const { stage } = opening;
+    return stage.is === 'open' ? { url: stage.layer.layer.url, content: view?.around.target?.item } : undefined;
+  });
 
   const opening = createOpening({ connected: () => state?.connected === true, changed, say });
 

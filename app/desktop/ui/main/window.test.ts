@@ -313,6 +313,34 @@ test('saved texts can be read, copied and deleted', async () => {
   await page.getByText('Keine gesicherten Entwürfe.').waitFor();
   const [, saved] = asked.findLast(([name]) => name === 'save-draft') ?? [];
   assert.deepEqual(saved, { key: 'chat:two', value: null, profile: 'guest' });
+  await page.click('.saved-drafts .x');
+});
+
+test('each saved text names its page, and leads there', async () => {
+  const { page, answers, asked } = alone;
+  const closed = { url: 'https://tee.example/oolong', scope: 'page', title: 'Webseiten-Chat' };
+  const comment = { url: 'https://shop.example/schuhe', content: 'c'.repeat(32), title: 'Kommentar schreiben' };
+  const values = { 'chat:two': {}, 'chat:gone': closed, 'editor:x:0': comment, global: {}, 'editor:y:0': {} };
+  const items = Object.entries(values).map(([key, value]) => ({ key, value: { ...value, text: 'Und?' }, at: 1 }));
+  answers.drafts = () => ({ ok: true, profile: 'guest', items });
+  const seen = [];
+  for (const place of [0, 1, 2, 3]) {
+    await page.click('#recovered-drafts');
+    const draft = page.locator('.saved-drafts section').nth(place);
+    const name = (await draft.locator('.note').count()) ? await draft.locator('.note').innerText() : '';
+    asked.length = 0;
+    await draft.locator('.btn.soft').click();
+    await page.locator('.saved-drafts').waitFor({ state: 'detached' });
+    seen.push([name, ...(asked.find(([request]) => request.startsWith('open-')) ?? [])]);
+  }
+  const beside = { mode: 'chat', preservePanes: true, fromSidebar: true };
+  assert.deepEqual(seen, [
+    ['shop.example/socken', 'open-page', { url: 'https://shop.example/socken', scope: 'page', ...beside }],
+    ['tee.example/oolong', 'open-page', { url: closed.url, scope: 'page', ...beside }],
+    ['shop.example/schuhe', 'open-layer', { url: comment.url, content: comment.content }],
+    ['Alle Chats', 'open-community', true],
+  ]);
+  delete answers.drafts;
 });
 
 test('a window of its own shows the list that could not be brought back there', async () => {

@@ -129,7 +129,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       return commit(values, review);
     },
   });
-  if (kind === 'website') form.element.dataset.editor = '';
+  if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '' });
   closeForOthers(form);
   try {
     known = await askServer('rating-get', { kind, target });

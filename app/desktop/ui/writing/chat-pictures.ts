@@ -90,7 +90,7 @@ export function publicComposer(
         throw new UserError('Der Chat wurde gewechselt. Das Bild bleibt im ursprünglichen Chat vorbereitet.');
       });
       pictures.set(context, { ...picture, link });
-      drafts.set(kept, { text: link, title: 'Veröffentlichtes Bild · Link noch nicht gesendet' });
+      drafts.set(kept, { text: link, title: 'Veröffentlichtes Bild · Link noch nicht gesendet', url: picture.url });
     }
     if (contextOf() !== context) {
       throw new UserError(

@@ -61,6 +61,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     },
   });
   form.element.dataset.editor = '';
+  if (isPublic) form.element.dataset.ofPage = '';
   keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
     percent = now;
