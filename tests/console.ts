@@ -30,6 +30,8 @@ export interface ConsoleContent {
   readonly role?: GivenRole;
   readonly answers?: Readonly<Record<string, Answer>>;
   readonly rights?: Readonly<Record<string, boolean>>;
+  /** Where it is served; in the app when absent. */
+  readonly origin?: string;
   /** A module that draws the page in place of its area. */
   readonly area?: string;
 }
@@ -86,7 +88,7 @@ const TYPES: Readonly<Record<string, string>> = {
 };
 
 export async function openConsole(content: ConsoleContent): Promise<AloneConsole> {
-  const { page: key, role = 'owner', answers = {}, rights = {}, area } = content;
+  const { page: key, role = 'owner', answers = {}, rights = {}, area, origin = ORIGIN } = content;
   const name = `${key} ${area}`;
   const building = bundles.get(name) ?? bundle(key, area);
   bundles.set(name, building);
@@ -127,7 +129,7 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
     };
     return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 });
   });
-  await page.goto(`${ORIGIN}/admin.html#${key}`);
+  await page.goto(`${origin}/admin.html#${key}`);
   return alone;
 }
 

@@ -21,6 +21,9 @@ export type Areas = Readonly<Partial<Record<ConsolePage, () => Promise<{ readonl
 export const AREAS: Areas = {
   users: () => import('./accounts/users.ts'),
   guests: () => import('./accounts/guests.ts'),
+  'security-passkey': () => import('./factor/passkey.ts'),
+  'security-password': () => import('./factor/password.ts'),
+  'security-authenticator': () => import('./factor/authenticator.ts'),
 };
 
 /** By these names others draw an area in a place of their own: `TivoraAdminArchive.render`, or a function by itself. */

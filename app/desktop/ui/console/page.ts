@@ -27,6 +27,8 @@ export interface Page {
   may(right: string): boolean;
   /** The same, for what the area itself may hold back: see `activation`. */
   maySensitive(right: string): boolean;
+  /** Nothing leads to a page that its reader can't open. */
+  mayOpen(page: ConsolePage): boolean;
   go(page: ConsolePage): void;
   /** After a change, or for another filter: loads anew, whatever is being typed. Tells whether something came. */
   refresh(): Promise<boolean>;

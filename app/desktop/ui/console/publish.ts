@@ -103,6 +103,7 @@ function rendererOf(key: ConsolePage, open: Open): Render {
       call: host.call,
       may: (right) => kit.can?.(right) ?? true,
       maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
+      mayOpen: () => kit.navigate !== undefined,
       go: (next) => kit.navigate?.(next),
       refresh,
       redraw,

@@ -3,9 +3,10 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { forgetSecrets } from '../blocks/attempt.ts';
+import type { Page } from '../page.ts';
 import { secondFactor } from './places.ts';
 import { controlVersion, isConfirmed } from './version.ts';
-import { wayBack } from './way-back.ts';
+import { type WaysBack, wayBack } from './way-back.ts';
 
 /** What it is closed for. */
 export type Reason =
@@ -13,9 +14,9 @@ export type Reason =
   | { readonly kind: 'factor'; readonly setup: boolean }
   | { readonly kind: 'failed'; readonly error: unknown };
 
-export interface DoorParts {
-  /** Asks again who the reader is. */
-  again(): unknown;
+export interface DoorParts extends WaysBack {
+  /** While it is closed. */
+  readonly ask: Page['ask'];
   signOut(): unknown;
   identity(): string;
 }
@@ -36,7 +37,8 @@ const HEADS = {
   ],
 } as const;
 
-export function createDoor({ again, signOut, identity }: DoorParts): Door {
+export function createDoor(parts: DoorParts): Door {
+  const { again, signOut, identity } = parts;
   const element = document.createElement('dialog');
   element.className = 'door';
   // With "closerequest", a second Escape would open it.
@@ -56,16 +58,17 @@ export function createDoor({ again, signOut, identity }: DoorParts): Door {
 
   const failure = (error: unknown): TemplateResult => {
     const told = html`<p class="status err" role="alert">${failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.')}</p>`;
-    return html`${told}${wayBack(error, again, 'way')}<div class="way"><button type="button" class="btn line" @click=${again}
+    return html`${told}${wayBack(error, parts, 'way')}<div class="way"><button type="button" class="btn line" @click=${again}
       >${icon('reload', 's')}Anmeldung und Sicherheitsstatus erneut prüfen</button></div>`;
   };
 
+  const fail = (error: unknown) => door.close({ kind: 'failed', error });
   function inside(given: Reason): unknown {
-    if (given.kind === 'factor') return secondFactor({ setup: given.setup, again });
-    return given.kind === 'failed' ? failure(given.error) : nothing;
+    if (given.kind === 'factor') return secondFactor({ setup: given.setup, ask: parts.ask, again, failed: fail });
+    return given.kind === 'failed' ? html`<section class="panel">${failure(given.error)}</section>` : nothing;
   }
 
-  return {
+  const door: Door = {
     get closed() {
       return reason !== undefined;
     },
@@ -74,13 +77,12 @@ export function createDoor({ again, signOut, identity }: DoorParts): Door {
       const [title, about] = HEADS[given.kind === 'factor' && given.setup ? 'setup' : given.kind];
       const record = controlVersion();
       const version = isConfirmed(record) ? html` <span>· ${record.version}</span>` : nothing;
-      const content = inside(given);
       render(
         html`<div class="brand">${icon('tivora')}<div><b>Tivora${version}</b><small class="eyebrow">Control Room</small></div></div>
           <p class="leave"><span class="who">${identity()}</span><button type="button" class="btn quiet" @click=${signOut}
             >${icon('out', 's')}<span>Abmelden</span></button></p>
           <div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 id="door" tabindex="-1">${title}</h1><p class="about">${about}</p></div>
-          <div class="content">${content === nothing ? nothing : html`<section class="panel">${content}</section>`}</div>`,
+          <div class="content">${inside(given)}</div>`,
         element,
       );
       element.setAttribute('aria-labelledby', 'door');
@@ -94,4 +96,5 @@ export function createDoor({ again, signOut, identity }: DoorParts): Door {
       element.remove();
     },
   };
+  return door;
 }

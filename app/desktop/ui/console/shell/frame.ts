@@ -9,7 +9,7 @@ import type { Shown } from './notice.ts';
 import type { Standing } from './standing.ts';
 import type { StorageWarning } from './storage-warning.ts';
 import { controlVersion, isConfirmed } from './version.ts';
-import { wayBack } from './way-back.ts';
+import { type WaysBack, wayBack } from './way-back.ts';
 
 export interface FrameLook extends NavigationLook {
   readonly identity: string;
@@ -28,7 +28,7 @@ export interface FrameLook extends NavigationLook {
   find(text: string): void;
   refreshAll(): void;
   signOut(): void;
-  unlock(): void;
+  readonly waysBack: WaysBack;
 }
 
 function brand(): TemplateResult {
@@ -96,10 +96,10 @@ const heading = ({ current, standing: { freshness } }: FrameLook) => {
       ><li><i class="health" data-health="critical"></i>Rot · kritischer Fehler</li></ul></div>`;
 };
 
-const notice = ({ notice: shown, unlock }: FrameLook) =>
+const notice = ({ notice: shown, waysBack }: FrameLook) =>
   shown
     ? html`<div class="status ${shown.error ? 'err' : ''}" role=${shown.error ? 'alert' : 'status'}><p>${shown.text}</p>${
-        shown.error ? wayBack(shown.error, unlock) : nothing
+        shown.error ? wayBack(shown.error, waysBack) : nothing
       }</div>`
     : nothing;
 

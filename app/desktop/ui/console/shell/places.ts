@@ -1,6 +1,8 @@
 // Places that other parts of the console fill.
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { nothing } from 'lit-html';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { requestBy } from '../factor/parts.ts';
+import type { Page } from '../page.ts';
 
 /** Above each view: the live cockpit. */
 export const aboveView = (_page: ConsolePage, _reply: unknown): unknown => nothing;
@@ -11,10 +13,22 @@ export const pollFailure = (_error: unknown): unknown => nothing;
 export interface Unlocking {
   /** There is no second factor yet: it has to be set up first. */
   readonly setup: boolean;
+  /** While it is locked. */
+  readonly ask: Page['ask'];
   /** Asks again who the reader is. */
   again(): unknown;
+  failed(error: unknown): void;
 }
 
-/** What the door asks for. */
-export const secondFactor = ({ again }: Unlocking): TemplateResult =>
-  html`<button type="button" class="btn main big" @click=${again}>Hier erneut authentifizieren</button>`;
+/** What the door asks for: it draws itself. */
+export function secondFactor({ setup, ask, again, failed }: Unlocking): HTMLElement {
+  const place = document.createElement('div');
+  const request = requestBy(ask);
+  const draw = async () => {
+    if (setup)
+      await (await import('../factor/render.ts')).render(place, { request, autoBegin: true, onChanged: again });
+    else await (await import('../factor/challenge.ts')).challenge(place, { request, onVerified: again });
+  };
+  draw().catch(failed);
+  return place;
+}

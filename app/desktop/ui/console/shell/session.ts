@@ -2,7 +2,7 @@
 // come meanwhile wait until it opens.
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
-import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../../shared/server-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
@@ -39,6 +39,8 @@ export interface Session {
   /** The server wants the second factor. However many ask, there is one lock. */
   lock(): Promise<void>;
   refreshRights(): Promise<void>;
+  /** Whether it was unlocked elsewhere meanwhile. What is typed at the door stays. */
+  look(): Promise<void>;
 }
 
 export function createSession(parts: SessionParts): Session {
@@ -49,6 +51,8 @@ export function createSession(parts: SessionParts): Session {
   let appVersion = '';
   let booting: Promise<void> | undefined;
   let refreshing: Promise<void> | undefined;
+  /** What the door asks for. */
+  let factor: AdminStatus['twoFactor'] | undefined;
   const waiting: (() => void)[] = [];
 
   async function ask<Name extends keyof ServerActions>(
@@ -83,6 +87,7 @@ export function createSession(parts: SessionParts): Session {
     appVersion = String(state.version ?? '');
     parts.pace(displaySettings(status.displaySettings));
     const learned = rightsFrom(status, has);
+    factor = status.twoFactor?.required ? status.twoFactor : undefined;
     if (status.twoFactor?.required) {
       rights = { ...NO_RIGHTS, role: learned.role };
       return door.close({ kind: 'factor', setup: status.twoFactor.setupRequired });
@@ -149,5 +154,12 @@ export function createSession(parts: SessionParts): Session {
     boot,
     lock,
     refreshRights,
+    async look() {
+      const asked = factor;
+      if (isOpen || booting || !asked) return;
+      const { twoFactor } = await ask('admin-status', {});
+      const isSame = twoFactor?.required && twoFactor.setupRequired === asked.setupRequired;
+      if (!isSame && factor === asked) await boot();
+    },
   };
 }

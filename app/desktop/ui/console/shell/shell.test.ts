@@ -47,6 +47,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await button(page, 'Zugang sperren').click();
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   const required = { required: true, setupRequired: false };
+  answers['admin-twofactor-status'] = { twoFactor: { enabled: true, required: true, recoveryRemaining: 8 } };
   answers['admin-status'] = status({ twoFactor: required });
   await button(page, 'Sperren').click();
   await page.getByRole('heading', { name: 'Control Room entsperren' }).waitFor();
@@ -62,7 +63,8 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
 
   answers['admin-status'] = status();
   answers['admin-restrict'] = {};
-  await button(page, 'Hier erneut authentifizieren').click();
+  answers['admin-twofactor-verify'] = { twoFactor: { required: false } };
+  await page.locator('.door [name=code]').pressSequentially('471082');
   await page.waitForSelector('.door', { state: 'detached' });
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
   await page.locator('dialog').getByText('Bitte sende es noch einmal.').waitFor();

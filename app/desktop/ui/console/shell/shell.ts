@@ -24,6 +24,7 @@ import { refreshAll } from './refresh-all.ts';
 import { createSession, type Session } from './session.ts';
 import { createStage, type GivenPage, type Stage } from './stage.ts';
 import { createStanding } from './standing.ts';
+import type { WaysBack } from './way-back.ts';
 
 const SERVER_ERROR = 500;
 const FAILED = 'Eine Verwaltungsaktion in diesem Bereich wurde nicht bestätigt.';
@@ -53,7 +54,11 @@ export function openShell(areas: Areas): Shell {
 
   const notice = createNotice(draw);
   const standing = createStanding();
-  const door = createDoor({ again: () => session.boot(), signOut, identity });
+  const waysBack: WaysBack = {
+    again: () => (session.isOpen ? session.lock() : session.boot()),
+    openProtected: () => call('protected').catch(failAccess),
+  };
+  const door = createDoor({ ...waysBack, ask: (...question) => session.ask(...question), signOut, identity });
   const call = createCalls({ host, notice, patience: () => pace.requestTimeoutMs });
   const session = createSession({
     call,
@@ -91,7 +96,7 @@ export function openShell(areas: Areas): Shell {
       find,
       refreshAll: () => rest('refreshing', () => refreshAll({ session, stage: shown, marks, notice })),
       signOut,
-      unlock: () => (session.isOpen ? session.lock() : session.boot()),
+      waysBack,
     });
     // Dialogues come after it.
     render(look, document.body, { renderBefore: document.getElementById('toast') });
@@ -116,10 +121,14 @@ export function openShell(areas: Areas): Shell {
       if (ok === false) throw UserError.of(String(error || 'Abmeldung konnte nicht abgeschlossen werden.'));
     } catch (error) {
       busy.signingOut = false;
-      if (door.closed) door.close({ kind: 'failed', error });
-      else notice.fail(error);
-      draw();
+      failAccess(error);
     }
+  }
+
+  function failAccess(error: unknown): void {
+    if (door.closed) door.close({ kind: 'failed', error });
+    else notice.fail(error);
+    draw();
   }
 
   /** Another page, or the same one from the start. What isn't allowed leads to what is. */
@@ -189,6 +198,7 @@ export function openShell(areas: Areas): Shell {
     call,
     may,
     maySensitive: (right) => may(right) && shown.activation?.ready === true,
+    mayOpen: (page) => session.rights.pages.includes(page),
     go,
     rightsChanged: session.refreshRights,
     failed: (error) => fail(key, error, 'operation'),

@@ -57,6 +57,8 @@ export function startConsole(areas: Areas = AREAS): void {
     content?.addEventListener(type, (event) => openInfoTile(event, tiles));
   }
   document.addEventListener('visibilitychange', () => document.hidden || stage.look());
+  // Who can't be asked now is asked by the door.
+  window.addEventListener('focus', () => void session.look().catch(() => {}));
 
   setInterval(() => {
     if (!session.isOpen) return;

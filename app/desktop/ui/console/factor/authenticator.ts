@@ -1,0 +1,3 @@
+import { openSection } from './own-access.ts';
+
+export const open = openSection('authenticator');

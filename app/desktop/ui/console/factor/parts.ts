@@ -1,0 +1,81 @@
+// What the views of the second factor share: how they ask, what the server's status means, and a line for what went
+// wrong. A view is drawn as a whole each time: nothing of an earlier one is left in it, no code and no message.
+import { html, type TemplateResult } from 'lit-html';
+import { failureText } from '../../../../page/kit/failure.ts';
+import type { PasskeyQuestion } from '../../../../shared/account/passkey-actions.ts';
+import type { AuthenticatorSetup, FactorActions, TwoFactorStatus } from '../../../../shared/console/factor-actions.ts';
+import type { Page } from '../page.ts';
+
+/** Of another server, some may be missing. */
+export interface Status extends Partial<TwoFactorStatus> {
+  /** Of an isolated preview. */
+  readonly testAccount?: boolean;
+}
+
+export interface Answer extends Partial<PasskeyQuestion> {
+  readonly twoFactor?: Status;
+  readonly setup?: AuthenticatorSetup;
+  readonly recoveryCodes?: readonly string[];
+}
+export type Request = (action: keyof FactorActions, fields?: object) => Promise<Answer>;
+
+export const requestBy =
+  (ask: Page['ask']): Request =>
+  (action, fields = {}) =>
+    ask(action, fields as never) as Promise<object>;
+
+export interface FactorView {
+  readonly status: Status;
+  readonly request: Request;
+  /** Something is different now: it is drawn anew, and whoever shows it is told. */
+  changed(): Promise<void>;
+  redraw(): Promise<void>;
+}
+
+/** The app's code unlocks after a sign-in. */
+export const unlocksByCode = ({ authenticatorEnabled, enabled }: Status): boolean =>
+  authenticatorEnabled ?? enabled ?? true;
+
+export const passkeysOf = ({ passkeys }: Status): NonNullable<Status['passkeys']> =>
+  Array.isArray(passkeys) ? passkeys : [];
+
+export const managesByCode = (status: Status): boolean =>
+  status.passkeyManagementRequiresAuthenticator ?? unlocksByCode(status);
+
+/** The first passkey always takes a code. */
+export const confirmsByCode = (status: Status): boolean => managesByCode(status) || passkeysOf(status).length === 0;
+
+export const hasNames = ({ passkeyManagementRequiresAuthenticator: mode }: Status): boolean =>
+  typeof mode === 'boolean';
+
+/** Stands first in whatever holds forms and buttons. */
+export const messageLine = (): TemplateResult => html`<div class="status err" role="alert"></div>`;
+
+/** In the nearest line above. */
+export function tell(element: Element, text: string): void {
+  for (let place = element.parentElement; place; place = place.parentElement) {
+    const line = place.querySelector(':scope > .status[role=alert]');
+    if (!line) continue;
+    line.textContent = text;
+    if (text) line.scrollIntoView({ block: 'nearest' });
+    return;
+  }
+}
+
+/** It rests while it works. */
+export const doing =
+  (work: () => Promise<unknown>) =>
+  async ({ currentTarget }: Event): Promise<void> => {
+    const button = currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    tell(button, '');
+    try {
+      await work();
+    } catch (error) {
+      tell(button, failureText(error, 'Die Sicherheitsprüfung ist momentan nicht verfügbar.'));
+    } finally {
+      button.disabled = false;
+    }
+  };
+
+export const note = (text: unknown): TemplateResult => html`<p class="note">${text}</p>`;

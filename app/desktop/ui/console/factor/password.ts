@@ -1,0 +1,26 @@
+// The password is changed with the account: the console never sees it.
+import { html } from 'lit-html';
+import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
+import { panel } from '../blocks/panel.ts';
+import { host } from '../host.ts';
+import { type Open, view } from '../page.ts';
+import { securityLayout } from './layout.ts';
+import { note } from './parts.ts';
+
+const ACCOUNT = `https://${PRODUCT_HOST}/konto.html#account-password-settings`;
+
+export const open: Open = (page) =>
+  view({
+    draw: () =>
+      securityLayout(
+        page,
+        'security-password',
+        html`<div class="sheet security">${panel(
+          { title: 'Passwort im Tivora-Konto verwalten' },
+          html`<p>Mit diesem Passwort meldest du dich auch im Control Room an. Vor der Änderung bestätigt Tivora deine Identität.</p>`,
+          host.preview || host.offline
+            ? note('Dein Passwort kannst du im veröffentlichten Control Room mit einer aktiven Onlineanmeldung ändern.')
+            : html`<div class="acts"><a class="btn main" href=${ACCOUNT} target="_blank" rel="noopener noreferrer">Passwort im Tivora-Konto ändern ↗</a></div>`,
+        )}</div>`,
+      ),
+  });
