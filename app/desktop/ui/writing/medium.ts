@@ -16,7 +16,10 @@ import { contentMenu } from '../sharing/content-menu.ts';
 const RATIO = 3 / 2;
 
 async function save({ id, name }: MediaFile): Promise<void> {
+  const loading = new AbortController();
+  toast(t('Datei wird geladen …'), { longer: true, until: loading.signal });
   const saved = await requestOrTell('save-attachment', { id, name });
+  loading.abort();
   if (saved && !('canceled' in saved)) toast(t('Datei gespeichert.'));
 }
 
