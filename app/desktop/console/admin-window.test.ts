@@ -17,12 +17,13 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     done.push([name, value]);
     return { ok: true as const };
   };
-  const answers: Record<string, Answer> = { 'admin-status': status, 'admin-control-access': access };
+  const answers: Record<string, Answer> = { 'admin-status': status, access };
   const room = createAdminWindow({
     create: shell.open,
     openSite: shell.openSite,
     openLink: note('link'),
     openProjectChat: note('project-chat'),
+    askAccess: async () => answers.access as Answer,
     request: async (action) => answers[action.action] ?? note('request')(action),
     state: () => ({
       account: null,
@@ -160,7 +161,7 @@ test('the protected console takes the place of the other one, unless something i
   assert.equal(window.closed, true);
 
   // Another account, while the window is on its way.
-  Object.defineProperty(answers, 'admin-control-access', {
+  Object.defineProperty(answers, 'access', {
     get() {
       room.giveUp();
       return { ok: true, ticket: TICKET };

@@ -13,7 +13,7 @@ export { adminActions } from '../../shared/console/admin-actions.ts';
 
 export interface AdminWindowParts
   extends Omit<AdministrationParts, 'openProtected'>,
-    Pick<ProtectedWindowParts, 'openSite' | 'openLink'> {
+    Omit<ProtectedWindowParts, 'stands'> {
   create(options: WindowOptions): Promise<ShellWindow>;
 }
 

@@ -1,7 +1,7 @@
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { App } from '../startup/app.ts';
-import type { HandlersOf } from '../windows/handlers.ts';
+import { answer, type HandlersOf } from '../windows/handlers.ts';
 import { type AdminWindow, createAdminWindow } from './admin-window.ts';
 import { createConsoleLinks } from './links.ts';
 
@@ -24,6 +24,7 @@ export function openConsole(app: App): Console {
     openLink: createConsoleLinks({ openProfile, openExternal: app.openExternal }),
     openProjectChat: app.openAddress,
     request: async (action) => app.call('layer-request', action, AS) as never,
+    askAccess: () => answer(async () => ({ ok: true, ...(await app.layers.ask({ action: 'admin-control-access' })) })),
     state: () => app.state(AS),
     preference: (shown) =>
       app.call('set-preference', { profile: app.profiles.key(), key: 'admin-inline-controls', value: `${shown}` }, AS),

@@ -5,12 +5,12 @@ import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { CONSOLE_SIGN_IN, type ProtectedPage } from '../../shared/console/served.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
-import type { ServerAction } from '../layers/ask-server.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { installAdminDownloads, ownURL } from './admin-downloads.ts';
 
 export interface ProtectedWindowParts {
-  request(action: ServerAction): Promise<Reply<Readonly<Record<string, unknown>>>>;
+  /** The server's ticket for whoever is signed in: no page of the app ever sees it. */
+  askAccess(): Promise<Reply<Readonly<Record<string, unknown>>>>;
   openSite(options: SiteOptions): Promise<SiteWindow>;
   /** A link that leads out of it. */
   openLink(address: string): void;
@@ -47,7 +47,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   async function openAt(page: ProtectedPage): Promise<Reply> {
     const opener = owner;
-    const reply: Readonly<Record<string, unknown>> = await parts.request({ action: 'admin-control-access' });
+    const reply: Readonly<Record<string, unknown>> = await parts.askAccess();
     const { ok, ticket, preview, error } = reply;
     if (!ok || (preview !== true && !isTicket(ticket))) {
       return { ok: false, error: String(error || 'Arbeitsverwaltung ist noch nicht verfügbar.') };

@@ -16,7 +16,7 @@ import { type ServerReply, signInOf } from './ask-server.ts';
 import { bringsNews, changesPeople, isForWindows, longest, needsChats } from './layer-action-sets.ts';
 import { createLayerLinks, type LayerLinks } from './layer-links.ts';
 import { createLayerMessages } from './layer-messages.ts';
-import { createLayerRequests, type LayerRequestParts } from './layer-requests.ts';
+import { createLayerRequests, type LayerRequestParts, type LayerRequests } from './layer-requests.ts';
 import { createLayerViews, type LayerViewParts, type View } from './layer-views.ts';
 import { createPresence, type PresenceParts } from './presence.ts';
 
@@ -57,6 +57,8 @@ export interface LayerController {
   presenceVisible(): boolean;
   /** A link from outside. False when it is none of ours. */
   readonly acceptLink: LayerLinks['accept'];
+  /** For what the app asks by itself, and no window may. */
+  readonly ask: LayerRequests['request'];
   accountChanged(): void;
   start(): void;
   close(): Promise<void>;
@@ -201,6 +203,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     refresh: presence.refresh,
     presenceVisible: () => !isSignedIn(config) || requests.websiteVisible() === true,
     acceptLink: links.accept,
+    ask: request,
     accountChanged() {
       views.clear();
       activity.forget();

@@ -16,7 +16,10 @@ import { createUploads } from './uploads.ts';
 
 export interface Layers
   extends Omit<LayerPlaces, 'requests' | 'close'>,
-    Pick<LayerController, 'acceptLink' | 'accountChanged' | 'closeView' | 'markRead' | 'presenceVisible' | 'start'> {
+    Pick<
+      LayerController,
+      'acceptLink' | 'accountChanged' | 'ask' | 'closeView' | 'markRead' | 'presenceVisible' | 'start'
+    > {
   readonly requests: LayerController['requests'] &
     LayerPlaces['requests'] &
     ReturnType<typeof createUploads> &
@@ -117,7 +120,7 @@ export function openLayers(app: App): Layers {
   };
   app.shutdown.add('second-layer', controller.close);
   const { embedded, windows, firstPosts } = places;
-  const { acceptLink, closeView, markRead, presenceVisible, start } = controller;
+  const { acceptLink, ask, closeView, markRead, presenceVisible, start } = controller;
 
   function accountChanged(): void {
     controller.accountChanged();
@@ -131,6 +134,7 @@ export function openLayers(app: App): Layers {
     firstPosts,
     acceptLink,
     accountChanged,
+    ask,
     closeView,
     markRead,
     presenceVisible,

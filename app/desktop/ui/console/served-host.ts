@@ -10,6 +10,8 @@ import {
 } from '../../../shared/console/served.ts';
 import { UserError } from '../../../shared/user-error.ts';
 
+const SIGNED_OUT = 401;
+
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
 
 export function createServedHost(ask = openAskByFetch()) {
@@ -45,8 +47,13 @@ export function createServedHost(ask = openAskByFetch()) {
       return { ok: true };
     },
     async 'sign-out'() {
-      await (known ?? learn());
-      await ask('/auth.php', { action: 'logout' });
+      try {
+        await (known ?? learn());
+        await ask('/auth.php', { action: 'logout' });
+      } catch (error) {
+        // It has ended by itself.
+        if ((error as UserError).status !== SIGNED_OUT) throw error;
+      }
       location.assign(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);
       return { ok: true };
     },
