@@ -14,6 +14,10 @@ import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
 import type { Operators } from './console/operators.ts';
 import type { Settings } from './console/settings.ts';
+import type { RunCommand } from './console/watch/command.ts';
+import type { PublishedApp } from './console/watch/inventory.ts';
+import type { Monitor } from './console/watch/monitor.ts';
+import type { Unexpected } from './console/watch/unexpected.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import type { Limit } from './limits.ts';
@@ -92,6 +96,13 @@ export interface Ground {
   readonly addresses?: AddressService | undefined;
   /** Answers questions about Tivora; without one, the server looks them up in the guide. */
   readonly help?: HelpService | undefined;
+  /** The newest app, as the release feed tells of it. */
+  readonly published?: (() => PublishedApp | undefined) | undefined;
+  /** Only where the server's start allows it. */
+  readonly command?: RunCommand | undefined;
+  readonly monitor: Monitor;
+  /** Errors that nobody had foreseen. */
+  readonly unexpected: Unexpected;
   readonly membership: MembershipStore;
   readonly blocks: Blocks;
   readonly people: PeopleStore;

@@ -6,6 +6,8 @@ import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
 import { openOperators } from './console/operators.ts';
 import { openSettings } from './console/settings.ts';
+import { openMonitor } from './console/watch/monitor.ts';
+import { createUnexpected } from './console/watch/unexpected.ts';
 import type { Ground } from './endpoint.ts';
 import { openLayerStore } from './layers/store.ts';
 import { openLevelStore } from './levels/store.ts';
@@ -21,7 +23,7 @@ const MOST_A_MINUTE = 100;
 
 type Outside = Pick<
   Ground,
-  'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'mail'
+  'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'published' | 'command' | 'mail'
 >;
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
@@ -42,6 +44,8 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     operators,
     roleOf: (member) => operators.rightsOf(member).role,
     settings: openSettings(known),
+    monitor: openMonitor(known),
+    unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),
     restrictions: openRestrictions(known),
     copies: openProtectedCopies(known),

@@ -1,5 +1,6 @@
 // Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
 // `--reset-factor NAME` lets in an operator who has lost all that unlocks the console: they set it up anew.
+// With `--shell`, owners may run commands of the system's from the Control Room.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -15,6 +16,7 @@ const { values } = parseArgs({
     port: { type: 'string' },
     role: { type: 'string', multiple: true },
     'reset-factor': { type: 'string', multiple: true },
+    shell: { type: 'boolean', default: false },
   },
 });
 if (!values.data) {
@@ -26,6 +28,7 @@ const server = await startProductServer({
   port: Number(values.port ?? 0),
   roles: values.role ?? [],
   resetFactors: values['reset-factor'] ?? [],
+  shell: values.shell,
   pages: 'build/web',
   appPages: 'build/pages',
   onMail: printMail,

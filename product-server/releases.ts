@@ -17,20 +17,35 @@ export interface Release {
 export interface Releases {
   /** From now on, in place of the one before. */
   publish(release: Release): void;
+  readonly feed: object | undefined;
   answer(request: Request): Reply | undefined;
   /** What the download page tells of it. */
   newest(): Readonly<Record<'version' | 'size' | 'address', string>> | undefined;
 }
 
+function payloadOf(feed: object | undefined): Readonly<Record<string, unknown>> {
+  const { payload } = recordIn(JSON.stringify(feed)) ?? {};
+  return recordIn(Buffer.from(String(payload), 'base64').toString()) ?? {};
+}
+
+/** The app that a release feed names. */
+export function appIn(feed: object | undefined): { readonly version: string; readonly bytes: number } | undefined {
+  const { version, build, size } = payloadOf(feed);
+  if (typeof version !== 'string') return undefined;
+  return { version: versionLabel(version, Number(build)), bytes: Number(size) };
+}
+
 export function createReleases(): Releases {
   let current: Release | undefined;
   return {
+    get feed() {
+      return current?.feed;
+    },
     publish(release) {
       current = release;
     },
     newest() {
-      const { payload } = recordIn(JSON.stringify(current?.feed)) ?? {};
-      const { version, build, size, url } = recordIn(Buffer.from(String(payload), 'base64').toString()) ?? {};
+      const { version, build, size, url } = payloadOf(current?.feed);
       if (typeof url !== 'string') return undefined;
       return {
         version: versionLabel(String(version), Number(build)),

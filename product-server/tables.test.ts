@@ -67,6 +67,7 @@ const SMALL = [
   'help_keys',
   'layer_index_from',
   'layer_stray_files',
+  'monitor_points',
   'operator_policy',
   'operator_start_roles',
   'service_messages',

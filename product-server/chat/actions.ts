@@ -1,6 +1,6 @@
 // The chat endpoint: `hello` opens a connection, `poll` hears, `dispatch` says, `leave` ends.
-import { exactOptional, looseObject, number, object, pipe, regex, safeInteger, string } from 'valibot';
-import { CHAT_ACTIONS, type ChatActions } from '../../app/shared/chat/chat-exchange.ts';
+import { array, exactOptional, fallback, looseObject, number, object, pipe, regex, safeInteger, string } from 'valibot';
+import { CHAT_ACTIONS, type ChatActions, type ClientInfo } from '../../app/shared/chat/chat-exchange.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
@@ -10,7 +10,12 @@ import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
 import { createParticipants } from './participants.ts';
 
-const place = { session: string(), since: pipe(number(), safeInteger()) };
+/** The browser extensions that the app has: told with each request. Nobody waits for a chat because of them. */
+const plugins = exactOptional(
+  fallback(array(object({ instance: string(), version: string(), platform: string() })), []),
+);
+const MOST_PLUGINS = 20;
+const place = { session: string(), since: pipe(number(), safeInteger()), plugins };
 
 export const openChat: OpenEndpoint = (ground) => {
   const messages = openMessages(ground);
@@ -48,6 +53,7 @@ export const openChat: OpenEndpoint = (ground) => {
       );
     }
   }
+  const bring = (plugins: readonly ClientInfo[] = []) => connections.apps.with(plugins.slice(0, MOST_PLUGINS));
   /** Who hears of their own message takes that for its confirmation. */
   async function heard(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
@@ -59,14 +65,23 @@ export const openChat: OpenEndpoint = (ground) => {
   const answers: Answers<ChatActions, typeof CHAT_ACTIONS> = {
     hello: {
       takes: object({
-        client: exactOptional(object({ instance: exactOptional(string()), version: exactOptional(string()) })),
+        client: exactOptional(
+          object({
+            instance: exactOptional(string()),
+            version: exactOptional(string()),
+            platform: exactOptional(string()),
+          }),
+        ),
+        plugins,
         guestKey: exactOptional(pipe(string(), regex(/^[0-9a-f]{64}$/))),
       }),
-      run({ client, guestKey }, { member, network }) {
+      run({ client, guestKey, plugins }, { member, network }) {
         const guest = guestKey === undefined ? undefined : guestOf(guestKey);
         if (!member) refuseGuest(guest, network);
         const person = member ? `u:${member.id}` : guest;
-        const connection = connections.open(person, client?.instance, cleanName(client?.version, 40), network);
+        const [version, platform] = [client?.version, client?.platform].map((text) => cleanName(text, 40));
+        const connection = connections.open(person, client?.instance, version, network, platform);
+        bring(plugins);
         if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
         else if (guest) guests.came(guest, network);
@@ -78,8 +93,9 @@ export const openChat: OpenEndpoint = (ground) => {
     },
     poll: {
       takes: object(place),
-      run({ session, since }, { member, network }) {
+      run({ session, since, plugins }, { member, network }) {
         const connection = connectionOf(session, member);
+        bring(plugins);
         restrictions.comesFrom(connection.person, network);
         if (!member) guests.stays(connection.person);
         return heard(connection, since);
@@ -87,8 +103,9 @@ export const openChat: OpenEndpoint = (ground) => {
     },
     dispatch: {
       takes: object({ ...place, message: looseObject({ type: string() }) }),
-      run({ session, since, message }, { member }) {
+      run({ session, since, message, plugins }, { member }) {
         const connection = connectionOf(session, member);
+        bring(plugins);
         const answer = listen(connection, message);
         if (message.type === 'profile' && !member) guests.calls(connection.person, connection.name);
         return heard(connection, since, answer);

@@ -31,6 +31,7 @@ export interface Connection {
   /** Tells one run of an app from every other; empty when the client doesn't say. */
   readonly app: string;
   readonly version: string;
+  readonly platform: string;
   /** From where it was opened. */
   readonly network: string;
   name: string;
@@ -42,7 +43,7 @@ export interface Connection {
 
 export interface Connections {
   readonly apps: RunningApps;
-  open(person: string | undefined, app?: string, version?: string, network?: string): Connection;
+  open(person: string | undefined, app?: string, version?: string, network?: string, platform?: string): Connection;
   find(session: string): Connection | undefined;
   tell(connection: Connection, news: News): void;
   /** To everybody in the room. One person may hear more. */
@@ -89,7 +90,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
 
   return {
     apps,
-    open(person, app = '', version = '', network = '') {
+    open(person, app = '', version = '', network = '', platform = '') {
       // An app has one connection: who comes again lost the one before, and would count twice until its silence tells.
       if (app) {
         for (const before of sessions.values()) if (before.app === app && before.person === person) end(before);
@@ -101,6 +102,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
         person: person ?? `g:${sender}`,
         app,
         version,
+        platform,
         network,
         name: NAMELESS,
         rooms: new Map(),
@@ -110,14 +112,14 @@ export function createConnections(clock: Clock = systemClock): Connections {
       const tooMany = places.take(connection);
       if (tooMany) end(tooMany);
       sessions.set(connection.session, connection);
-      apps.heard(app || connection.session, version);
+      apps.heard(app || connection.session, version, platform);
       return connection;
     },
     find(session) {
       const connection = sessions.get(session);
       if (connection) {
         connection.lastHeard = clock.steady();
-        apps.heard(connection.app || session, connection.version);
+        apps.heard(connection.app || session, connection.version, connection.platform);
       }
       return connection;
     },

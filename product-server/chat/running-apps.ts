@@ -1,27 +1,76 @@
-// Which apps were heard of in the last minute: one for each run of an app, however often it connects anew.
+// Which apps were heard of in the last minute: one for each run of an app, however often it connects anew. With them come
+// the browser extensions that are connected to them, each once, however many apps know it.
+import type { ClientInfo } from '../../app/shared/chat/chat-exchange.ts';
+import { cleanName } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { shortLived } from '../short-lived.ts';
 
 const LATELY = 60_000;
 const UNKNOWN: Text = 'Ohne Versionsangabe';
+const NAME_LENGTH = 40;
+
+type Kind = Pick<ClientInfo, 'version' | 'platform'>;
+
+interface Counted {
+  readonly label: string;
+  readonly count: number;
+}
 
 export interface RunningApps {
   /** `run` tells one run of an app from every other. */
-  heard(run: string, version: string): void;
+  heard(run: string, version: string, platform?: string): void;
+  with(plugins: readonly ClientInfo[]): void;
   /** The most frequent first. */
-  now(): { readonly total: number; readonly versions: readonly { readonly label: string; readonly count: number }[] };
+  now(): { readonly total: number; readonly versions: readonly Counted[] };
+  /** The same, told apart by their systems. */
+  parts(): {
+    readonly total: number;
+    readonly versions: readonly (Counted & { readonly platform?: string })[];
+    readonly plugins: readonly (Kind & { readonly count: number })[];
+  };
+}
+
+const SYSTEMS: Readonly<Record<string, string>> = {
+  win32: 'PC-App · Windows',
+  darwin: 'PC-App · macOS',
+  linux: 'PC-App · Linux',
+};
+
+function counted(kinds: Iterable<readonly [string, Kind]>): (Kind & { readonly count: number })[] {
+  const counts = new Map<string, Kind & { count: number }>();
+  for (const [, { version, platform }] of kinds) {
+    const key = `${version} ${platform}`;
+    const known = counts.get(key) ?? { version, platform, count: 0 };
+    known.count++;
+    counts.set(key, known);
+  }
+  return [...counts.values()].sort((a, b) => b.count - a.count);
 }
 
 export function createRunningApps(clock: Clock): RunningApps {
-  const apps = shortLived<string>(clock, LATELY);
+  const apps = shortLived<Kind>(clock, LATELY);
+  const plugins = shortLived<Kind>(clock, LATELY);
+  const totalOf = (kinds: readonly { readonly count: number }[]) => kinds.reduce((sum, { count }) => sum + count, 0);
   return {
-    heard: (run, version) => apps.set(run, version || UNKNOWN),
+    heard: (run, version, platform = '') => apps.set(run, { version: version || UNKNOWN, platform }),
+    with(connected) {
+      for (const { instance, version, platform } of connected) {
+        const kind = { version: cleanName(version, NAME_LENGTH), platform: cleanName(platform, NAME_LENGTH) };
+        plugins.set(instance.slice(0, NAME_LENGTH), kind);
+      }
+    },
     now() {
-      const counts = new Map<string, number>();
-      for (const [, version] of apps.all()) counts.set(version, (counts.get(version) ?? 0) + 1);
-      const versions = Array.from(counts, ([label, count]) => ({ label, count })).sort((a, b) => b.count - a.count);
-      return { total: versions.reduce((sum, { count }) => sum + count, 0), versions };
+      const all = Array.from(apps.all(), ([run, { version }]) => [run, { version, platform: '' }] as const);
+      const versions = counted(all).map(({ version, count }) => ({ label: version, count }));
+      return { total: totalOf(versions), versions };
+    },
+    parts() {
+      const versions = counted(apps.all()).map(({ version, platform, count }) => {
+        const system = Object.hasOwn(SYSTEMS, platform) ? SYSTEMS[platform] : platform;
+        return { ...(system && { platform: system }), label: version, count };
+      });
+      return { total: totalOf(versions), versions, plugins: counted(plugins.all()) };
     },
   };
 }

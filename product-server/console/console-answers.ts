@@ -10,6 +10,7 @@ import { factorArea } from './factor-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
 import { usersArea } from './users-answers.ts';
+import { watchArea } from './watch/watch-answers.ts';
 
 export type Health = Readonly<Partial<Record<ConsolePage, () => PageHealth | Promise<PageHealth>>>>;
 
@@ -25,7 +26,8 @@ type Rows = typeof ROWS;
 export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof CONSOLE_ACTIONS> {
   const { operators } = ground;
   const users = usersArea(ground);
-  const health: Health = { ...users.health };
+  const watch = watchArea(ground);
+  const health: Health = { ...users.health, ...watch.health };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
     if (action === undefined || !Object.hasOwn(ROWS, action)) return;
@@ -35,6 +37,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = {
     ...users.answers,
     ...factorArea(ground).answers,
+    ...watch.answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

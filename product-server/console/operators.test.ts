@@ -111,7 +111,8 @@ test('a role from the console replaces that of the start, but for owners', async
   const { operators, accounts, ask, mira, tomek, member } = await openRoom();
   const status = async () => {
     const { role, pages, permissions } = await ask('admin-status', {}, member('tomek').token);
-    return { role, pages, revision: (permissions as { revision: string }).revision };
+    const shown = (pages as string[]).filter((page) => ['users', 'guests', 'console'].includes(page));
+    return { role, pages: shown, revision: (permissions as { revision: string }).revision };
   };
   const before = await status();
   assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests', 'security']]);

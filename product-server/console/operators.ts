@@ -119,7 +119,7 @@ export interface Operators extends Pick<Roles, 'rightsOf'> {
 const locked = () => Refused.of('Bestätige zuerst mit deinem zweiten Faktor, dass du es bist.', 428);
 
 export function openOperators(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'folder'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'folder' | 'command'>,
   given?: readonly string[],
 ): Operators {
   const { database, clock, accounts } = ground;

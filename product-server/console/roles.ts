@@ -59,17 +59,21 @@ function rolesIn(given: readonly string[]): Readonly<Record<string, string>> {
   return Object.fromEntries(roles);
 }
 
-const byRole = Object.fromEntries(
-  ROLES.map((role) => {
-    const effective = Object.entries(RIGHTS).map(([name, { from }]) => [name, isAtLeast(role, from)]);
-    return [role, { role, effective: Object.fromEntries(effective) }];
-  }),
-) as Readonly<Record<Role, Rights>>;
+/** What this server doesn't do at all, nobody may. */
+const rightsByRole = (withheld: readonly RightName[]) =>
+  Object.fromEntries(
+    ROLES.map((role) => {
+      const isHis = (name: string, from: Role) => isAtLeast(role, from) && !withheld.some((each) => each === name);
+      const effective = Object.entries(RIGHTS).map(([name, { from }]) => [name, isHis(name, from)]);
+      return [role, { role, effective: Object.fromEntries(effective) }];
+    }),
+  ) as Readonly<Record<Role, Rights>>;
 
 export function openRoles(
-  { database, accounts }: Pick<Ground, 'database' | 'accounts'>,
+  { database, accounts, command }: Pick<Ground, 'database' | 'accounts' | 'command'>,
   fromStart: readonly string[] = [],
 ): Roles {
+  const byRole = rightsByRole(command ? [] : ['admin-console']);
   growTables(database, 'operator-roles', STEPS);
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
   const given = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");

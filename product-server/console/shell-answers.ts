@@ -2,6 +2,7 @@
 import { object } from 'valibot';
 import type { AdminAction } from '../../app/shared/console/admin-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
+import { isAtLeast } from '../../app/shared/console/roles.ts';
 import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
@@ -11,8 +12,11 @@ import type { Operator } from './operators.ts';
 import type { Rights } from './roles.ts';
 
 /** Those whose right exists, and is the reader's. */
-const pagesOf = ({ effective }: Rights): ConsolePage[] =>
-  PAGE_KEYS.filter((page) => (effective as Partial<Record<AdminAction, boolean>>)[PAGES[page].right]);
+const pagesOf = ({ role, effective }: Rights): ConsolePage[] =>
+  PAGE_KEYS.filter((page) => {
+    const { right, from = 'moderator' } = PAGES[page];
+    return isAtLeast(role, from) && (effective as Partial<Record<AdminAction, boolean>>)[right];
+  });
 
 export function statusOf({ operators, settings, clock }: Ground) {
   const operating = operatingOf(settings);

@@ -23,5 +23,9 @@ test('each page that somebody may open is asked how it is, and one that fails sp
   assert.deepEqual(await answers['admin-nav-health'].run({}, operator), { pages: { users: fine } });
   const { errors, views } = await answers['admin-refresh-all'].run({}, operator);
   assert.deepEqual([errors, views], [{ guests: 'Keine Gäste.' }, {}]);
-  assert.deepEqual(read.slice(0, 2), ['users true', 'guests true']);
+  // Others come with their areas.
+  assert.deepEqual(
+    read.filter((page) => /^(users|guests|system) /.test(page)),
+    ['users true', 'guests true'],
+  );
 });

@@ -75,9 +75,8 @@ test('the overview counts each run of an app once, for a minute', async (t) => {
     { label: '1.2.3', count: 2 },
     { label: 'Ohne Versionsangabe', count: 1 },
   ];
-  const { apps, services } = await ask(mira, 'moderation-overview');
+  const { apps } = await ask(mira, 'moderation-overview');
   assert.deepEqual(apps, { total: 3, versions });
-  assert.partialDeepStrictEqual(services, { database: { reachable: true }, files: { reachable: true } });
   server.pass(60_001);
   assert.equal((await ask(mira, 'moderation-apps')).total, 0);
   for (const action of ['moderation-overview', 'moderation-apps', 'moderation-list'] as const) {

@@ -1,5 +1,7 @@
 // What people tell the makers: kept with its number, and once, however often it is sent.
+
 import { randomBytes } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
 import { literal, object, pipe, regex, string, transform, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../app/shared/layers/media-type.ts';
@@ -46,8 +48,11 @@ const report = object({
   diagnosticsConsent: flag,
 });
 
+/** The console counts it. */
+export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
+
 export const openFeedback: OpenEndpoint = ({ database, clock, mail, networkOf }) => {
-  growTables(database, 'feedback', STEPS);
+  growFeedback(database);
   const known = database.prepare('SELECT ticket FROM feedback WHERE request = ?');
   const keep = database.prepare('INSERT INTO feedback VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)');
   const renew = database.prepare(

@@ -1,4 +1,5 @@
 // The voluntary statistics. What comes in is added up at once: no address, no time, no single record stays.
+import type { DatabaseSync } from 'node:sqlite';
 import { literal, object, picklist, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import {
@@ -34,8 +35,11 @@ const record = union([
   }),
 ]);
 
+/** The console reads it. */
+export const growUsage = (database: DatabaseSync): void => growTables(database, 'usage', STEPS);
+
 export const openUsage: OpenEndpoint = ({ database, clock }) => {
-  growTables(database, 'usage', STEPS);
+  growUsage(database);
   const add = database.prepare(`INSERT INTO usage_sums VALUES (?, ?, ?, 1, ?)
     ON CONFLICT DO UPDATE SET samples = samples + 1, seconds = seconds + excluded.seconds`);
   return {

@@ -42,11 +42,14 @@ export type ChatReply =
   | { readonly ok: false; readonly error: string };
 
 type Heard = Omit<ChatReply & { readonly ok: true }, 'ok'>;
-type Place = Required<Pick<ChatRequest, 'session' | 'since'>>;
+type Place = Required<Pick<ChatRequest, 'session' | 'since'>> & Pick<ChatRequest, 'plugins'>;
 
 /** The same as the server sees it. */
 export interface ChatActions {
-  readonly hello: { in: { client?: { instance?: string; version?: string }; guestKey?: string }; out: Heard };
+  readonly hello: {
+    in: { client?: Partial<ClientInfo>; guestKey?: string } & Pick<ChatRequest, 'plugins'>;
+    out: Heard;
+  };
   readonly poll: { in: Place; out: Heard };
   readonly dispatch: { in: Place & { message: { type: string } }; out: Heard };
   readonly leave: { in: Pick<Place, 'session'>; out: object };

@@ -7,11 +7,8 @@ const SHARED = ['moderation-list', 'moderation-delete'] as const;
 /** Each area takes its own from here, into its table of actions. */
 const TO_COME = [
   // The frame, the overview and the owner's access to the server.
-  'admin-overview',
   'admin-storage-alerts',
   'admin-project-chat',
-  'admin-console',
-  'admin-sql',
   // Appeals, reports, and what was deleted.
   'admin-appeals',
   'admin-appeal-update',
@@ -73,7 +70,6 @@ const TO_COME = [
   'admin-xp-feed-plan',
   'admin-xp-feed-apply',
   // How the service is used and set, its storage and its documents.
-  'admin-usage',
   'admin-feature-center',
   'admin-feature-save',
   'admin-site-discovery',

@@ -3,11 +3,13 @@ import type { Traits } from '../action-traits.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
+import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
 
-export interface ConsoleActions extends ShellActions, FactorActions, UsersActions {}
+export interface ConsoleActions extends ShellActions, FactorActions, UsersActions, WatchActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
   ...FACTOR_ACTIONS,
   ...USERS_ACTIONS,
+  ...WATCH_ACTIONS,
 } satisfies Traits<ConsoleActions>;

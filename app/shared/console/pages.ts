@@ -1,5 +1,6 @@
 // Every page of the Control Room, in the order of its navigation.
 import type { AdminAction } from './admin-actions.ts';
+import type { GivenRole } from './roles.ts';
 import type { AdminStatus } from './shell-actions.ts';
 
 const GROUPS = ['Betrieb', 'Community', 'Entwicklung', 'Finanzen', 'Steuerung', 'Sicherheit'] as const;
@@ -18,6 +19,8 @@ export interface Page {
   readonly fields?: Readonly<Record<string, string>>;
   /** Who has it may open the page. While the server doesn't know this right, nobody has it. */
   readonly right: AdminAction;
+  /** Who stands below it doesn't find the page, whatever they may fetch. */
+  readonly from?: GivenRole;
 }
 
 /** The page is for everybody who may fetch it. */
@@ -38,6 +41,7 @@ const TABLE = {
     label: 'System & Dienste',
     description: 'Erreichbarkeit, Versionen, Speicher und reale Antwortzeiten.',
     ...by('admin-overview'),
+    from: 'admin',
   },
   'operator-messages': {
     group: 'Betrieb',

@@ -82,9 +82,10 @@ export interface ModerationActions {
       readonly serverTime: number;
       readonly apps: Apps;
       readonly services: Readonly<
-        Record<string, { readonly label: string; readonly reachable: boolean; readonly ms: number | null }>
+        Record<string, { readonly label: string; readonly reachable: boolean | null; readonly ms: number | null }>
       >;
-      readonly checkedAt: number;
+      /** Missing before the first measurement. */
+      readonly checkedAt?: number;
       /** What the server runs on. */
       readonly phpVersion: string;
       readonly requestMemoryBytes: number;

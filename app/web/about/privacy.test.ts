@@ -62,7 +62,15 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   'E-Mails an dich': ['invitations', 'invited'],
 };
 /** They hold nothing of anybody. */
-const IMPERSONAL = ['help_keys', 'layer_stray_files', 'operator_policy', 'service_messages', 'settings', 'table_steps'];
+const IMPERSONAL = [
+  'help_keys',
+  'layer_stray_files',
+  'monitor_points',
+  'operator_policy',
+  'service_messages',
+  'settings',
+  'table_steps',
+];
 /** Copies of what stands elsewhere: words to search in, and numbers of requests that were carried out. */
 const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before'];
 

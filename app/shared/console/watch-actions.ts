@@ -1,0 +1,146 @@
+// How the service is doing and how it is used, and what its owner looks up or runs there. Times are seconds since 1970.
+import type { Traits } from '../action-traits.ts';
+import type { ConsoleDisplaySettings } from './shell-actions.ts';
+
+/** One question of the monitor, and what came of it. */
+export interface ServiceProbe {
+  readonly label: string;
+  readonly checkedAt: number;
+  /** The expected answer came. */
+  readonly reachable: boolean;
+  readonly httpStatus?: number;
+  /** Until the answer was there; null without one. */
+  readonly ms: number | null;
+  readonly errorKind?: 'timeout' | 'transport' | 'unexpected';
+  readonly message?: string;
+}
+
+/** Five minutes. Where nobody measured, there is no point. */
+export interface HistoryPoint {
+  readonly at: number;
+  /** The longest of each service, by its key. */
+  readonly ms: Readonly<Record<string, number>>;
+  /** So many services failed. */
+  readonly failed: number;
+}
+
+export interface Finding {
+  readonly id: string;
+  readonly service?: string;
+  readonly severity?: 'critical' | 'warning';
+  readonly title?: string;
+  readonly message?: string;
+  readonly next?: string;
+  readonly checkedAt?: number;
+  readonly scope?: string;
+  readonly evidence?: Readonly<Record<string, string | number | boolean | null>>;
+}
+
+interface Counted {
+  readonly available: boolean;
+  /** "permission": the reader may not see them. */
+  readonly reason?: string;
+}
+
+/** What waits for somebody. */
+export interface ModerationSummary {
+  readonly reportedContent: Counted & { readonly count?: number; readonly entries?: number };
+  readonly feedback: Counted & { readonly pending?: number; readonly open?: number; readonly working?: number };
+}
+
+export interface ModeratorOverview {
+  readonly monitor: ConsoleDisplaySettings & { readonly checkedAt?: number };
+  readonly services: Readonly<Record<string, ServiceProbe>>;
+  /** Moderators read its names as they are. */
+  readonly counts: Readonly<Record<string, number>>;
+  readonly moderationSummary: ModerationSummary;
+}
+
+export interface Overview extends ModeratorOverview {
+  readonly incidentDetails: readonly Finding[];
+  readonly recovery: string;
+  readonly apps: {
+    readonly total: number;
+    readonly versions: readonly { readonly platform?: string; readonly label: string; readonly count: number }[];
+    readonly plugins: readonly { readonly platform: string; readonly version: string; readonly count: number }[];
+  };
+  /** What the queries for this answer took. */
+  readonly databaseMs: number;
+  readonly databaseBytes: number;
+  readonly requestMemoryBytes: number;
+  readonly hostFreeBytes: number | null;
+  readonly phpVersion: string;
+  readonly media: readonly { readonly kind: string; readonly bytes: number }[];
+  readonly mediaLimit?: number;
+  readonly history: readonly HistoryPoint[];
+  /** What is published. */
+  readonly inventory: {
+    readonly items: readonly { readonly label: string; readonly bytes?: number; readonly version?: string }[];
+  };
+  /** What went wrong unexpectedly, without a word of anybody. */
+  readonly phpErrors: Readonly<Record<string, string>>;
+  /** What the coding agent has reported. */
+  readonly projectStatus?: object;
+}
+
+export interface UsageItem {
+  readonly month: string;
+  readonly dimension: string;
+  readonly bucket: string;
+  /** So few that one might guess who they are: neither number nor time is told. */
+  readonly suppressed: boolean;
+  readonly samples: number | null;
+  /** Null where nobody measured time. */
+  readonly seconds: number | null;
+}
+
+export interface WebsiteDay {
+  /** "2026-08-22" */
+  readonly day: string;
+  readonly page: string;
+  readonly event: string;
+  readonly count: number;
+  readonly seconds: number;
+}
+
+interface Order {
+  readonly command: string;
+  readonly confirmed: true;
+}
+export const COMMAND_LENGTH = 4096;
+
+export interface WatchActions {
+  /** `refresh`: as it is now, past what was looked up a moment ago. */
+  'admin-overview': { in: { readonly refresh?: boolean }; out: Overview | ModeratorOverview };
+  'admin-usage': {
+    in: object;
+    out: { readonly note: string; readonly items: readonly UsageItem[]; readonly website?: readonly WebsiteDay[] };
+  };
+  'admin-sql': {
+    in: Order;
+    out: { readonly items: readonly Readonly<Record<string, unknown>>[]; readonly more: boolean };
+  };
+  'admin-console': {
+    in: Order;
+    out: { readonly output: string; readonly exit: number; readonly ms: number; readonly truncated: boolean };
+  };
+}
+
+export const WATCH_ACTIONS = {
+  'admin-overview': {
+    for: 'operator',
+    from: 'moderator',
+    label: 'Übersicht und Dienste ansehen',
+    category: 'system',
+    again: true,
+  },
+  'admin-usage': {
+    for: 'operator',
+    from: 'admin',
+    label: 'Nutzungsstatistik ansehen',
+    category: 'system',
+    again: true,
+  },
+  'admin-sql': { for: 'operator', from: 'owner', label: 'Datenbank abfragen', category: 'system', again: true },
+  'admin-console': { for: 'operator', from: 'owner', label: 'Serverbefehle ausführen', category: 'system' },
+} as const satisfies Traits<WatchActions>;

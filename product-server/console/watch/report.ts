@@ -1,0 +1,134 @@
+// What the overview says of the service: measured, and never more than that.
+import { statfs } from 'node:fs/promises';
+import { dashboardStatus, incidents } from '../../../app/shared/console/service-health.ts';
+import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
+import type {
+  Finding,
+  ModerationSummary,
+  ModeratorOverview,
+  Overview,
+} from '../../../app/shared/console/watch-actions.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { operatingOf } from '../operating.ts';
+import type { Rights } from '../roles.ts';
+import { createFigures } from './figures.ts';
+import { inventoryOf } from './inventory.ts';
+
+/** Of the disk, in percent. */
+const SCARCE = { warning: 10, critical: 5 } as const;
+
+/** Moderators read them as they are sent. */
+const NAMES: Readonly<Record<string, string>> = {
+  users: 'Konten',
+  layers: 'Second Layer',
+  posts: 'Beiträge',
+  reviews: 'Rezensionen',
+  comments: 'Kommentare',
+  ratings: 'Sternebewertungen',
+  photos: 'Fotos',
+  videos: 'Videos',
+};
+
+export interface Report {
+  of(rights: Rights, anew: boolean): Promise<Overview | ModeratorOverview>;
+  health(): Promise<PageHealth>;
+}
+
+export function createReport(ground: Ground): Report {
+  const { clock, folder, settings, connections, monitor, unexpected, published } = ground;
+  const figures = createFigures(ground);
+  const operating = operatingOf(settings);
+
+  async function spaceOf(): Promise<{ readonly free: number; readonly percent: number } | undefined> {
+    const disk = await statfs(folder).catch(() => undefined);
+    return disk && { free: disk.bavail * disk.bsize, percent: (disk.bavail / disk.blocks) * 100 };
+  }
+
+  function findings(percent: number | undefined): Finding[] {
+    const now = clock.now() / 1000;
+    const { services, checkedAt } = monitor.now();
+    const found = incidents({ services, monitor: { checkedAt } }, now).map(
+      ({ id, service, title, message, next, checkedAt: at }): Finding => {
+        const probe = service === undefined ? undefined : services[service];
+        const about = { id, title, ...(at !== null && { checkedAt: at }) };
+        if (!probe) return { ...about, message, next };
+        const evidence = {
+          expectedHttpStatus: 200,
+          observedHttpStatus: probe.httpStatus ?? null,
+          recordedMs: probe.ms,
+          monitorReportedOk: probe.reachable,
+        };
+        return {
+          ...about,
+          service: service as string,
+          scope: service === 'wordpress' ? 'quellmark' : 'tivora',
+          evidence,
+        };
+      },
+    );
+    if (percent === undefined || percent > SCARCE.warning) return found;
+    const left = percent.toLocaleString('de-DE', { maximumFractionDigits: 1 });
+    const space: Finding = {
+      id: 'free-space',
+      severity: percent > SCARCE.critical ? 'warning' : 'critical',
+      title: 'Freier Speicher',
+      message: `Auf dem Dateisystem des Servers sind noch ${left} % frei.`,
+      next: 'Nachsehen, was den Platz belegt, und welchen schaffen. Ist keiner mehr da, kann der Server nichts mehr speichern.',
+      checkedAt: seconds(clock.now()),
+      scope: 'hosting',
+    };
+    return [...found, space];
+  }
+
+  /** Their pages are still to come, and keep nobody out until then. */
+  function waitingFor({ effective }: Rights, { reportedContent, feedback }: ModerationSummary): ModerationSummary {
+    const may = (right: string) => (effective as Readonly<Record<string, boolean>>)[right] !== false;
+    const hidden = { available: false, reason: 'permission' } as const;
+    return {
+      reportedContent: may('admin-content-reports') ? reportedContent : hidden,
+      feedback: may('admin-tickets') ? feedback : hidden,
+    };
+  }
+
+  return {
+    async of(rights, anew) {
+      const [{ counts, waiting, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), spaceOf()]);
+      const { pollMs, requestTimeoutMs } = operating.now().values;
+      const { checkedAt, services } = monitor.now();
+      const common = {
+        monitor: { pollMs, requestTimeoutMs, ...(checkedAt !== undefined && { checkedAt }) },
+        services,
+        moderationSummary: waitingFor(rights, waiting),
+        databaseMs,
+      };
+      if (rights.role === 'moderator') {
+        const named = Object.entries(counts).map(([key, count]) => [NAMES[key] ?? key, count]);
+        return { ...common, counts: Object.fromEntries(named) };
+      }
+      return {
+        ...common,
+        ...sizes,
+        counts,
+        incidentDetails: findings(space?.percent),
+        // Nothing here repairs itself.
+        recovery: 'Automatische Entstörung ausgeschaltet',
+        apps: connections.apps.parts(),
+        requestMemoryBytes: process.memoryUsage.rss(),
+        hostFreeBytes: space?.free ?? null,
+        phpVersion: `Node.js ${process.versions.node}`,
+        history: monitor.history(),
+        inventory: { items: inventoryOf(published?.()) },
+        phpErrors: unexpected.told(),
+      };
+    },
+    async health() {
+      const [{ databaseMs }, space] = await Promise.all([figures(), spaceOf()]);
+      const now = clock.now() / 1000;
+      const { services, checkedAt } = monitor.now();
+      const told = { services, monitor: { checkedAt }, databaseMs, serverTime: now };
+      const { health, text } = dashboardStatus({ ...told, incidentDetails: findings(space?.percent) }, now);
+      return { health, checkedAt: seconds(clock.now()), message: text };
+    },
+  };
+}

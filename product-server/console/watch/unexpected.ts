@@ -1,0 +1,41 @@
+// Unexpected errors of the last day: which kind, where, how often, and when last. Their messages stay out: they may hold
+// what somebody wrote.
+import { basename } from 'node:path';
+import { timeText } from '../../../app/shared/formats.ts';
+import type { Clock } from '../../../platform/time/clock.ts';
+
+const DAY = 86_400_000;
+/** Of one kind at one place. */
+const MOST = 1000;
+
+export interface Unexpected {
+  /** `path`: the endpoint's, where there is one. */
+  note(error: unknown, path: string | undefined): void;
+  /** The latest first, in words. */
+  told(): Readonly<Record<string, string>>;
+}
+
+const kindOf = (error: unknown) => (error instanceof Error ? error.constructor.name : typeof error);
+
+export function createUnexpected(clock: Clock): Unexpected {
+  const times = new Map<string, number[]>();
+  return {
+    note(error, path) {
+      const name = `${path ? basename(path) : 'Webseiten'} · ${kindOf(error)}`;
+      const before = times.get(name) ?? [];
+      times.delete(name);
+      times.set(name, [...before.slice(1 - MOST), clock.now()]);
+    },
+    told() {
+      const since = clock.now() - DAY;
+      const lately = Array.from(times, ([name, all]) => [name, all.filter((at) => at > since)] as const);
+      const words = lately.flatMap(([name, all]) => {
+        const last = all.at(-1);
+        if (last === undefined) return [];
+        const count = `${all.length === MOST ? 'mindestens ' : ''}${all.length}`;
+        return [[name, `Unerwarteter Fehler · ${count} in 24 Stunden · zuletzt ${timeText(last, 'plain')}`] as const];
+      });
+      return Object.fromEntries(words.reverse());
+    },
+  };
+}
