@@ -12,9 +12,9 @@ let alone: AlonePage;
 let loads = 0;
 let view: SiteViewState = NO_SITE_VIEW;
 
-const docked = (left: PaneKind | null, right: PaneKind | null, split = right !== null) => {
+const docked = (left: PaneKind | null, right: PaneKind | null, split = right !== null, url = PAGE) => {
   const { workspace } = someState();
-  const page = { url: PAGE, title: 'Schuhe' };
+  const page = { url, title: 'Schuhe' };
   return someState({ workspace: { ...workspace, slots: [left, right], split, layerTarget: { type: 'page', page } } });
 };
 const commands = (name: string) => alone.asked.filter(([asked]) => asked === name).map(([, value]) => value as never);
@@ -83,6 +83,22 @@ test('the website alone leaves all tabs open, and nothing overwrites what is bei
   await page.fill('#page-address', 'mond');
   await alone.site({ ...view, url: 'https://shop.example/socken', loading: false, pageLoadStatus: 'ready' });
   assert.equal(await address(), 'mond');
+});
+
+test('the bar names what one sees: the panes that lie all over the website, or the website', async () => {
+  const { page } = alone;
+  const other = 'https://mond.example/finsternis';
+  await page.fill('#page-address', PAGE);
+  await page.click('#page-address-website');
+  await until(() => commands('workspace').length > 0);
+  await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
+  // Its reader turned to another tab in the browser, and the panes followed.
+  await alone.push(docked('layer', null, false, other));
+  await until(async () => (await address()) === other);
+  await alone.site({ ...view, title: 'Neu', loading: false, pageLoadStatus: 'ready' });
+  assert.equal(await address(), other);
+  await alone.push(docked(null, null, false, other));
+  await until(async () => (await address()) === PAGE);
 });
 
 test('an address that is refused leaves the website there, and tells why until something else is said', async () => {
