@@ -124,6 +124,16 @@ function rendererOf(key: ConsolePage, open: Open): Render {
   };
 }
 
+/** The view of one's own access is no page's alone: hosts draw it where they ask for it. */
+export async function publishFactor(): Promise<void> {
+  const [{ render }, { challenge }, { TivoraQr }] = await Promise.all([
+    import('./factor/render.ts'),
+    import('./factor/challenge.ts'),
+    import('./factor/qr.ts'),
+  ]);
+  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr });
+}
+
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {
   const here = globalThis as unknown as Record<string, Record<string, Render> | undefined>;
   for (const [name, pages] of Object.entries(names)) {

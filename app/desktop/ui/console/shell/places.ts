@@ -1,8 +1,9 @@
 // Places that other parts of the console fill.
 import { nothing } from 'lit-html';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
-import { requestBy } from '../factor/parts.ts';
+import { type Request, requestBy } from '../factor/parts.ts';
 import type { Page } from '../page.ts';
+import { accessError } from './access-error.ts';
 
 /** Above each view: the live cockpit. */
 export const aboveView = (_page: ConsolePage, _reply: unknown): unknown => nothing;
@@ -23,7 +24,14 @@ export interface Unlocking {
 /** What the door asks for: it draws itself. */
 export function secondFactor({ setup, ask, again, failed }: Unlocking): HTMLElement {
   const place = document.createElement('div');
-  const request = requestBy(ask);
+  const request: Request = (action, fields) =>
+    requestBy(ask)(action, fields).catch((error) => {
+      const { login, secondFactor } = accessError(error);
+      if (login) failed(error);
+      // It was set up in another window, and is there to be shown now.
+      if (setup && secondFactor) again();
+      throw error;
+    });
   const draw = async () => {
     if (setup)
       await (await import('../factor/render.ts')).render(place, { request, autoBegin: true, onChanged: again });

@@ -6,6 +6,7 @@ import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/con
 import type { ServerActions } from '../../../../shared/server-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
+import { accessError } from './access-error.ts';
 import type { Call } from './calls.ts';
 import type { Door } from './door.ts';
 import { NO_RIGHTS, type Rights, rightsFrom } from './rights.ts';
@@ -157,8 +158,12 @@ export function createSession(parts: SessionParts): Session {
     async look() {
       const asked = factor;
       if (isOpen || booting || !asked) return;
-      const { twoFactor } = await ask('admin-status', {});
-      const isSame = twoFactor?.required && twoFactor.setupRequired === asked.setupRequired;
+      const now = await ask('admin-status', {}).catch((error) => {
+        // Who was signed out meanwhile needs another way in. All else passes.
+        if (!accessError(error).login) return { twoFactor: asked };
+        return undefined;
+      });
+      const isSame = now?.twoFactor.required && now.twoFactor.setupRequired === asked.setupRequired;
       if (!isSame && factor === asked) await boot();
     },
   };

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type ConsoleContent, openConsole } from '../../../../../tests/console.ts';
 import { until } from '../../../../../tests/waiting.ts';
+import { MAKER_HOST } from '../../../../shared/build-settings.ts';
 
 const account = (username: string) => ({
   id: username.padEnd(32, '0'),
@@ -50,7 +51,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   answers['admin-twofactor-status'] = { twoFactor: { enabled: true, required: true, recoveryRemaining: 8 } };
   answers['admin-status'] = status({ twoFactor: required });
   await button(page, 'Sperren').click();
-  await page.getByRole('heading', { name: 'Control Room entsperren' }).waitFor();
+  await page.getByRole('heading', { name: 'Control Room entsperren', level: 1 }).waitFor();
   // Whoever else hears of it meanwhile makes no second lock.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   assert.equal(times('admin-status'), 2);
@@ -73,13 +74,18 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
 });
 
 test('who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
-  const { page, answers, close } = await open({ answers: { 'admin-status': status({ role: 'user' }) } });
+  const { page, answers, times, close } = await open({ answers: { 'admin-status': status({ role: 'user' }) } });
   t.after(close);
   await page.getByText('Nur Administratoren haben Zugriff auf diesen Bereich.').waitFor();
   assert.equal(await page.locator('nav li:visible').count(), 0);
   answers['admin-status'] = { ok: false, status: 401, error: 'Deine Anmeldung ist abgelaufen.' };
   await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
   await page.getByRole('heading', { name: 'Erneut anmelden' }).waitFor();
+  const signIn = page.getByRole('link', { name: 'Zur sicheren Anmeldung' });
+  assert.equal(await signIn.getAttribute('href'), `https://${MAKER_HOST}/control-login.html?page=users`);
+  answers.protected = {};
+  await button(page, 'Geschützten Control Room in der App öffnen').click();
+  await until(() => times('protected') === 1);
   answers['admin-status'] = status();
   await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
   await button(page, 'Verwalten').waitFor();

@@ -8,7 +8,7 @@ import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
 import { host } from '../host.ts';
-import { publishAreas } from '../publish.ts';
+import { publishAreas, publishFactor } from '../publish.ts';
 import { SECOND_FACTOR } from './calls.ts';
 import { openDesktopMenu } from './desktop-menu.ts';
 import { isUnsaved } from './editing.ts';
@@ -58,7 +58,7 @@ export function startConsole(areas: Areas = AREAS): void {
   }
   document.addEventListener('visibilitychange', () => document.hidden || stage.look());
   // Who can't be asked now is asked by the door.
-  window.addEventListener('focus', () => void session.look().catch(() => {}));
+  window.addEventListener('focus', () => void session.look());
 
   setInterval(() => {
     if (!session.isOpen) return;
@@ -66,5 +66,7 @@ export function startConsole(areas: Areas = AREAS): void {
     stage.tick();
   }, TICK);
   // The first page comes before all others.
-  void session.boot().then(() => requestIdleCallback(() => void publishAreas(areas, OUTSIDE_NAMES)));
+  void session
+    .boot()
+    .then(() => requestIdleCallback(() => void Promise.all([publishAreas(areas, OUTSIDE_NAMES), publishFactor()])));
 }
