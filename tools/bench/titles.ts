@@ -9,6 +9,8 @@ import { pause, processorTime, startWithTabs } from './tabs/app.ts';
 const CHANGES = 10;
 const DRAWINGS = 200;
 const LIMIT = 50;
+/** Of processor time, however many tabs there are. */
+const WORK = 20;
 
 /** When the word is on the screen, in milliseconds since 1970. */
 const seen = (page: Page, word: string) =>
@@ -67,7 +69,7 @@ async function measure(tabs: number): Promise<BenchResult[]> {
     await pause(500);
     const size = (news(whole, partsOf(await state(page)))?.length ?? 0) / 1000;
     return [
-      limited(`A tab's new title with ${tabs} tabs, in app and browser`, work, LIMIT, 'ms'),
+      limited(`A tab's new title with ${tabs} tabs, in app and browser`, work, WORK, 'ms'),
       limited(`A tab's new title with ${tabs} tabs, until it is seen`, median(times), LIMIT, 'ms'),
       limited(`What travels for it with ${tabs} tabs`, size, 2, 'KB'),
       limited(`The same ${tabs} rows in a new snapshot`, median(await redrawing(page)), 1, 'ms'),
