@@ -6,6 +6,8 @@ import { type ConsolePage, PAGES } from '../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { accessArea } from './access/access-answers.ts';
+import { activityArea } from './activity-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
@@ -38,6 +40,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...users.answers,
     ...factorArea(ground).answers,
     ...watch.answers,
+    ...accessArea(ground).answers,
+    ...activityArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

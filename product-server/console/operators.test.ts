@@ -115,7 +115,7 @@ test('a role from the console replaces that of the start, but for owners', async
     return { role, pages: shown, revision: (permissions as { revision: string }).revision };
   };
   const before = await status();
-  assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests', 'security']]);
+  assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests']]);
   operators.roles.give(tomek.id, 'user');
   operators.roles.give(mira.id, 'user');
   const after = await status();

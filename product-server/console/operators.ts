@@ -43,9 +43,10 @@ import { newId } from '../new-id.ts';
 import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
+import type { RightName, Rights } from './access/policy.ts';
 import { type AccessTickets, createAccessTickets } from './access-tickets.ts';
 import { type LogEntry, type LogTarget, openLog } from './log.ts';
-import { openRoles, type RightName, type Rights, type Roles } from './roles.ts';
+import { openRoles, type Roles } from './roles.ts';
 import { openSecondFactor, type SecondFactor } from './second-factor.ts';
 import { openUnlocked, type Unlocked } from './unlocked.ts';
 

@@ -2,25 +2,15 @@
 // alone owners are made, and any other role holds until the console gives that account one.
 
 import { isDeepStrictEqual } from 'node:util';
-import { NAMED_RIGHTS, type Right } from '../../app/shared/console/rights.ts';
-import { isAtLeast, ROLES, type Role } from '../../app/shared/console/roles.ts';
-import { SERVER_ACTIONS } from '../../app/shared/server-actions.ts';
+import { ROLES, type Role } from '../../app/shared/console/roles.ts';
 import type { Ground } from '../endpoint.ts';
 import { allOrNone, growTables } from '../tables.ts';
+import { openGivenRights } from './access/given.ts';
+import { type Given, type Group, type Operator, type RightName, type Rights, workOut } from './access/policy.ts';
 
-type Rows = typeof SERVER_ACTIONS;
-export type RightName =
-  | { [Name in keyof Rows]: Rows[Name] extends { readonly for: 'operator' } ? Name : never }[keyof Rows]
-  | keyof typeof NAMED_RIGHTS;
-
-export const RIGHTS = {
-  ...Object.fromEntries(Object.entries(SERVER_ACTIONS).filter(([, row]) => row.for === 'operator')),
-  ...NAMED_RIGHTS,
-} as Readonly<Record<RightName, Right>>;
-
-export interface Rights {
-  readonly role: Role;
-  readonly effective: Readonly<Record<RightName, boolean>>;
+export interface Person extends Operator {
+  readonly id: string;
+  readonly username: string;
 }
 
 export interface Roles {
@@ -31,6 +21,12 @@ export interface Roles {
   give(account: string, role: Exclude<Role, 'owner'>): void;
   /** 64 digits: others after each change that may concern somebody's rights. */
   revision(): string;
+  /** Whoever has a role, owners first, with what they were given beside it. */
+  all(): Person[];
+  groups(): readonly Group[];
+  saveGroup(group: Group): void;
+  /** Beside the role that they have now: it ends with it. */
+  giveBeside(person: Pick<Person, 'id' | 'role'>, given: Given): void;
 }
 
 const STEPS = [
@@ -59,27 +55,25 @@ function rolesIn(given: readonly string[]): Readonly<Record<string, string>> {
   return Object.fromEntries(roles);
 }
 
-/** What this server doesn't do at all, nobody may. */
-const rightsByRole = (withheld: readonly RightName[]) =>
-  Object.fromEntries(
-    ROLES.map((role) => {
-      const isHis = (name: string, from: Role) => isAtLeast(role, from) && !withheld.some((each) => each === name);
-      const effective = Object.entries(RIGHTS).map(([name, { from }]) => [name, isHis(name, from)]);
-      return [role, { role, effective: Object.fromEntries(effective) }];
-    }),
-  ) as Readonly<Record<Role, Rights>>;
+const NOBODY = workOut('user', { groups: [], overrides: {} });
 
 export function openRoles(
   { database, accounts, command }: Pick<Ground, 'database' | 'accounts' | 'command'>,
   fromStart: readonly string[] = [],
 ): Roles {
-  const byRole = rightsByRole(command ? [] : ['admin-console']);
+  /** What this server doesn't do at all, nobody may. */
+  const withheld: readonly RightName[] = command ? [] : ['admin-console'];
   growTables(database, 'operator-roles', STEPS);
+  const beside = openGivenRights({ database });
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
   const given = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
   const give = database.prepare('INSERT OR REPLACE INTO operator_roles VALUES (?, ?)');
   const policy = database.prepare('SELECT revision FROM operator_policy');
   const renew = database.prepare('UPDATE operator_policy SET revision = lower(hex(randomblob(32)))');
+  const everybody = database.prepare(`SELECT id, username, role FROM accounts JOIN account_roles ON account = id
+    WHERE role <> 'user' AND id IN (SELECT account FROM operator_roles UNION
+      SELECT id FROM operator_start_roles CROSS JOIN accounts ON accounts.username = operator_start_roles.username)
+    ORDER BY instr('owner admin moderator', role), username COLLATE NOCASE`);
   const removeStart = database.prepare('DELETE FROM operator_start_roles');
   const addStart = database.prepare('INSERT OR REPLACE INTO operator_start_roles VALUES (?, ?)');
   const endStart = database.prepare(
@@ -95,18 +89,53 @@ export function openRoles(
     allOrNone(database, () => {
       removeStart.run();
       for (const each of Object.entries(start)) addStart.run(...each);
+      beside.endOutdated();
       renew.run();
     });
   }
 
-  const rightsOf: Roles['rightsOf'] = ({ id }) => byRole[(find.get(id)?.role ?? 'user') as Role];
+  const revision = () => String(policy.get()?.revision);
+  /** Worked out once. What is undone has its earlier revision again. */
+  let known = { revision: '', groups: [] as readonly Group[], operators: new Map<string, Operator>() };
+  function now(): typeof known {
+    const newest = revision();
+    if (known.revision !== newest) known = { revision: newest, groups: beside.groups(), operators: new Map() };
+    return known;
+  }
+  function operatorOf(id: string, role: Role): Operator {
+    if (role === 'user') return NOBODY;
+    const { groups, operators } = now();
+    const before = operators.get(id);
+    // An account that the server's start names may begin at any time.
+    if (before?.role === role) return before;
+    const operator = workOut(role, beside.of(id, role, groups), withheld);
+    operators.set(id, operator);
+    return operator;
+  }
+
+  const rightsOf: Roles['rightsOf'] = ({ id }) => operatorOf(id, (find.get(id)?.role ?? 'user') as Role);
   return {
     rightsOf,
     isGiven: (member) => rightsOf(member).role !== 'owner' && given.get(member.id) !== undefined,
     give(account, role) {
       give.run(account, role);
+      beside.endOutdated();
       renew.run();
     },
-    revision: () => String(policy.get()?.revision),
+    revision,
+    all: () =>
+      everybody.all().map((row) => {
+        const [id, username] = [String(row.id), String(row.username)];
+        return { id, username, ...operatorOf(id, row.role as Role) };
+      }),
+    groups: () => now().groups,
+    saveGroup(group) {
+      beside.saveGroup(group);
+      renew.run();
+    },
+    giveBeside({ id, role }, given) {
+      beside.save(id, role, given);
+      renew.run();
+    },
   };
 }

@@ -6,10 +6,10 @@ import { isAtLeast } from '../../app/shared/console/roles.ts';
 import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
+import type { Rights } from './access/policy.ts';
 import type { Area, Health } from './console-answers.ts';
 import { operatingOf } from './operating.ts';
 import type { Operator } from './operators.ts';
-import type { Rights } from './roles.ts';
 
 /** Those whose right exists, and is the reader's. */
 const pagesOf = ({ role, effective }: Rights): ConsolePage[] =>

@@ -22,12 +22,6 @@ const TO_COME = [
   'admin-archive-file',
   'admin-archive-restore',
   'admin-archive-case-save',
-  // Rights, and the log.
-  'admin-access',
-  'admin-access-group-save',
-  'admin-access-user-save',
-  'admin-activity',
-  'admin-activity-export',
   // Feedback.
   'admin-tickets',
   'admin-ticket-detail',
@@ -103,7 +97,6 @@ const TO_COME = [
 const UNSENT = [
   'admin-unlock',
   'admin-control-app-publish',
-  'admin-access-groups',
   'admin-audit',
   'admin-moderation-counters',
   'admin-storage-verify',

@@ -1,15 +1,25 @@
 // All that the Control Room asks of the product server: a table for each of its areas, `<area>-actions.ts`.
 import type { Traits } from '../action-traits.ts';
+import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
+import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
 
-export interface ConsoleActions extends ShellActions, FactorActions, UsersActions, WatchActions {}
+export interface ConsoleActions
+  extends ShellActions,
+    FactorActions,
+    UsersActions,
+    AccessActions,
+    ActivityActions,
+    WatchActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
   ...FACTOR_ACTIONS,
   ...USERS_ACTIONS,
   ...WATCH_ACTIONS,
+  ...ACCESS_ACTIONS,
+  ...ACTIVITY_ACTIONS,
 } satisfies Traits<ConsoleActions>;

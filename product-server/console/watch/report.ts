@@ -10,8 +10,8 @@ import type {
 } from '../../../app/shared/console/watch-actions.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
+import type { Rights } from '../access/policy.ts';
 import { operatingOf } from '../operating.ts';
-import type { Rights } from '../roles.ts';
 import { createFigures } from './figures.ts';
 import { inventoryOf } from './inventory.ts';
 

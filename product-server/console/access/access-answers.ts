@@ -1,0 +1,133 @@
+// What operators are answered about rights: who has which and why, and changes of groups and exceptions.
+import { array, maxLength, object, picklist, pipe, record, regex, string } from 'valibot';
+import {
+  type ACCESS_ACTIONS,
+  type AccessActions,
+  GROUP_MODES,
+  GROUP_NAME,
+  OVERRIDES,
+} from '../../../app/shared/console/access-actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { id } from '../../shapes.ts';
+import type { Area } from '../console-answers.ts';
+import type { Acting } from '../operators.ts';
+import { changedMeanwhile } from '../settings.ts';
+import { accessModel, membersOf } from './access-model.ts';
+import { difference, type Given, type Group, isDelegable, mayChange, touched } from './policy.ts';
+
+const refuse = (message: string) => Refused.of(message, 403);
+const revision = pipe(string(), regex(/^[0-9a-f]{64}$/));
+const group = pipe(string(), regex(/^group-[0-9a-f]{32}$/));
+const names = array(pipe(string(), maxLength(100)));
+
+/** Nobody gives or takes away what they don't have. */
+function refuseForeign({ rights }: Acting, functions: readonly string[]): void {
+  const effective: Readonly<Record<string, boolean>> = rights.effective;
+  if (functions.some((name) => !effective[name])) {
+    throw refuse('Du kannst nur Funktionen vergeben oder entziehen, die du selbst hast.');
+  }
+}
+function refuseFixed(functions: readonly string[]): void {
+  if (!functions.every(isDelegable)) throw refuse('Diese Funktion lässt sich nicht einzeln vergeben oder entziehen.');
+}
+
+/** As the log keeps it. Functions are no keys there: some have names that readers of the log protect. */
+const told = ({ groups, overrides }: Given) => {
+  const those = (wanted: string) => Object.keys(overrides).filter((name) => overrides[name] === wanted);
+  return { groups: groups.map(({ name }) => name), allowed: those('allow'), withdrawn: those('deny') };
+};
+
+export function accessArea({ operators, accounts }: Ground): Area<AccessActions, typeof ACCESS_ACTIONS> {
+  const { roles } = operators;
+
+  function saveGroup(wanted: AccessActions['admin-access-group-save']['in'], acting: Acting): void {
+    const { member, rights, log } = acting;
+    const target = { kind: 'group', id: wanted.id };
+    log(target);
+    const name = wanted.name.trim();
+    if (!name) throw Refused.of('Die Gruppe braucht einen Namen.');
+    const before = roles.groups().find(({ id }) => id === wanted.id);
+    const offered = (name: string) => isDelegable(name) && rights.effective[name];
+    const kept = before?.grants.filter((name) => !offered(name)) ?? [];
+    const after: Group = { id: wanted.id, name, mode: wanted.mode, grants: [...new Set([...kept, ...wanted.grants])] };
+    const changes = difference(before?.grants ?? [], after.grants);
+    // After a lost answer it comes again.
+    if (before && before.name === name && before.mode === after.mode && changes.length === 0) return;
+    if (wanted.revision !== roles.revision()) throw changedMeanwhile();
+    const others = membersOf(wanted.id, roles.all());
+    if (!others.every((other) => mayChange({ id: member.id, role: rights.role }, other))) {
+      throw refuse('Zu dieser Gruppe gehören Konten, deren Rechte du nicht ändern darfst.');
+    }
+    if (rights.role !== 'owner' && after.mode !== (before?.mode ?? 'additional')) {
+      throw refuse('Eigene Grundrechte legt nur der Inhaber fest.');
+    }
+    refuseFixed(changes);
+    refuseForeign(acting, changes);
+    roles.saveGroup(after);
+    const state = ({ name, mode, grants }: Group) => ({ name, mode, grants });
+    log(target, before && state(before), state(after));
+  }
+
+  function saveUser(wanted: AccessActions['admin-access-user-save']['in'], acting: Acting): void {
+    const { member, rights, log } = acting;
+    const target = { kind: 'user', id: wanted.id };
+    log(target);
+    if (!accounts.find(wanted.id)) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
+    const other = roles.all().find(({ id }) => id === wanted.id);
+    if (!other) throw refuse('Dieses Konto hat keine Verwaltungsrolle. Gib ihm zuerst eine.');
+    if (!mayChange({ id: member.id, role: rights.role }, other)) {
+      throw refuse('Die Rechte dieses Kontos darfst du nicht ändern.');
+    }
+    const groups = roles.groups().filter(({ id }) => wanted.groupIds.includes(id));
+    if (groups.length !== new Set(wanted.groupIds).size) throw Refused.of('Eine der Gruppen gibt es nicht.');
+    const overrides = Object.entries({ ...other.overrides, ...wanted.overrides }).filter(
+      (entry): entry is [string, 'allow' | 'deny'] => entry[1] !== 'inherit',
+    );
+    const after: Given = { groups, overrides: Object.fromEntries(overrides) };
+    const exceptions = touched(other.role, { ...other, groups }, after);
+    const changes = touched(other.role, other, after);
+    const moved = difference(
+      other.groups.map(({ id }) => id),
+      wanted.groupIds,
+    );
+    if (moved.length === 0 && exceptions.length === 0) return;
+    if (wanted.revision !== roles.revision()) throw changedMeanwhile();
+    refuseFixed(exceptions);
+    refuseForeign(acting, changes);
+    roles.giveBeside(other, after);
+    log(target, told(other), told(after));
+  }
+
+  return {
+    answers: {
+      'admin-access': { takes: object({}), run: (_, operator) => accessModel(roles, operator) },
+      'admin-access-groups': {
+        takes: object({}),
+        run(_, operator) {
+          const { revision, groups } = accessModel(roles, operator);
+          return { revision, groups };
+        },
+      },
+      'admin-access-group-save': {
+        takes: object({
+          id: group,
+          name: pipe(string(), maxLength(GROUP_NAME)),
+          mode: picklist(GROUP_MODES),
+          grants: names,
+          revision,
+        }),
+        run(wanted, acting) {
+          saveGroup(wanted, acting);
+          return {};
+        },
+      },
+      'admin-access-user-save': {
+        takes: object({ id, groupIds: array(group), overrides: record(string(), picklist(OVERRIDES)), revision }),
+        run(wanted, acting) {
+          saveUser(wanted, acting);
+          return {};
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,149 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type GenericSchema, safeParse } from 'valibot';
+import type { ActivityActions, ActivityEntry, ActivityFilters } from '../../app/shared/console/activity-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { openLayers } from '../layers/actions.ts';
+import { moderationAnswers } from '../moderation/moderation-answers.ts';
+import { consoleAnswers } from './console-answers.ts';
+
+const GROUP = `group-${'1'.repeat(32)}`;
+
+async function openLog() {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Adm=admin']);
+  const { ask, accounts, operators } = server;
+  const mira = await layAccount(server, 'Mira');
+  const adm = await layAccount(server, 'Adm');
+  const jonas = await layAccount(server, 'Jonas');
+  const [owner, admin] = [mira, adm].map(({ id }) => accounts.signIn(id).token);
+  const read = async (wanted: ActivityFilters & { cursor?: string; limit?: number } = {}, token = owner) => {
+    return (await ask('admin-activity', wanted, token)) as unknown as ActivityActions['admin-activity']['out'];
+  };
+  const restrict = (blocked: boolean, token = admin) => {
+    const fields = { blocked, reason: 'Werbung', duration: 'day', network: false };
+    return ask('admin-restrict', { peer: `u:${jonas.id}`, ...fields }, token);
+  };
+  const saveGroup = (name: string) => {
+    const fields = { id: GROUP, name, mode: 'additional', grants: ['admin-users'] };
+    return ask('admin-access-group-save', { ...fields, revision: operators.roles.revision() }, owner);
+  };
+  return { ...server, mira, adm, jonas, owner, admin, read, restrict, saveGroup };
+}
+
+test('the log is read by names, actions and targets, as far as its reader may do the same', async () => {
+  const { read, restrict, saveGroup, accounts, operators, owner, admin, mira, adm, jonas, ask } = await openLog();
+  await restrict(true);
+  await saveGroup('Ärzte');
+  await ask('admin-user-update', { user: jonas.id, revision: '', role: 'admin', blocked: true }, owner);
+  const actions = async (wanted?: ActivityFilters, token?: string) =>
+    (await read(wanted, token)).items.map(({ action }) => action.replace('admin-', ''));
+  const [update, group, restricted] = ['user-update', 'access-group-save', 'restrict'];
+  for (const [wanted, found] of [
+    [{}, [update, group, restricted]],
+    [{ query: '', actor: '', eventAction: '', outcome: '' }, [update, group, restricted]],
+    [{ query: 'ärz' }, [group]],
+    [{ query: 'jonas' }, [update, restricted]],
+    [{ query: 'GRUPPE' }, [group]],
+    [{ query: 'ADM' }, [update, group, restricted]],
+    [{ query: jonas.id.slice(3) }, [update, restricted]],
+    [{ query: '%' }, []],
+    [{ actor: mira.id }, [update, group]],
+    [{ eventAction: 'admin-restrict' }, [restricted]],
+    [{ outcome: 'denied' }, [update]],
+  ] as const) {
+    assert.deepEqual(await actions(wanted), found, JSON.stringify(wanted));
+  }
+  // Only owners give roles.
+  assert.deepEqual(await actions({}, admin), [group, restricted]);
+  assert.deepEqual(await actions({ query: 'user-update' }, admin), []);
+
+  const [, made, first] = (await read()).items;
+  assert.deepEqual(
+    [made?.target, made?.after, made?.before, first?.actor],
+    [
+      `Gruppe · Ärzte · ${GROUP}`,
+      { name: 'Ärzte', mode: 'additional', grants: ['admin-users'] },
+      undefined,
+      { id: adm.id, username: 'Adm' },
+    ],
+  );
+  assert.equal(made?.permissionRevision === operators.roles.revision(), false);
+  assert.match(made?.correlationId ?? '', /^[0-9a-f]{32}$/);
+  accounts.remove(jonas.id);
+  accounts.remove(adm.id);
+  const left = (await read()).items.at(-1);
+  assert.deepEqual([left?.target, left?.actor], ['Konto · Gelöschtes Konto', {}]);
+});
+
+test('pages hold their place while newer entries come, and a file tells what it leaves out', async () => {
+  const { read, restrict, ask, owner, operators, database } = await openLog();
+  for (let at = 0; at < 5; at++) await restrict(at % 2 === 0);
+  const newest = await read({ limit: 2 });
+  await restrict(true);
+  const next = await read({ limit: 2, cursor: String(newest.cursor) });
+  const last = await read({ limit: 2, cursor: String(next.cursor) });
+  const all = (await read()).items.map(({ correlationId }) => correlationId);
+  assert.deepEqual(
+    [newest, next, last].flatMap(({ items }) => items.map(({ correlationId }) => correlationId)),
+    all.slice(1),
+  );
+  assert.deepEqual([next.more, last.more, last.cursor], [true, false, null]);
+
+  const exported = async () => {
+    const { items, truncated, nextCursor } = await ask('admin-activity-export', {}, owner);
+    return [(items as ActivityEntry[]).length, truncated, typeof nextCursor];
+  };
+  assert.deepEqual(await exported(), [6, false, 'object']);
+  const fill = (count: number, state: string) =>
+    database
+      .prepare(
+        `INSERT INTO operator_log (request, at, action, policy, outcome, after) SELECT hex(randomblob(16)), 0,
+          'admin-restrict', ?, 'ok', ? FROM json_each(?)`,
+      )
+      .run(operators.roles.revision(), JSON.stringify(state), JSON.stringify(Array(count).fill(0)));
+  fill(994, '');
+  assert.deepEqual(await exported(), [1000, false, 'object']);
+  fill(1, '');
+  assert.deepEqual(await exported(), [1000, true, 'string']);
+  fill(5, 'ä'.repeat(500_000));
+  assert.deepEqual(await exported(), [4, true, 'string']);
+});
+
+const SECRET = 'Nur für mich 815';
+/** What is nobody's business, by the names that such fields have. */
+const IS_SECRET = /password|code|token|secret|key|credential|reason|body|text|message|answer|note|command|label/i;
+
+test('no secret and nobody’s words get into the log, whatever is sent', async () => {
+  const { database, owner, mira, jonas, ask, operators, ...server } = await openLog();
+  const takes: Record<string, GenericSchema> = {};
+  const answers = (_: unknown, given: Record<string, { readonly takes: GenericSchema }>) => {
+    for (const [name, answer] of Object.entries(given)) takes[name] = answer.takes;
+    return {};
+  };
+  const ground = { ...server, database, operators: { ...operators, answers } } as never;
+  consoleAnswers(ground);
+  moderationAnswers(ground);
+  /** The first that fits the field. */
+  const values = (name: string) => [
+    ...(IS_SECRET.test(name) ? [SECRET, { [name]: SECRET }] : []),
+    ...[undefined, jonas.id, `u:${jonas.id}`, GROUP, operators.roles.revision(), 'Name', true, 1, 0, {}, []],
+    ...[[name], 'moderator', 'week', 'content', 'additional'],
+  ];
+  const sent = new Set<string>();
+  for (const [action, shape] of Object.entries(takes)) {
+    const { entries = {} } = shape as { readonly entries?: Readonly<Record<string, GenericSchema>> };
+    const fields = Object.entries(entries).map(([name, entry]) => {
+      const fitting = values(name).find((value) => value !== undefined && safeParse(entry, value).success);
+      if (JSON.stringify(fitting ?? '').includes(SECRET)) sent.add(action);
+      return [name, fitting];
+    });
+    await ask(action as keyof ServerActions, Object.fromEntries(fields), owner);
+    await ask(action as keyof ServerActions, { [action]: SECRET, password: SECRET, body: SECRET }, owner);
+  }
+  assert.ok(sent.size >= 5, [...sent].join());
+  const rows = database.prepare('SELECT * FROM operator_log').all();
+  assert.ok(rows.length > Object.keys(takes).length / 2);
+  assert.doesNotMatch(JSON.stringify(rows), new RegExp(SECRET));
+});
