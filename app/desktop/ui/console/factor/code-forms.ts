@@ -19,7 +19,7 @@ interface Sent {
 /** A refused code goes: the next one is typed in its place. */
 async function send({ form, unexpected, submit }: Sent): Promise<boolean> {
   const [field, button] = [form.querySelector('input'), form.querySelector('button')];
-  if (!field || !button || button.disabled) return true;
+  if (!field?.value || !button || button.disabled) return true;
   button.disabled = true;
   tell(form, '');
   try {
