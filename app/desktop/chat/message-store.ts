@@ -27,6 +27,8 @@ export class MessageStore {
   readonly unread = new Map<string, number>();
   readonly #seen = new Map<string, RecentIds>();
   readonly #deleted = new Map<string, RecentIds>();
+  /** What came last while its room was read. It may have come out of sight. */
+  readonly #passed = new Map<string, RecentIds>();
   /** Rooms whose first history has arrived: it is the baseline and counts nothing. */
   readonly #initialized = new Set<string>();
   /** Every id that this app had on the server: a reconnect gives a new one. And the account's, which has other apps. */
@@ -67,7 +69,10 @@ export class MessageStore {
     const previous = list.at(-2);
     if (previous && previous.at > message.at) list.sort((a, b) => a.at - b.at);
     this.messages.set(room, list.slice(-SHOWN));
-    if (count && !reading && this.isNews(message)) this.unread.set(room, (this.unread.get(room) ?? 0) + 1);
+    if (count && this.isNews(message)) {
+      if (reading) idsOf(this.#passed, room).add(id);
+      else this.unread.set(room, (this.unread.get(room) ?? 0) + 1);
+    }
     return true;
   }
 
@@ -82,12 +87,15 @@ export class MessageStore {
     this.unread.delete(room);
   }
 
-  /** Only the messages up to this one are read. */
+  /** Somebody read no further than this message, whatever came since. Without an id, the room was empty before. */
   unreadSince(room: string, id: string): void {
     const list = this.messages.get(room) ?? [];
     const last = list.findIndex((message) => message.id === id);
-    const news = last < 0 ? 0 : list.slice(last + 1).filter((message) => this.isNews(message)).length;
-    if (news) this.unread.set(room, news);
+    if (id && last < 0) return;
+    const news = list.slice(last + 1).filter((message) => this.#passed.get(room)?.has(message.id)).length;
+    // From now on they count as everything else does.
+    this.#passed.delete(room);
+    if (news) this.unread.set(room, (this.unread.get(room) ?? 0) + news);
   }
 
   /** True when the message was there. Its id is remembered, so that a late copy isn't shown. */
@@ -110,7 +118,8 @@ export class MessageStore {
   }
 
   remove(room: string): void {
-    for (const part of [this.messages, this.unread, this.#seen, this.#deleted, this.#initialized]) part.delete(room);
+    for (const part of [this.messages, this.unread, this.#seen, this.#passed, this.#deleted, this.#initialized])
+      part.delete(room);
   }
 
   total(): number {
@@ -124,6 +133,7 @@ export class MessageStore {
       this.messages,
       this.unread,
       this.#seen,
+      this.#passed,
       this.#deleted,
       this.#initialized,
       this.#ownSenders,

@@ -343,6 +343,8 @@ test('messages beside a layer are those of the room in scope', async () => {
   call('layer-chat', { visible: true, newest: false, since: '4' }, 'main');
   arrives('6');
   assert.equal(unread(), 2);
+  call('layer-chat', { visible: true, newest: false, since: '4' }, 'main');
+  assert.equal(unread(), 2, 'and once');
   call('layer-chat', { visible: true, newest: true }, 'main');
   assert.equal(unread(), 0);
 });

@@ -3,13 +3,14 @@
 
 /** So much of the list has to be seen before it counts as read. */
 const IN_VIEW = 0.3;
-/** Pixels of a long message, which may never be in view as a whole. */
-const BEGUN = 32;
+/** So much of its newest line. Of a long one, which may never be in view as a whole, so many pixels: a name and words. */
+const LINE_IN_VIEW = 0.9;
+const BEGUN = 64;
 
 export interface SeenOfChat {
   readonly visible: boolean;
   readonly newest: boolean;
-  /** The last line that was in view as the newest one: what came after it isn't read. */
+  /** The last line that was in view as the newest one: what came after it isn't read. Empty where there was none yet. */
   readonly since?: string | undefined;
 }
 
@@ -26,9 +27,9 @@ export function watchChat(changed: (seen: SeenOfChat) => unknown, signal: AbortS
       // Several looks may come at once: the last one counts.
       for (const { target, intersectionRatio: share, intersectionRect: part } of entries) {
         if (target === list) visible = share >= IN_VIEW;
-        else if (target === line) newest = share >= 0.5 || part.height >= BEGUN;
+        else if (target === line) newest = share >= LINE_IN_VIEW || part.height >= BEGUN;
       }
-      if (newest) since = line?.dataset.shareId;
+      if (visible && newest) since = line?.dataset.shareId ?? '';
       if (visible === seen.visible && newest === seen.newest) return;
       seen = { visible, newest };
       changed({ ...seen, since });
