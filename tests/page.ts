@@ -46,7 +46,7 @@ const room = (id: string, scope: 'page' | 'site', url: string): ListedRoom => ({
   words: false,
 });
 
-const NO_LAYER = { profileRevision: 0, active: false, unread: 0, chat: null, pending: null };
+const NO_LAYER = { profileRevision: 0, active: false, unread: 0, unreadInLayers: 0, chat: null, pending: null };
 
 /** A guest on one page of a site, connected; only what the page reads. */
 export const someState = (change: Partial<AppState> = {}): AppState =>

@@ -1,5 +1,5 @@
 // Tells people what others wrote to them, and want from them. One notice for each person and text.
-import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
+import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground } from '../endpoint.ts';
@@ -42,7 +42,7 @@ export interface Notices {
   /** Whoever wants no such news isn't told. */
   add(news: News): void;
   withdraw(about: string): void;
-  of(account: string, offset: number): { items: ActivityNotification[]; more: boolean; unread: number };
+  of(account: string, offset: number): LayerActions['notifications']['out'];
   read(account: string, id: string): void;
   /** The account has seen what was said there up to this message, and the invitation to it. */
   readTalk(account: string, conversation: string, until: number): void;
@@ -80,7 +80,7 @@ export function openNotices(
       WHERE account = ?1 AND actor NOT IN ${UNHEARD} ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?2`,
   );
   const unread = database.prepare(
-    `SELECT count(*) AS count FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
+    `SELECT count(*) AS count, count(content) AS inLayers FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
   );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
   const readTalk = database.prepare(
@@ -123,6 +123,7 @@ export function openNotices(
       tell(involved, 'replies');
     },
     of(account, offset) {
+      const news = unread.get(account);
       const rows = list.all(account, offset);
       return {
         items: rows.slice(0, PAGE).map((row) => ({
@@ -139,7 +140,8 @@ export function openNotices(
           content: String(row.content ?? ''),
         })),
         more: rows.length > PAGE,
-        unread: Number(unread.get(account)?.count),
+        unread: Number(news?.count),
+        unreadInLayers: Number(news?.inLayers),
       };
     },
     read: (account, id) => void read.run(account, id),

@@ -45,6 +45,7 @@ export interface ActivityParts {
 
 export interface Activity {
   readonly unread: number;
+  readonly unreadInLayers: number;
   poll(): Promise<void>;
   /** Somebody else is signed in, or nobody. */
   forget(): void;
@@ -52,6 +53,8 @@ export interface Activity {
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '');
+
+const numberIn = (value: unknown) => (Number.isSafeInteger(value) ? Math.max(0, Number(value)) : 0);
 
 function itemsIn(value: unknown): Item[] {
   if (!Array.isArray(value)) return [];
@@ -75,6 +78,7 @@ export function createActivity(parts: ActivityParts): Activity {
   /** What was there before the app looked first is no news. */
   let begun = false;
   let unread = 0;
+  let unreadInLayers = 0;
   let running = false;
   let stopped = false;
   let takeBack = () => {};
@@ -82,6 +86,7 @@ export function createActivity(parts: ActivityParts): Activity {
   function forget(): void {
     known = new Set();
     unread = 0;
+    unreadInLayers = 0;
     takeBack();
     takeBack = () => {};
   }
@@ -124,9 +129,10 @@ export function createActivity(parts: ActivityParts): Activity {
     const fresh = items.filter((item) => !known.has(item.id) && !item.seen && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) known.add(id);
     if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
-    const before = unread;
-    unread = Number.isSafeInteger(reply.unread) ? Math.max(0, Number(reply.unread)) : 0;
-    if (unread !== before) parts.push();
+    const before = [unread, unreadInLayers].join();
+    unread = numberIn(reply.unread);
+    unreadInLayers = Math.min(unread, numberIn(reply.unreadInLayers));
+    if ([unread, unreadInLayers].join() !== before) parts.push();
     if (begun && !config.paused) announce(fresh);
     begun = true;
     await parts.reportPresence();
@@ -135,6 +141,9 @@ export function createActivity(parts: ActivityParts): Activity {
   return {
     get unread() {
       return unread;
+    },
+    get unreadInLayers() {
+      return unreadInLayers;
     },
     async poll() {
       if (running || stopped) return;

@@ -191,6 +191,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
       profileRevision,
       active: views.find(key)?.active !== undefined,
       unread: activity.unread,
+      unreadInLayers: activity.unreadInLayers,
       chat: views.chat(key),
       pending,
     }),

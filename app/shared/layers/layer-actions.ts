@@ -124,7 +124,13 @@ export interface LayerActions extends BoardActions, WritingActions, MeetingActio
   prefs: { in: { readonly prefs: Partial<LayerPreferences> }; out: { readonly prefs: LayerPreferences } };
   notifications: {
     in: { readonly offset?: number };
-    out: { readonly items: readonly ActivityNotification[]; readonly more: boolean; readonly unread: number };
+    out: {
+      readonly items: readonly ActivityNotification[];
+      readonly more: boolean;
+      readonly unread: number;
+      /** Of these, answers and mentions: they stand in Second Layers, all others with people and conversations. */
+      readonly unreadInLayers: number;
+    };
   };
   /** Only of what everybody may see. */
   'public-share-link': { in: Share; out: { readonly url: string; readonly preview: { readonly title: string } } };

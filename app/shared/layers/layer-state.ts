@@ -33,6 +33,8 @@ export interface LayerViewState {
   readonly active: boolean;
   /** News for the signed-in user, in all layers and conversations. */
   readonly unread: number;
+  /** Of these, answers and mentions. */
+  readonly unreadInLayers: number;
   readonly chat: LayerChatState | null;
   /** What the window is to open. */
   readonly pending: LayerTarget | null;

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { count, unreadWords } from '../../../page/kit/count.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { openForm } from '../../../page/kit/form.ts';
@@ -10,6 +9,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { clock, fullTime } from '../../../page/kit/time.ts';
+import { unreadMark } from '../../../page/kit/unread.ts';
 import { live } from '../../../page/live.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
@@ -147,11 +147,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
         ?disabled=${invited} @click=${() => open(id)}>
         ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
         <b class="cut" dir="auto">${name}</b><time title=${fullTime(activity * 1000)}>${clock(activity * 1000)}</time>
-        <small class="cut">${about}</small>${
-          unread
-            ? html`<span class="unread" title=${unreadWords(unread)}><span aria-hidden="true">${count(unread)}</span><span class="sr">${unreadWords(unread)}</span></span>`
-            : ''
-        }
+        <small class="cut">${about}</small>${unreadMark(unread)}
       </button>${
         invited
           ? html`<div class="acts"><button type="button" class="btn small soft" @click=${() => answer(item, 'accept')}>${t('Beitreten')}</button>

@@ -1,6 +1,7 @@
 // The window's personal side: all conversations, or what others want from the member, and the ways to everybody else.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
+import { unreadMark } from '../../../page/kit/unread.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { communityButton } from '../chat/community-chat.ts';
@@ -17,6 +18,9 @@ export interface InboxSide {
   refresh(): void;
   draw(state: AppState, ways: { readonly hide: unknown; openCommunity(): void }): TemplateResult;
 }
+
+/** Messages, invitations, friendships, and comments on the own profile. */
+export const newsOfPeople = ({ layers: { unread, unreadInLayers } }: AppState): number => unread - unreadInLayers;
 
 /** One main button in view: an empty window and a new room have their own. */
 const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
@@ -52,8 +56,8 @@ export function createInboxSide({
     else void list.refresh();
     redraw();
   }
-  const entry = (key: typeof shown, name: string) =>
-    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} @click=${() => show(key)}>${name}</button>`;
+  const entry = (key: typeof shown, name: string, unread = 0) =>
+    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} @click=${() => show(key)}>${name}${unreadMark(unread)}</button>`;
 
   return {
     begin() {
@@ -74,7 +78,7 @@ export function createInboxSide({
         ${
           isMember
             ? html`<nav class="lines" aria-label=${t('Persönliche Chats')}>
-                ${entry('list', t('Unterhaltungen'))}${entry('news', t('Nachrichten & Einladungen'))}</nav>
+                ${entry('list', t('Unterhaltungen'))}${entry('news', t('Nachrichten & Einladungen'), newsOfPeople(state))}</nav>
               <div class="conversations listed">${shown === 'news' ? news.draw() : list.draw(state.workspace.conversation)}</div>`
             : html`<div class="conversations">${guestInvitation(state)}</div>`
         }

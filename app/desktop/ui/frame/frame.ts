@@ -15,6 +15,8 @@ import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;
 const DRAWERS = '.sidebar, .personal';
+/** They open them in a narrow window. */
+export const DRAWER_BUTTONS = { left: 'open-pages', right: 'open-talks' } as const;
 
 export interface Frame {
   readonly layout: FrameLayout;
@@ -59,7 +61,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
 
   /** Who was in the pane goes on where it can be brought back. */
   const leave = (pane?: Pane) => {
-    const drawerButton = pane === 'left' ? document.getElementById('open-pages') : null;
+    const drawerButton = pane === 'left' || pane === 'right' ? document.getElementById(DRAWER_BUTTONS[pane]) : null;
     (drawerButton?.checkVisibility() ? drawerButton : document.getElementById('workspace-view'))?.focus();
   };
   const closeDrawer = () => {

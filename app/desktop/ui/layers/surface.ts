@@ -6,6 +6,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { empty, failed, loading } from '../../../page/kit/states.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { unreadMark } from '../../../page/kit/unread.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
@@ -164,7 +165,7 @@ export function createSurface(ownWindow: boolean): Surface {
       const { label } = VIEWS[name];
       return label
         ? [
-            html`<button type="button" aria-current=${view?.name === name ? 'page' : 'false'} @click=${() => navigate(name)}>${tAny(label)}</button>`,
+            html`<button type="button" aria-current=${view?.name === name ? 'page' : 'false'} @click=${() => navigate(name)}>${tAny(label)}${name === 'activity' ? unreadMark(state?.layers.unreadInLayers ?? 0) : ''}</button>`,
           ]
         : [];
     });

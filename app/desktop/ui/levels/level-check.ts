@@ -1,5 +1,5 @@
-// Looks for new levels now and then, and celebrates the highest when nobody is disturbed by it. What isn't confirmed
-// comes again.
+// Looks for new levels now and then, and celebrates the highest when nobody is disturbed by it. What somebody puts off
+// waits for the app's next start.
 import { celebrate } from '../../../page/celebration/level-celebration.ts';
 import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { face } from '../faces/avatars.ts';
@@ -23,6 +23,10 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
   let running = false;
   let account: string | undefined;
   let shown: { readonly dialog: OpenDialog; readonly level: number } | undefined;
+  /** By account and level. Every window celebrates, so all of them know. */
+  const putOff = new Set<unknown>();
+  const windows = new BroadcastChannel('levels-put-off');
+  windows.onmessage = ({ data }) => putOff.add(data);
 
   /** Somebody writes, decides, or isn't there. */
   const isBadMoment = () =>
@@ -34,9 +38,10 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
 
   /** It may have been confirmed in another window, or on another device. */
   function closeSettled(pending: readonly number[]): void {
-    if (shown && !pending.includes(shown.level) && shown.dialog.element.dataset.state === 'pending') {
-      shown.dialog.close();
-    }
+    if (!shown || pending.includes(shown.level) || shown.dialog.element.dataset.state !== 'pending') return;
+    const { dialog } = shown;
+    shown = undefined;
+    dialog.close();
   }
 
   async function look(): Promise<void> {
@@ -46,14 +51,24 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     if (shown) return closeSettled(pending);
     if (!pending.length || isBadMoment()) return;
     const level = Math.max(...pending);
+    const key = `${own.id}:${level}`;
+    if (putOff.has(key)) return;
+    const isCurrent = () => appState()?.account?.id === own.id;
     const dialog = celebrate(progress, level, () => askLevels('xp-seen', { level }), {
-      key: `${own.id}:${level}`,
-      isCurrent: () => appState()?.account?.id === own.id,
+      key,
+      isCurrent,
       face: face({ user: own.id }, own.username),
     });
     if (!dialog) return;
     shown = { dialog, level };
-    dialog.signal.addEventListener('abort', () => (shown = undefined));
+    dialog.signal.addEventListener('abort', () => {
+      // Closed by its reader, and not because it is settled or somebody else's.
+      if (shown && isCurrent()) {
+        putOff.add(key);
+        windows.postMessage(key);
+      }
+      shown = undefined;
+    });
     closeWithAccount(dialog);
   }
 

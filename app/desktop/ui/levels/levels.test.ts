@@ -9,7 +9,7 @@ import { profile, settings } from '../../../../tests/profiles.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { guideAt, type XpState } from '../../../shared/levels/level-state.ts';
-import { benefitsOf, levelFor, meterOf, standingAt } from '../../../shared/levels/levels.ts';
+import { benefitsOf, levelFor, meterOf, pointsFor, standingAt } from '../../../shared/levels/levels.ts';
 import { ruleWords } from './rule-words.ts';
 
 type Asked = { readonly action: string; readonly [field: string]: unknown };
@@ -158,6 +158,18 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await alone.push(someState());
   await celebration.waitFor({ state: 'detached' });
   await alone.push(member);
+
+  // Put off: until the next start, neither the next look nor the window's focus brings it back. A higher one comes.
+  const next = dialog('Stufe 6 · Netzwerker');
+  xp = stateAt(pointsFor(6), { pending: [6] });
+  await look();
+  await next.getByRole('button', { name: 'Später' }).click();
+  const asked = sent('xp-state').length;
+  await look();
+  await until(() => sent('xp-state').length > asked);
+  await page.waitForTimeout(50);
+  assert.equal(await next.count(), 0);
+  xp = none;
 });
 
 test('a member chooses a title, and fills what the level brings', async () => {

@@ -15,6 +15,7 @@ import { workspaceCall } from '../dock/workspace-call.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
 import { leaveEditor } from '../layers/around-frame.ts';
+import { latestNews } from '../layers/latest-news.ts';
 import { tabNames } from '../pages/list-model.ts';
 
 function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateResult {
@@ -130,12 +131,13 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
     readonly heading: string;
     readonly label: string;
     readonly closeAll: string;
+    readonly news?: unknown;
     readonly tabs: unknown;
     close(): Promise<unknown>;
   }) => {
     const name = wanted.closeAll;
     return html`<section data-row=${wanted.kind} data-stop="row">
-      <h2 aria-label=${wanted.heading} title=${wanted.heading}>${icon(wanted.sign, 'xs')}<span class="t">${wanted.heading}</span><button
+      <h2 aria-label=${wanted.heading} title=${wanted.heading}>${icon(wanted.sign, 'xs')}<span class="t">${wanted.heading}</span>${wanted.news ?? ''}<button
         type="button" class="btn icon small on-hover category-close-all"
         title=${name} aria-label=${name} @click=${closeAll(wanted.close)}>${icon('close')}</button>${turnPages(wanted.id)}</h2>
       <div id=${wanted.id} class="tabrow" role="group" aria-label=${wanted.label} @click=${restore(wanted.kind)} @wheel=${roll} @scroll=${settle}
@@ -153,6 +155,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
       heading: t('Second Layer'),
       label: t('Geöffnete Second Layer'),
       closeAll: t('Alle Second Layer schließen'),
+      news: latestNews(state),
       tabs: repeat(
         layerWindows,
         ({ key }) => key,

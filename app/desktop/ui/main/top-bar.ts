@@ -9,11 +9,12 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { visibilityButton } from '../account/visibility.ts';
 import { pluginButton } from '../browsers/plugin-button.ts';
+import { newsOfPeople } from '../conversations/inbox-side.ts';
 import type { Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { layoutActions } from '../dock/layout-actions.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
-import type { Frame } from '../frame/frame.ts';
+import { DRAWER_BUTTONS, type Frame } from '../frame/frame.ts';
 import { paneName } from '../frame/frame-names.ts';
 import { viewButton } from '../frame/view-menu.ts';
 import { request } from '../ground/bridge.ts';
@@ -45,27 +46,25 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
   </header>`;
 }
 
-/** In a narrow window the list of pages is a drawer: this opens it, and tells what is new in there. */
-function pagesButton({ rooms }: AppState, frame: Frame): TemplateResult {
-  const unread = rooms.reduce((sum, room) => sum + room.unread, 0);
-  const name = paneName('left');
+/** In a narrow window the sides are drawers: this opens one, and tells what is new in there. */
+function drawerButton(pane: 'left' | 'right', name: string, unread: number, frame: Frame): TemplateResult {
   const open = () => {
-    frame.show('left', true);
+    frame.show(pane, true);
     frame.enterDrawer();
   };
-  return html`<button type="button" id="open-pages" class="btn drawer-button" title=${name}
-    aria-label=${[name, unread ? unreadWords(unread) : ''].filter(Boolean).join(' · ')} @click=${open}>${icon('view', 's')}<span class="t">${name}</span>
+  return html`<button type="button" id=${DRAWER_BUTTONS[pane]} class="btn drawer-button" title=${name}
+    aria-label=${[name, unread ? unreadWords(unread) : ''].filter(Boolean).join(' · ')} @click=${open}>${icon(pane === 'left' ? 'view' : 'mail', 's')}<span class="t">${name}</span>
     ${unread ? html`<span class="unread" aria-hidden="true">${count(unread)}</span>` : ''}</button>`;
 }
-
-/** The same for all conversations, in their own window. */
-function talksButton(frame: Frame): TemplateResult {
-  const open = () => {
-    frame.show('right', true);
-    frame.enterDrawer();
-  };
-  return html`<button type="button" class="btn drawer-button" @click=${open}>${icon('group', 's')}${t('Unterhaltungen')}</button>`;
-}
+const pagesButton = ({ rooms }: AppState, frame: Frame) =>
+  drawerButton(
+    'left',
+    paneName('left'),
+    rooms.reduce((sum, room) => sum + room.unread, 0),
+    frame,
+  );
+const talksButton = (state: AppState, frame: Frame) =>
+  drawerButton('right', t('Unterhaltungen'), newsOfPeople(state), frame);
 
 function registerButton(): TemplateResult {
   const text = t('✧ Jetzt registrieren');
@@ -114,11 +113,11 @@ export function toolBar(
     await drafts.flush();
     if (surface !== 'main') await workspaceCall({ detach: surface, enabled: false });
   };
-  const tools = html`${pagesButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
+  const tools = html`${pagesButton(state, frame)}${talksButton(state, frame)}<div class="set workspace-layout-actions" data-stop="row" role="toolbar" aria-label=${t('Arbeitsbereich gestalten')}>${layoutActions(state, dock)} ${viewButton(frame)}</div>
     <div class="set workspace-account-actions" data-stop="row" role="toolbar" aria-label=${t('Dein Konto')}><span id="workspace-primary-actions" class="contents workspace-primary-actions">${helpButton()}</span>${ownProfileButton()}${friendsButton(state)}${favouritesButton(favourites)}${visibilityButton(state)}${inviteButton(state)}${state.account ? nothing : registerButton()}${feedbackButton()}${themeButton(redraw)}</div>`;
   return html`<nav class="workspace-tools" aria-label=${t('Arbeitsbereich gestalten')}>${
     surface === 'main'
       ? tools
-      : html`<button type="button" class="btn back" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>${surface === 'inbox' ? talksButton(frame) : nothing}`
+      : html`<button type="button" class="btn back" @click=${back}>${icon('dockin', 's')}${wordsOf(t('↙ In die App'))}</button>${surface === 'inbox' ? talksButton(state, frame) : nothing}`
   }</nav>`;
 }

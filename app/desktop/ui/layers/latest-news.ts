@@ -1,0 +1,32 @@
+// Answers and mentions that wait in any Second Layer, also while none is open: a badge that leads to the latest.
+import { html, type TemplateResult } from 'lit-html';
+import { count, unreadWords } from '../../../page/kit/count.ts';
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { t } from '../../../page/texts.ts';
+import type { AppState } from '../../../shared/app-state.ts';
+import { askServer } from '../ground/ask-server.ts';
+import { openElsewhere } from './found-rows.ts';
+import { isOfLayers } from './notice-list.ts';
+
+async function openLatest(): Promise<void> {
+  try {
+    for (let offset = 0, more = true; more; ) {
+      const page = await askServer('notifications', { offset });
+      const latest = page.items.find((notice) => isOfLayers(notice) && !notice.seen);
+      if (latest) {
+        await askServer('notification-read', { id: latest.id });
+        return void openElsewhere({ layer: latest.layer, id: latest.content });
+      }
+      offset += page.items.length;
+      more = page.more && page.items.length > 0;
+    }
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
+export function latestNews({ layers: { unreadInLayers } }: AppState): TemplateResult | '' {
+  if (!unreadInLayers) return '';
+  const name = `${t('Antworten und Erwähnungen')} · ${unreadWords(unreadInLayers)}`;
+  return html`<button type="button" class="unread" title=${name} aria-label=${name} @click=${openLatest}>${count(unreadInLayers)}</button>`;
+}
