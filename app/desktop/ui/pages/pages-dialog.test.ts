@@ -95,3 +95,27 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   await alone.push(someState({ profileKey: 'another' }));
   await page.waitForSelector('.saved-pages', { state: 'detached' });
 });
+
+test('a long list is drawn as far as somebody has come, and to the page whose folder is to be chosen', async () => {
+  const { page, answers } = alone;
+  const items = Array.from({ length: 300 }, (_, place) => ({ ...copy.document.items[0], url: `${HOME}${place}` }));
+  answers['saved-copy'] = () => ({
+    ok: true,
+    copy: JSON.stringify({ ...copy, document: { ...copy.document, items } }),
+  });
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
+  const rows = page.locator('.saved-pages li');
+  await call('movePicker', `${HOME}250`);
+  await page.waitForSelector(`.saved-pages [data-page="${HOME}250"] select:focus`);
+  await page.keyboard.press('Escape');
+
+  await call('open');
+  await rows.first().waitFor();
+  assert.ok((await rows.count()) < 200);
+  await until(async () => {
+    await rows.last().scrollIntoViewIfNeeded();
+    return (await rows.count()) === 300;
+  });
+  await page.keyboard.press('Escape');
+});

@@ -1,5 +1,6 @@
 // "Meine Webseiten & Favoriten": all folders and what lies in them.
 import { html, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -33,6 +34,10 @@ function unfold(event: KeyboardEvent): void {
   (event.currentTarget as HTMLSelectElement).showPicker();
 }
 
+/** Somebody may keep a thousand pages: the others are drawn as soon as the end of these comes near. */
+const AT_ONCE = 40;
+const NEAR = '800px';
+
 let open: OpenDialog | undefined;
 
 const folderField = ({ element }: OpenDialog, address: string) =>
@@ -41,13 +46,16 @@ const folderField = ({ element }: OpenDialog, address: string) =>
 /** Where this page lies is to be chosen. */
 export function openFolderPicker(parts: PagesDialogParts, address: string): void {
   const page = pageAt(parts.pages.snapshot().items, address);
-  if (page) folderField(openPagesDialog(parts), page.url)?.focus();
+  if (page) folderField(openPagesDialog(parts, page.url), page.url)?.focus();
 }
 
-export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogParts): OpenDialog {
+/** The page at `upTo` is drawn from the beginning. */
+export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogParts, upTo?: string): OpenDialog {
   if (open) return open;
   const { owner } = pages;
   let trouble = '';
+  const places = upTo ? pages.groups().flatMap(({ items }) => items.map(({ url }) => url)) : [];
+  let drawn = AT_ONCE + places.indexOf(upTo ?? '') + 1;
 
   function say(error?: unknown): void {
     trouble = error ? failureText(error, t('Die Webseitenliste konnte nicht gespeichert werden.')) : '';
@@ -120,11 +128,18 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   function list(): TemplateResult {
     const { folders } = pages.snapshot();
     const groups = new Map(pages.groups().map((group) => [group.folderId, group]));
+    let room = drawn;
+    const sections = folders.flatMap(({ id }) => {
+      if (room <= 0) return [];
+      const { name = '', items = [] } = groups.get(id) ?? {};
+      const shown = items.slice(0, room);
+      room -= items.length;
+      return [{ id, name, items: shown }];
+    });
     return html`${repeat(
-      folders,
+      sections,
       ({ id }) => id,
-      ({ id }) => {
-        const { name = '', items = [] } = groups.get(id) ?? {};
+      ({ name, items }) => {
         return html`<section aria-label=${name}>
           <h3>${name}</h3>
           ${
@@ -138,7 +153,21 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
           }
         </section>`;
       },
-    )}`;
+    )}${room <= 0 ? html`<p ${ref((line) => follow(line))}></p>` : ''}`;
+  }
+  /** The end of what is drawn. */
+  const end = new IntersectionObserver(
+    (seen) => {
+      if (!seen.some(({ isIntersecting }) => isIntersecting)) return;
+      drawn += AT_ONCE;
+      dialog.redraw();
+    },
+    { scrollMargin: NEAR } as IntersectionObserverInit,
+  );
+  /** Once more after each drawing: it may still be near. */
+  function follow(line: Element | undefined): void {
+    end.disconnect();
+    if (line) end.observe(line);
   }
 
   const dialog = openDialog({
@@ -161,7 +190,10 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   open = dialog;
   keepTyped(dialog);
   const { signal } = dialog;
-  signal.addEventListener('abort', () => (open = undefined));
+  signal.addEventListener('abort', () => {
+    open = undefined;
+    end.disconnect();
+  });
   const changed = () => (pages.owner === owner ? dialog.redraw() : dialog.close());
   window.addEventListener('tivora-saved-pages-changed', changed, { signal });
   if (!pages.confirmed) void pages.load().catch(say);
