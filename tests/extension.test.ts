@@ -113,6 +113,10 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
     parts.filter((part) => getComputedStyle(part).borderTopWidth === '0px').map(({ outerHTML }) => outerHTML),
   );
   assert.deepEqual(bare, []);
+  const ticks = await popup.$$eval('.check input:checked', (boxes) =>
+    boxes.map((box) => getComputedStyle(box, '::after').borderLeftColor !== getComputedStyle(box).backgroundColor),
+  );
+  assert.ok(ticks.length > 0 && ticks.every(Boolean), 'A ticked box looks empty');
   await popupPictures(popup, 'high-contrast');
   await popup.emulateMedia({ forcedColors: 'none' });
 
