@@ -137,7 +137,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
   const languages = Object.entries(LANGUAGE_NAMES).map(
     ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
   );
-  return html`${accountSettings(opened, form)}
+  return html`<div class="part">${accountSettings(opened, form)}
     <div class="two">
       <label class="field"><span>${t('App-Sprache')}</span>
         <span class="pick wide"><select id="app-language" name="language">${languages}</select>${icon('open', 's')}</span></label>
@@ -153,8 +153,8 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
         .value=${config.excluded.join('\n')}></textarea></label>
     <p class="note">${t('Eine Domain pro Zeile, einschließlich aller Unterseiten und Subdomains.')}</p>
     <div id="hidden-pages">${fold(t('Dauerhaft unsichtbare Seiten'), hidden)}</div>
-    ${check('autostart-input', 'autostart', t('Beim Windows-Start im Infobereich öffnen'), config.autoStart, !capabilities.autoStart)}
-    <h3>${t('Update-Hinweise & Windows')}</h3>
+    ${check('autostart-input', 'autostart', t('Beim Windows-Start im Infobereich öffnen'), config.autoStart, !capabilities.autoStart)}</div>
+    <div class="part"><h3>${t('Update-Hinweise & Windows')}</h3>
     ${check('update-sound-input', 'update-sound', t('Sound bei verfügbaren Updates'), config.updateSound)}
     <div class="with">
       <label class="field grow"><span>${t('Klang für Hinweise')}</span>
@@ -167,5 +167,5 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
       <p class="note">${t('Die vier Bereiche oder einzelne Rundgänge jederzeit erneut ansehen.')}</p>
       <button type="button" id="walkthrough-replay" class="btn line" @click=${toTours}>${t('Rundgänge erneut ansehen')}</button></section>
     ${appUpdate(appState() ?? opened)}
-    ${repairSettings(opened, form)}`;
+    ${repairSettings(opened, form)}</div>`;
 }
