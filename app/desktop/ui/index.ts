@@ -28,6 +28,7 @@ import { searchAll } from './layers/search-all.ts';
 import { checkLevels } from './levels/level-check.ts';
 import { openWindow } from './main/window.ts';
 import { openModeration } from './moderation/moderation.ts';
+import { noteFirstVisit } from './pages/newcomer.ts';
 import { openLayerPage, sayShareError } from './pages/open-layer-page.ts';
 import { openSavedPages } from './pages/open-saved-pages.ts';
 import { previewStatus } from './pages/preview-status.ts';
@@ -52,6 +53,7 @@ async function boot(): Promise<void> {
   const first = await request('state');
   // A push may have overtaken the answer.
   if (!appState()) takeState(first);
+  noteFirstVisit(first);
   publish({ TivoraBootState: () => appState() ?? first });
 
   // The first layout is already this profile's own.

@@ -259,7 +259,7 @@ export function createDock(
         ${site ? siteStage(site) : web?.draw()}
         ${open ? '' : pane('website', view, '', () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
-        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state.paused)}`))}
+        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state)}`))}
         ${pane('inbox', view, '', () => inbox(state))}
         ${split.divider(share.split)}
         ${open ? '' : placeholder(view)}

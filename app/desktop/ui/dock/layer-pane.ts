@@ -9,7 +9,7 @@ import { welcome } from './welcome.ts';
 
 /** Moved within the window, a frame would load anew, and what was typed in it would be gone: it stays where it is. */
 export function layerPane(state: AppState, shown: readonly PaneKind[]): TemplateResult | '' {
-  if (isNewcomer(state)) return shown.includes('websites') ? '' : welcome(state.paused);
+  if (isNewcomer(state)) return shown.includes('websites') ? '' : welcome(state);
   return html`<iframe class="layer-frame" title=${t('Second Layer')} src="layer-embed.html?lang=${locale()}"
     sandbox="allow-scripts allow-same-origin allow-forms"></iframe>`;
 }

@@ -3,22 +3,41 @@ import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
+import type { AppState } from '../../../shared/app-state.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
+import { isFirstVisit } from '../pages/newcomer.ts';
 import { openPairing } from '../pages/pairing-dialog.ts';
 
 const broken = (text: string) => text.split('\n').map((line, index) => (index ? html` <br>${line}` : line));
 
-export const welcome = (paused: boolean): TemplateResult => html`<section id="welcome" class="hello">
+function words(state: AppState): { readonly above: string; readonly heading: string; readonly text: string } {
+  const above = isFirstVisit(state) ? t('DAS WEB HAT JETZT GESPRÄCHE.') : t('SCHÖN, DASS DU WIEDER DA BIST.');
+  if (state.paused) {
+    const text = t('Du bist gerade in keinem Chat sichtbar.\nMit „Fortsetzen“ bist du wieder dabei.');
+    return { above, heading: t('Eine kleine Pause.\nBis gleich.'), text };
+  }
+  return isFirstVisit(state)
+    ? {
+        above,
+        heading: t('Du bist bestimmt\nnicht allein hier.'),
+        text: t('Triff Menschen, die gerade dieselbe Webseite\noffen haben. Jeder Tab ist ein Gespräch.'),
+      }
+    : {
+        above,
+        heading: t('Wohin geht es\nheute?'),
+        text: t('Wähle links eine Seite\noder gib oben ihre Adresse ein.'),
+      };
+}
+
+export function welcome(state: AppState): TemplateResult {
+  const { above, heading, text } = words(state);
+  return html`<section id="welcome" class="hello">
   <svg class="scene placed" ${placed('hoehenweg.example')} width="620" height="200" viewBox="0 0 620 200"
     aria-hidden="true"><use href="#scene-welcome"></use></svg>
-  <span class="eyebrow">${t('DAS WEB HAT JETZT GESPRÄCHE.')}</span>
-  <h1>${broken(paused ? t('Eine kleine Pause.\nBis gleich.') : t('Du bist bestimmt\nnicht allein hier.'))}</h1>
-  <p>${broken(
-    paused
-      ? t('Du bist gerade in keinem Chat sichtbar.\nMit „Fortsetzen“ bist du wieder dabei.')
-      : t('Triff Menschen, die gerade dieselbe Webseite\noffen haben. Jeder Tab ist ein Gespräch.'),
-  )}</p>
-  <div class="acts" ?hidden=${paused}>
+  <span class="eyebrow">${above}</span>
+  <h1>${broken(heading)}</h1>
+  <p>${broken(text)}</p>
+  <div class="acts" ?hidden=${state.paused}>
     <button type="button" class="btn main huge" @click=${openPairing}>${t('Browser verbinden')} ${icon('ext')}</button>
     <button type="button" class="btn line huge" @click=${openAddWebsite}>
       ${t('Erst eine Webseite manuell ausprobieren')}
@@ -29,3 +48,4 @@ export const welcome = (paused: boolean): TemplateResult => html`<section id="we
     <li>${icon('layer', 's')}${t('Läuft im Infobereich')}</li>
   </ul>
 </section>`;
+}

@@ -6,3 +6,12 @@ export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boo
   const url = layerTarget?.page?.url ?? layerTarget?.url;
   return rooms.length === 0 && (url === undefined || (url === home.url && !document.querySelector('.layer-frame')));
 }
+
+const FIRST_VISIT = 'tivora-first-visit';
+
+/** With the first snapshot: a profile that no page has used before is somebody's first visit, which lasts until the app ends. */
+export function noteFirstVisit({ migratePreferences, profileKey }: AppState): void {
+  if (migratePreferences) sessionStorage.setItem(FIRST_VISIT, profileKey);
+}
+/** Who has been here before is greeted as such. */
+export const isFirstVisit = ({ profileKey }: AppState): boolean => sessionStorage.getItem(FIRST_VISIT) === profileKey;
