@@ -9,15 +9,16 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
 import { tabNames } from '../pages/list-model.ts';
+import { titleOf } from './scope-texts.ts';
 
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };
 
 /** `write` brings the cursor: not before its chat is there, or the first letters would stand in another one. */
 export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState, write: () => void): unknown {
   const places = tabs.map(({ page, room }) => rooms.find(({ id }) => id === page || id === room));
-  const displays = tabs.map(({ title }, index) => {
+  const displays = tabs.map((tab, index) => {
     const url = places[index]?.url;
-    return url === undefined ? UNKNOWN : format(url, title);
+    return url === undefined ? UNKNOWN : format(url, titleOf(tab));
   });
   const names = tabNames(displays);
   return repeat(tabs, ({ id }) => id, tab);

@@ -27,7 +27,7 @@ import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
 import { createChatDrafts } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
-import { describe, type ShownChat, sourceLine, talkElsewhere } from './scope-texts.ts';
+import { describe, type ShownChat, sourceLine, talkElsewhere, titleOf } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
 
 export interface ChatView {
@@ -139,7 +139,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     draw(state, chat) {
       const { connected, messages, chatDisabled } = state;
       const { room, page, site } = chat;
-      const { name, fullAddress, restricted } = format(room.url, room.title);
+      const { name, fullAddress, restricted } = format(room.url, titleOf(room));
       const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
       const title = restricted ? closed : describe(chat, connected);
       const scope = { room, title, connected, restricted };
@@ -166,7 +166,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             <span class="grow"></span>
             <button type="button" id="second-layer-open" class="btn small" title=${toLayer} aria-label=${toLayer}
               ?disabled=${restricted} @click=${() => openLayerPage(page, true)}>${icon('layer', 's')}<span class="t">${toLayer}</span></button>
-            ${restricted ? '' : star(room.scope, (page ?? room).url, room.title, { id: 'chat-favorite' })}
+            ${restricted ? '' : star(room.scope, (page ?? room).url, titleOf(room), { id: 'chat-favorite' })}
           </div>
         </header>
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>

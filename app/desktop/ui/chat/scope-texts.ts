@@ -25,6 +25,10 @@ export const talkElsewhere = (scope: 'page' | 'site'): { readonly text: string; 
     ? { text: t('Im Gesamtchat wird schon geschrieben.'), go: t('Zum Gesamtchat') }
     : { text: t('Auf der Unterseite wird schon geschrieben.'), go: t('Zur Unterseite') };
 
+/** A whole site's room has its title in German, wherever it is kept. */
+export const titleOf = ({ scope, title }: Pick<ListedRoom, 'scope' | 'title'>): string =>
+  scope === 'site' ? title.replace(/^Gesamtchat(?= · )/, () => t('Gesamtchat')) : title;
+
 const pathOf = (url: string | undefined) => URL.parse(url ?? '')?.pathname ?? '/';
 
 export function describe({ room, page, site }: ShownChat, connected: boolean): string {
