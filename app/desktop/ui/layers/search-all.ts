@@ -36,7 +36,7 @@ export function searchAll(words: string): void {
     className: 'search-all',
     heading: t('Second Layer durchsuchen'),
     intro: () => html`<form role="search" @submit=${submit}>
-        <input class="input" name="query" type="search" required autofocus maxlength=${QUERY_LENGTH} dir="auto"
+        <input class="input" name="query" enterkeyhint="search" required autofocus maxlength=${QUERY_LENGTH} dir="auto"
           aria-label=${t('Alle Second Layer durchsuchen')} .defaultValue=${words}>
         <button class="btn main">${t('Suchen')}</button></form>
       <p class="note">${t('Beiträge, Themen, Bewertungen und Kommentare. Webseiten-Chats sind nicht Teil dieser Suche.')}</p>`,

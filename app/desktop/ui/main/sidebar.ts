@@ -63,10 +63,15 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
   return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
 }
 
-function search(event: Event): void {
+/** Its words go on in the dialogue: left here, they would still filter the pages. */
+function search(event: Event, redraw: () => void): void {
   event.preventDefault();
-  const words = (document.getElementById('search') as HTMLInputElement).value.trim();
-  if (words) searchAll(words);
+  const field = document.getElementById('search') as HTMLInputElement;
+  const words = field.value.trim();
+  if (!words) return;
+  field.value = '';
+  redraw();
+  searchAll(words);
 }
 
 export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw: () => void): TemplateResult {
@@ -83,7 +88,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     </div>
     <button type="button" id="visit-website" class="side-link"
       @click=${() => request('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
-    <form id="layer-search" class="find" role="search" aria-label=${t('Second Layer durchsuchen')} @submit=${search}>
+    <form id="layer-search" class="find" role="search" aria-label=${t('Second Layer durchsuchen')} @submit=${(event: Event) => search(event, redraw)}>
       <input id="search" type="search" maxlength="200" placeholder=${t('Second Layer durchsuchen')} aria-label=${t('Second Layer durchsuchen')}
         title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
       <button class="btn icon" title=${t('Öffentliche Second Layer durchsuchen')} aria-label=${t('Öffentliche Second Layer durchsuchen')}>${icon('search', 's')}</button>
