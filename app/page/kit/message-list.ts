@@ -29,6 +29,8 @@ export interface ShownMessages<Message extends ListedMessage> {
   readonly messages: readonly Message[];
   /** Changes whenever the same messages look different: somebody is hidden, or oneself became known. */
   readonly revision?: number;
+  /** Scrolls with them, above the first. */
+  readonly above?: unknown;
 }
 
 export interface MessageList<Message extends ListedMessage> {
@@ -112,7 +114,7 @@ export function createMessageList<Message extends ListedMessage>(
       // Also an empty one stays: the first message is heard only in a log that is there before it.
       const blank = !shown.messages.length;
       return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
-        aria-label=${parts.label()} aria-live=${spoken ? 'polite' : 'off'} @keydown=${moveInside}>${rows}</div>`;
+        aria-label=${parts.label()} aria-live=${spoken ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
     },
     settle() {
       const element = document.getElementById(log);

@@ -120,8 +120,8 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     void preferences.setItem(PREFERENCE, next);
     redraw();
   }
-  function search(event: Event): void {
-    event.preventDefault();
+  function search(event?: Event): void {
+    event?.preventDefault();
     const text = query.trim();
     const found = (conversation: string, message?: string) => {
       // With one message found, nobody looks for names any more.
@@ -168,6 +168,10 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       const shown = mine().filter(isShown);
       const none = () => {
         if (owner !== own()?.id) return problem ? failed(problem, list.refresh) : loading();
+        // Nobody has searched yet: what was typed may stand in their words.
+        if (query.trim()) {
+          return html`<button type="button" class="btn small quiet in-messages" @click=${() => search()}>${icon('search', 's')}${t('In Nachrichten suchen')}</button>`;
+        }
         return html`<p class="note">${mine().length ? t('Keine passenden Unterhaltungen.') : t('Beginne ein Gespräch oder erstelle eine Gruppe.')}</p>`;
       };
       return html`<div class="inbox-actions">

@@ -141,11 +141,25 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await page.press('.inbox-search input', 'Enter');
   await page.locator('.message-search .talk', { hasText: 'Takt 30 ' }).click();
   await page.getByText('Takt 30 la').waitFor();
+  await until(() =>
+    page.locator('#private-messages').evaluate((list) => {
+      const [view, found] = [list, list.querySelector('.shared-focus')].map((part) => part?.getBoundingClientRect());
+      return Boolean(view && found && found.top >= view.top && found.bottom <= view.bottom);
+    }),
+  );
   await scrollTo(0);
   const end = await lineOf(55);
   await page.getByText('Neuere Nachrichten').click();
   await page.getByText('Takt 60 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(55)) === end);
+
+  // Who has read up to the first one goes on above it.
+  const older = page.getByText('Ältere Nachrichten');
+  await older.hover();
+  const first = await lineOf(6);
+  await older.click();
+  await page.getByText('Takt 0', { exact: true }).waitFor({ state: 'attached' });
+  await until(async () => (await lineOf(6)) === first);
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
   await alone.push(state(conversation, account));
 });
@@ -214,9 +228,9 @@ test('who is invited stands in the open list at once, and who leaves a group lat
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const group = String((await server.ask('conversation-create', { type: 'group', name: 'Elbe-Runde' }, mira)).id);
   await alone.push(state(group, account));
-  await page.getByRole('button', { name: 'Mitglieder', exact: true }).click();
+  // A new group leads on to who is to join it.
+  await page.getByRole('button', { name: 'Mitglied einladen', exact: true }).click();
   const members = page.locator('.group-members');
-  await members.getByText('Mitglied einladen').click();
   await page.getByLabel('Benutzername').fill('Jonas');
   await page.getByRole('button', { name: 'Einladen', exact: true }).click();
   await members.locator('li', { hasText: 'Jonas' }).getByText('eingeladen').waitFor();

@@ -57,7 +57,7 @@ export function createInboxSide({
     redraw();
   }
   const entry = (key: typeof shown, name: string, unread = 0) =>
-    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} @click=${() => show(key)}>${name}${unreadMark(unread)}</button>`;
+    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} title=${name} @click=${() => show(key)}><span class="cut">${name}</span>${unreadMark(unread)}</button>`;
 
   return {
     begin() {

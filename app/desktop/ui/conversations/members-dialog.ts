@@ -16,11 +16,14 @@ import { friendPicker } from '../people/friend-picker.ts';
 export function openMembers({
   about: { conversation, members },
   own,
+  invites = false,
   changed,
   left,
 }: {
   readonly about: Pick<MessagePage, 'conversation' | 'members'>;
   readonly own: string;
+  /** Begins with that, where its reader may. */
+  readonly invites?: boolean;
   /** Gives the members as they are afterwards, as far as somebody knows. */
   changed(): Promise<readonly ConversationMember[] | undefined>;
   left(): void;
@@ -121,4 +124,5 @@ export function openMembers({
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
   closeForOthers(dialog);
+  if (invites && leads) invite();
 }

@@ -39,7 +39,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
 
   async function add(
     conversation: string,
-    bring: () => Promise<{ readonly file: string } | undefined>,
+    bring: () => Promise<{ readonly file: string; readonly name?: string } | undefined>,
     note = (count: number) => t('Anhang {count} hinzugefügt.', { count }),
     full: Text = 'Höchstens 8 Anhänge.',
   ): Promise<void> {
@@ -54,20 +54,24 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     if (!stored || profileNow() !== profile) return;
     // Others may have come by another way meanwhile.
     notes.set(stored.file, note(checkRoom() + 1));
-    writing.attach(conversation, stored.file);
+    writing.attach(conversation, stored.file, stored.name);
   }
   const addFile = (conversation: string) => add(conversation, () => openUpload({ conversation })).catch(tellFailure);
   const addVoice = (conversation: string) =>
     add(
       conversation,
-      () => record(conversation),
+      async () => {
+        const voice = await record(conversation);
+        return voice && { file: voice.file };
+      },
       () => t('Sprachnachricht hinzugefügt.'),
     ).catch(tellFailure);
 
   const attachment = (
     conversation: string,
     file: string,
-  ) => html`<li>${icon('clip', 's')}<span>${notes.get(file) ?? t('Anhang bereit.')}</span>
+  ) => html`<li>${icon('clip', 's')}<b class="cut" dir="auto">${writing.nameOf(conversation, file)}</b>
+    <span>${notes.get(file) ?? t('Anhang bereit.')}</span>
     <button type="button" class="btn icon small" title=${t('Anhang entfernen')} aria-label=${t('Anhang entfernen')}
       @click=${() => writing.detach(conversation, file)}>${icon('close')}</button></li>`;
 
@@ -116,7 +120,13 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       const conversation = shown;
       if (field && field.form !== form) {
         const take = (file: File) =>
-          add(conversation, () => uploadFile(file, { conversation }), undefined, 'Bis zu acht Anhänge.');
+          add(
+            conversation,
+            // Others get it without its name; its sender knows it by that.
+            async () => ({ ...(await uploadFile(file, { conversation })), name: file.name }),
+            undefined,
+            'Bis zu acht Anhänge.',
+          );
         if (field.form) dropTarget(field.form, take);
       }
       form = field?.form;

@@ -115,9 +115,10 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     return rows;
   }
 
+  /** The way to older ones scrolls with them: who presses it sees them come. */
   const turn = (way: 'older' | 'newer') => {
     const [sign, name] = way === 'older' ? ['up', t('Ältere Nachrichten')] : ['down', t('Neuere Nachrichten')];
-    return html`<div class="older"><button type="button" class="btn small quiet" aria-disabled=${talk.turning}
+    return html`<div class="older"><button type="button" class="btn small quiet" tabindex="0" aria-disabled=${talk.turning}
       @click=${() => talk[way]().catch(tellFailure)}>${icon(sign, 's')}${name}</button></div>`;
   };
 
@@ -145,9 +146,10 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
           : crew(type === 'dm' ? 'person' : 'group', size);
       const button = (label: string, sign: string, run: () => void) =>
         html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
-      const showMembers = () =>
+      const showMembers = (invites = false) =>
         openMembers({
           about,
+          invites,
           own: own()?.id ?? '',
           left: () => left(id),
           async changed() {
@@ -156,6 +158,13 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
             return talk.id === id ? talk.about?.members : undefined;
           },
         });
+      const isAlone = type === 'group' && conversation.owner === own()?.id && members.length < 2;
+      const lonely = empty({
+        className: 'start',
+        sign: 'invite',
+        text: t('Noch ist niemand sonst in dieser Gruppe.'),
+        action: html`<button type="button" class="btn soft" @click=${() => showMembers(true)}>${t('Mitglied einladen')}</button>`,
+      });
       return html`<div class="conversation contents">
         <header class="talk-head">${portrait('')}
           <h1 class="cut">${
@@ -167,13 +176,12 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
           <div class="row2" @click=${once}>
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
             ${button(t('Link teilen'), 'share', () => void share())}
-            ${button(t('Mitglieder'), 'group', showMembers)}
+            ${button(t('Mitglieder'), 'group', () => showMembers())}
           </div>
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
         </header>
-        ${hasOlder(talk.shown) ? turn('older') : ''}
-        ${talk.shown.last ? '' : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
-        ${messages.draw({ place: id, messages: rowsNow() })}
+        ${talk.shown.last ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
+        ${messages.draw({ place: id, messages: rowsNow(), above: hasOlder(talk.shown) ? turn('older') : '' })}
         ${hasNewer(talk.shown) ? turn('newer') : ''}
         ${composer.draw(html`<span class="to">${portrait('s')}</span>`)}
       </div>`;
@@ -185,8 +193,6 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
       const list = document.getElementById(LIST);
       const found = wanted && list?.querySelector(`[data-share-id="${wanted}"]`);
       if (!found) return;
-      // A long way, of which only the end is worth seeing.
-      found.scrollIntoView({ block: 'center', behavior: 'instant' });
       highlightShared(wanted, list ?? document);
       wanted = '';
     },

@@ -43,7 +43,9 @@ export interface TalkWritingParts {
 export interface TalkWriting {
   draft(conversation: string): Words;
   write(conversation: string, text: string): void;
-  attach(conversation: string, file: string): void;
+  attach(conversation: string, file: string, name?: string): void;
+  /** What the writer's own file is called; nothing of a voice message. */
+  nameOf(conversation: string, file: string): string;
   /** Without this, a file that is gone on the server would hold back all words beside it. */
   detach(conversation: string, file: string): void;
   isSending(conversation: string): boolean;
@@ -62,6 +64,8 @@ function wordsIn(value: unknown): Words {
     isRecord(value) && Array.isArray(value.files) ? value.files.filter(isServerId).slice(0, MOST_FILES) : [];
   return { text: textOf(value), files };
 }
+const namesIn = (value: unknown): Readonly<Record<string, unknown>> =>
+  isRecord(value) && isRecord(value.names) ? value.names : {};
 function draftIn(value: unknown): Draft {
   const attempt = isRecord(value) ? value.attempt : undefined;
   if (!isRecord(attempt) || !Number.isSafeInteger(attempt.after)) return wordsIn(value);
@@ -95,9 +99,16 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   const know = (conversation: string, sequence = 0) =>
     newest.set(conversation, Math.max(newest.get(conversation) ?? 0, sequence));
   const draftOf = (conversation: string) => draftIn(drafts.get(keyOf(conversation)));
-  function keep(conversation: string, { text, files, attempt }: Draft): void {
+  function keep(
+    conversation: string,
+    { text, files, attempt }: Draft,
+    named: Readonly<Record<string, string>> = {},
+  ): void {
     if (text || files.length) {
-      drafts.set(keyOf(conversation), { text, files, title: TITLE, ...(attempt ? { attempt } : {}) });
+      const known = Object.entries({ ...namesIn(drafts.get(keyOf(conversation))), ...named });
+      const names = Object.fromEntries(known.filter(([file]) => files.includes(file)));
+      const more = { ...(files.length ? { names } : {}), ...(attempt ? { attempt } : {}) };
+      drafts.set(keyOf(conversation), { text, files, title: TITLE, ...more });
     } else drafts.remove(keyOf(conversation));
     changed();
   }
@@ -159,9 +170,13 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   return {
     draft: draftOf,
     write: (conversation, text) => keep(conversation, { ...draftOf(conversation), text }),
-    attach(conversation, file) {
+    attach(conversation, file, name) {
       const draft = draftOf(conversation);
-      keep(conversation, { ...draft, files: [...draft.files, file] });
+      keep(conversation, { ...draft, files: [...draft.files, file] }, name ? { [file]: name } : {});
+    },
+    nameOf(conversation, file) {
+      const name = namesIn(drafts.get(keyOf(conversation)))[file];
+      return typeof name === 'string' ? name : '';
     },
     detach(conversation, file) {
       const draft = draftOf(conversation);

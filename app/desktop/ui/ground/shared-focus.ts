@@ -4,10 +4,13 @@ import { isServerId } from '../../../shared/server-ids.ts';
 
 const PULSE = { duration: 2400, iterations: 2 };
 
-/** What is far away is there at once: nobody could read what flies past. */
+/**
+ * What is far away is there at once: nobody could read what flies past. So is a message: those on the way only guess
+ * their height until they are seen, and whoever glides past them arrives elsewhere.
+ */
 export function bringToMiddle(item: Element): void {
   const isFar = Math.abs(item.getBoundingClientRect().top) > 2 * window.innerHeight;
-  if (isFar || matchMedia('(prefers-reduced-motion: reduce)').matches) jumpTo(item, 'center');
+  if (isFar || item.closest('.log') || matchMedia('(prefers-reduced-motion: reduce)').matches) jumpTo(item, 'center');
   else item.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 

@@ -15,7 +15,7 @@ import { contentMenu } from '../sharing/content-menu.ts';
 /** For files that don't tell theirs. */
 const RATIO = 3 / 2;
 
-async function save({ id, name }: MediaFile): Promise<void> {
+export async function saveFile({ id, name }: MediaFile): Promise<void> {
   const loading = new AbortController();
   toast(t('Datei wird geladen …'), { longer: true, until: loading.signal });
   const saved = await requestOrTell('save-attachment', { id, name });
@@ -24,7 +24,7 @@ async function save({ id, name }: MediaFile): Promise<void> {
 }
 
 const document_ = (file: MediaFile): TemplateResult => html`<p class="document"><span aria-hidden="true">▤</span>
-  <button type="button" class="link" @click=${() => save(file)}>${file.name || t('Dokument herunterladen')}</button>
+  <button type="button" class="link" @click=${() => saveFile(file)}>${file.name || t('Dokument herunterladen')}</button>
   <small>${count(Math.ceil((file.size || 0) / BYTES.KiB))} KB</small></p>`;
 
 /** What doesn't load says so, and can be tried again. */
