@@ -1,6 +1,7 @@
 // The middle of the window while no chat is open: everybody's first screen.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
+import { wordsOf } from '../../../page/kit/label.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -31,6 +32,7 @@ function words(state: AppState): { readonly above: string; readonly heading: str
 
 export function welcome(state: AppState): TemplateResult {
   const { above, heading, text } = words(state);
+  const isNew = isFirstVisit(state);
   return html`<section id="welcome" class="hello">
   <svg class="scene placed" ${placed('hoehenweg.example')} width="620" height="200" viewBox="0 0 620 200"
     aria-hidden="true"><use href="#scene-welcome"></use></svg>
@@ -40,12 +42,16 @@ export function welcome(state: AppState): TemplateResult {
   <div class="acts" ?hidden=${state.paused}>
     <button type="button" class="btn main huge" @click=${openPairing}>${t('Browser verbinden')} ${icon('ext')}</button>
     <button type="button" class="btn line huge" @click=${openAddWebsite}>
-      ${t('Erst eine Webseite manuell ausprobieren')}
+      ${isNew ? t('Erst eine Webseite manuell ausprobieren') : wordsOf(t('＋ Webseite manuell hinzufügen'))}
     </button>
   </div>
-  <ul>
-    <li>${icon('presence', 's')}${t('Alle geöffneten Tabs')}</li>
-    <li>${icon('layer', 's')}${t('Läuft im Infobereich')}</li>
-  </ul>
+  ${
+    isNew
+      ? html`<ul>
+          <li>${icon('presence', 's')}${t('Alle geöffneten Tabs')}</li>
+          <li>${icon('layer', 's')}${t('Läuft im Infobereich')}</li>
+        </ul>`
+      : ''
+  }
 </section>`;
 }
