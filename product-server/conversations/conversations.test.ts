@@ -51,7 +51,8 @@ test('two people have one private conversation, and the other hears of it with i
   await mira.say(conversation, 'Noch etwas');
   await jonas.ask('conversation-read', { conversation });
   assert.equal((await jonas.all())[0]?.unread, 1);
-  assert.equal((await jonas.ask('notifications')).unread, 1);
+  const { unread, unreadInLayers } = await jonas.ask('notifications');
+  assert.deepEqual([unread, unreadInLayers], [1, 0]);
 
   server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   assert.equal(await mira.say(conversation, 'Bist du da?'), 403);

@@ -178,7 +178,8 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   const server = await open();
   const { asMira, asJonas, post } = server;
   const news = async () => {
-    const { items, unread } = await asMira('notifications');
+    const { items, unread, unreadInLayers } = await asMira('notifications');
+    assert.equal(unreadInLayers, unread);
     return [(items as { kind: string }[]).map(({ kind }) => kind), unread];
   };
   const { id: item } = await asMira('publish', post(1, { body: 'Hallo @Mira' }));

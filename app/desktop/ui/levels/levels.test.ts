@@ -97,6 +97,9 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
         await page.fill('#message', 'Und dann');
         await alone.push({ ...member, selected: 'two', selectedPage: 'two' });
         await rest();
+        await page.waitForFunction(() =>
+          (globalThis as unknown as { TivoraHasChatDrafts(): boolean }).TivoraHasChatDrafts(),
+        );
       },
       async () => {
         await alone.push(member);

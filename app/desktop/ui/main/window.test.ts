@@ -150,6 +150,32 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('what others want shows where it waits, also in a narrow window, and a mention is one press away', async () => {
+  const { page, answers, asked } = alone;
+  const { layers } = someState();
+  const mira = { id: 'a', username: 'mira' } as never;
+  await alone.push(someState({ account: mira, layers: { ...layers, unread: 3, unreadInLayers: 1 } }));
+  await page.getByRole('button', { name: 'Nachrichten & Einladungen 2 ungelesen' }).waitFor();
+  await page.setViewportSize({ width: 640, height: 900 });
+  await page.getByRole('button', { name: 'Unterhaltungen · 2 ungelesen' }).click();
+  await page.locator('#personal-chats').waitFor();
+  await page.keyboard.press('Escape');
+
+  const notice = { conversation: '', layer: 'b'.repeat(64), content: 'c'.repeat(32) };
+  const items = [
+    { ...notice, id: 'read', kind: 'replies', seen: true },
+    { ...notice, id: 'friend', kind: 'friends', seen: false },
+    { ...notice, id: 'named', kind: 'mentions', seen: false },
+  ];
+  answers['layer-request'] = () => ({ ok: true, items, more: false });
+  await page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' }).click();
+  const link = `tivora://layer/${notice.layer}?item=${notice.content}`;
+  await until(() => asked.some(([name, value]) => name === 'open-link' && value === link));
+  const read = asked.filter(([, value]) => (value as { action?: string })?.action === 'notification-read');
+  assert.deepEqual(read, [['layer-request', { action: 'notification-read', id: 'named' }]]);
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('the arrows of a row of tabs go with its last hidden tab', async () => {
   const { page } = alone;
   const layers = (count: number) =>
