@@ -355,6 +355,7 @@ test('each saved text names its page, and leads there', async () => {
   for (const place of [0, 1, 2, 3]) {
     await page.click('#recovered-drafts');
     const draft = page.locator('.saved-drafts section').nth(place);
+    await draft.waitFor();
     const name = (await draft.locator('.note').count()) ? await draft.locator('.note').innerText() : '';
     asked.length = 0;
     await draft.locator('.btn.soft').click();
