@@ -16,17 +16,29 @@
 import type { ConsolePage } from '../../../shared/console/pages.ts';
 import type { Open } from './page.ts';
 
-export type Areas = Readonly<Partial<Record<ConsolePage, () => Promise<{ readonly open: Open }>>>>;
+type Load = () => Promise<{ readonly open: Open }>;
+export type Areas = Readonly<Partial<Record<ConsolePage, Load>>>;
 
 export const AREAS: Areas = {
   users: () => import('./accounts/users.ts'),
   guests: () => import('./accounts/guests.ts'),
+  access: () => import('./access/access.ts'),
+  activity: () => import('./activity/activity.ts'),
   'security-passkey': () => import('./factor/passkey.ts'),
   'security-password': () => import('./factor/password.ts'),
   'security-authenticator': () => import('./factor/authenticator.ts'),
 };
 
 /** By these names others draw an area in a place of their own: `TivoraAdminArchive.render`, or a function by itself. */
-export type OutsideNames = Readonly<Record<string, readonly ConsolePage[]>>;
+export type OutsideNames = Readonly<
+  Record<
+    string,
+    readonly ConsolePage[] | { /** A part of this page. */ readonly page: ConsolePage; readonly load: Load }
+  >
+>;
 
-export const OUTSIDE_NAMES: OutsideNames = {};
+export const OUTSIDE_NAMES: OutsideNames = {
+  'TivoraAdminAccess.render': { page: 'access', load: () => import('./access/rights.ts') },
+  'TivoraRoleSettings.render': { page: 'access', load: () => import('./access/role-settings.ts') },
+  'TivoraAdminActivity.render': ['activity'],
+};

@@ -58,6 +58,7 @@ export interface Kit {
   canSensitive?(right: string): boolean;
   readonly role?: string;
   readonly page?: string;
+  readonly offline?: boolean;
   /** What the host has loaded for the page already. */
   readonly data?: unknown;
   navigate?(page: string): void;
@@ -103,6 +104,7 @@ function rendererOf(key: ConsolePage, open: Open): Render {
       call: host.call,
       may: (right) => kit.can?.(right) ?? true,
       maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
+      offline: kit.offline === true,
       mayOpen: () => kit.navigate !== undefined,
       go: (next) => kit.navigate?.(next),
       refresh,
@@ -136,10 +138,12 @@ export async function publishFactor(): Promise<void> {
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {
   const here = globalThis as unknown as Record<string, Record<string, Render> | undefined>;
-  for (const [name, pages] of Object.entries(names)) {
+  for (const [name, drawn] of Object.entries(names)) {
     const renderers = new Map<string, Render>();
+    const { pages, load } =
+      'load' in drawn ? { pages: [drawn.page], load: drawn.load } : { pages: drawn, load: undefined };
     for (const page of pages) {
-      const area = await areas[page]?.();
+      const area = await (load ?? areas[page])?.();
       if (area) renderers.set(page, rendererOf(page, area.open));
     }
     const [first] = renderers.values();

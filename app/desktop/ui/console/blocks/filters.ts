@@ -21,16 +21,18 @@ export interface Choice {
 }
 
 export interface Filters {
-  readonly search?: { readonly label: string; readonly placeholder: string };
+  readonly search?: { readonly label: string; readonly placeholder: string; readonly length?: number };
   readonly choices?: readonly Choice[];
   /** `search`, and one for each choice. Whatever else they hold is left alone. */
   readonly values: object;
+  /** Further buttons. */
+  readonly deeds?: unknown;
   /** At the right end, such as how many there are. */
   readonly note?: unknown;
   change(values: Readonly<Record<string, string>>): unknown;
 }
 
-export function filters({ search, choices = [], values, note, change }: Filters): TemplateResult {
+export function filters({ search, choices = [], values, deeds, note, change }: Filters): TemplateResult {
   const now = values as Readonly<Record<string, string>>;
   function apply(event: Event, changed: Readonly<Record<string, string>> = {}): void {
     event.preventDefault();
@@ -50,9 +52,9 @@ export function filters({ search, choices = [], values, note, change }: Filters)
   const find =
     search &&
     html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
-      placeholder=${search.placeholder} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
+      placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
       ><button class="btn small quiet">Suchen</button></form>`;
-  return html`<div class="filters">${find ?? nothing}${choices.map((choice) => (choice.list ? list(choice) : pills(choice)))}${
+  return html`<div class="filters">${find ?? nothing}${choices.map((choice) => (choice.list ? list(choice) : pills(choice)))}${deeds ?? nothing}${
     note ? html`<p class="note">${note}</p>` : nothing
   }</div>`;
 }

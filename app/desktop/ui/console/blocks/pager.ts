@@ -5,6 +5,7 @@
 //   load: () => page.ask('…', { cursor: pages.at })
 //   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
 //   pages.first()                                                after another filter was chosen
+// A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`.
 import { html, nothing, type TemplateResult } from 'lit-html';
 
 const button = (label: string, go: () => unknown) =>
@@ -28,25 +29,39 @@ export const pager = (
 export interface Cursors {
   /** For the next question; empty for the newest page. */
   readonly at: string;
+  /** From 1. */
+  readonly number: number;
   first(): void;
+  back(): void;
+  on(next: string): void;
   pager(next: string | null | undefined, go: () => unknown, note?: unknown): TemplateResult;
 }
 
 export function cursors(): Cursors {
   let path: readonly string[] = [];
-  return {
+  const pages: Cursors = {
     get at() {
       return path.at(-1) ?? '';
+    },
+    get number() {
+      return path.length + 1;
     },
     first() {
       path = [];
     },
+    back() {
+      path = path.slice(0, -1);
+    },
+    on(next) {
+      path = [...path, next];
+    },
     pager(next, go, note) {
-      const to = (changed: readonly string[]) => () => {
-        path = changed;
+      const to = (change: () => void) => () => {
+        change();
         return go();
       };
-      return draw(path.length > 0 && to(path.slice(0, -1)), !!next && to([...path, next ?? '']), note);
+      return draw(path.length > 0 && to(pages.back), !!next && to(() => pages.on(next ?? '')), note);
     },
   };
+  return pages;
 }

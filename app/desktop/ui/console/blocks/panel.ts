@@ -24,8 +24,11 @@ export interface Panel {
   readonly health?: Health | undefined;
   /** Where it leads; otherwise its title tells. */
   readonly page?: ConsolePage;
-  /** `intro` lies on the frame and says what the page is about; `repeats` hides a title that is the page's. */
-  readonly look?: 'intro' | 'repeats';
+  /**
+   * `intro` lies on the frame and says what the page is about; `repeats` hides a title that is the page's. An `area` has
+   * its tools on the frame, and what it found in a `.found`.
+   */
+  readonly look?: 'intro' | 'repeats' | 'area';
   /** Buttons at the end of its head. */
   readonly deeds?: unknown;
 }

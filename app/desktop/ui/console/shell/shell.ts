@@ -198,6 +198,9 @@ export function openShell(areas: Areas): Shell {
     call,
     may,
     maySensitive: (right) => may(right) && shown.activation?.ready === true,
+    get offline() {
+      return host.offline;
+    },
     mayOpen: (page) => session.rights.pages.includes(page),
     go,
     rightsChanged: session.refreshRights,

@@ -1,0 +1,42 @@
+// The access page: everybody's rights, how the reader wants to see the app, and roles.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { panel, sheet } from '../blocks/panel.ts';
+import type { Open, Page } from '../page.ts';
+import { open as openRights } from './rights.ts';
+import { open as openRoles } from './role-settings.ts';
+
+/** The app has this setting; on the web there is none. */
+function openPersonal(page: Page): () => TemplateResult | typeof nothing {
+  let shown: unknown;
+  page.call('state').then((state) => {
+    shown = state.inline;
+    page.redraw();
+  }, page.failed);
+  async function change({ currentTarget }: Event): Promise<void> {
+    const { checked } = currentTarget as HTMLInputElement;
+    await page.call('inline', checked).then(() => (shown = checked), page.failed);
+    page.redraw();
+  }
+  return () =>
+    typeof shown === 'boolean'
+      ? panel(
+          { title: 'Persönliche Verwaltungsansicht' },
+          html`<p class="note">Ansichtseinstellungen vergeben keine Berechtigung</p>
+            <label class="check"><input type="checkbox" .checked=${live(shown)} @change=${change}><span>Löschsymbole an erlaubten öffentlichen Inhalten anzeigen</span></label>`,
+        )
+      : nothing;
+}
+
+export const open: Open = (page) => {
+  const rights = openRights(page);
+  const personal = openPersonal(page);
+  const roles = page.may('admin-users') ? openRoles(page, rights.activation) : undefined;
+  return {
+    ...rights,
+    draw: (reply) =>
+      sheet(
+        html`<div class="row split">${rights.draw(reply)}<div class="stack">${personal()}${roles?.draw(undefined) ?? nothing}</div></div>`,
+      ),
+  };
+};

@@ -1,0 +1,130 @@
+// Giving accounts a role. The list is asked for when somebody looks for an account, and never by itself.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from '../../../../page/live.ts';
+import type { Role } from '../../../../shared/console/roles.ts';
+import { type AdminUserRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { openEdit } from '../blocks/dialogs.ts';
+import { pick } from '../blocks/fields.ts';
+import { filters } from '../blocks/filters.ts';
+import { panel } from '../blocks/panel.ts';
+import { table } from '../blocks/table.ts';
+import { type Activation, type Page, type View, view } from '../page.ts';
+import { roleName } from './wording.ts';
+
+const RIGHT = 'admin-user-update';
+const FILTERS = { admin: 'Administratoren', moderator: 'Moderatoren', owner: 'Inhaber', all: 'Alle Konten' };
+const ROLES: Readonly<Record<Exclude<Role, 'owner'>, string>> = {
+  user: 'Nutzer',
+  moderator: 'Moderator · öffentliche Inhalte',
+  admin: 'Administrator · Systemübersicht und Moderation',
+};
+
+const muted = (text: string) => html`<span class="muted">${text}</span>`;
+
+function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUserRow, given: () => unknown): void {
+  if (!page.maySensitive(RIGHT)) return;
+  openEdit(page, {
+    heading: `Rolle ändern · ${username}`,
+    className: 'small',
+    send: 'Rolle speichern',
+    fields: () => html`${pick({ name: 'role', label: 'Neue Rolle', options: ROLES, value: role })}
+      <p class="note">Eine Änderung beendet bestehende Verwaltungsfreigaben dieses Kontos. Die Inhaberrolle und Sicherheitsregeln sind nicht über dieses Menü veränderbar. Der bisherige Sperrstatus bleibt erhalten.</p>`,
+    async submit(data) {
+      const chosen = String(data.get('role')) as Exclude<Role, 'owner'>;
+      await page.ask(RIGHT, { user: id, revision, role: chosen, blocked: blocked === true });
+      given();
+    },
+    conflict: 'Lade die Liste neu, bevor du erneut speicherst.',
+  });
+}
+
+const notices = (page: Page): TemplateResult =>
+  panel(
+    { title: 'Benachrichtigungen einstellen', detail: 'Betriebsregeln und persönliche Auswahl getrennt' },
+    html`<p class="note">Versionsmails werden ausschließlich für tatsächlich veröffentlichte PC-App- oder Web-App-Änderungen versendet. Der Inhaber kann Versand und beide App-Bereiche unter E-Mail-Dienste getrennt ein- und ausschalten. Bestehende Einwilligungen der Empfänger werden dadurch nicht ersetzt.</p>`,
+    page.role === 'owner' && page.mayOpen('mail')
+      ? html`<button type="button" class="btn line small" @click=${() => page.go('mail')}>Versionsmails konfigurieren</button>`
+      : nothing,
+    html`<p class="note">Persönliche Versionsneuigkeiten, Gratulationsmails und Chatklänge stellst du im eigenen Konto bzw. unter Auszeichnungen &amp; Stufen ein. Anmelde- und Sicherheitscodes können nicht durch einen globalen Komfortschalter abgeschaltet werden. Gemessene Zustellzustände sind Nachweise und keine frei einstellbaren Werte.</p>`,
+  );
+
+/** `activation` says why roles can't be given right now, where that is known. */
+export function open(page: Page, activation?: () => Activation): View<unknown> {
+  const wanted = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
+  let found: UsersActions['admin-users']['out'] | undefined;
+  let failure = '';
+  const list = live({
+    load: () => page.ask('admin-users', { ...wanted }),
+    owner: () => page.key,
+    draw(reply) {
+      found = reply;
+      failure = '';
+      page.redraw();
+    },
+    failed(error) {
+      found = undefined;
+      failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+      page.redraw();
+    },
+    signal: page.signal,
+  });
+  void list.refresh();
+
+  function given(): void {
+    void list.refresh();
+    void page.refresh();
+  }
+  function deed(row: AdminUserRow): TemplateResult {
+    if (row.role === 'owner') return muted('Feste Inhaberkennung · geschützt');
+    if (!page.maySensitive(RIGHT)) return muted('Nur Inhaber kann Rollen ändern');
+    return html`<button type="button" class="btn line small" @click=${() => giveRole(page, row, given)}>Rolle einstellen</button>`;
+  }
+  function way(words: string, by: number, rests: boolean): TemplateResult {
+    const go = () => {
+      wanted.offset = Math.max(0, wanted.offset + by);
+      return list.refresh();
+    };
+    return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${go}>${words}</button>`;
+  }
+  const results = ({ items, more }: UsersActions['admin-users']['out']) =>
+    html`${table(
+      ['Konto', 'Aktuelle Rolle', 'Verwaltung'],
+      items.map((row) => ({ key: row.id, cells: [html`<b>${row.username}</b>`, roleName(row.role), deed(row)] })),
+      { look: 'list dense' },
+    )}<div class="acts">${way('← Zurück', -USERS_PAGE, wanted.offset === 0)}${way('Weitere Konten →', USERS_PAGE, !more)}</div>`;
+
+  return view({
+    draw() {
+      const { ready, reason } = activation?.() ?? { ready: page.maySensitive(RIGHT) || !page.may(RIGHT), reason: '' };
+      return html`${panel(
+        {
+          title: 'Rollen tatsächlich verwalten',
+          detail: 'Vorhandene Konten ändern · feste Sicherheitsgrenzen bleiben erhalten',
+        },
+        html`<p class="note">${
+          page.role === 'owner'
+            ? 'Wähle einen Verwaltungsbereich oder suche ein Konto. Jede Rollenänderung wird auf dem Server geprüft und protokolliert. Neue Administratoren müssen ihren eigenen Authenticator einrichten.'
+            : 'Deine Rolle darf keine Teamrechte vergeben. Der Inhaber verwaltet die Zuordnung der Verwaltungsrollen.'
+        }</p>`,
+        filters({
+          search: {
+            label: 'Konten für Rollenverwaltung suchen',
+            placeholder: 'Benutzername, E-Mail oder Kennung',
+            length: 100,
+          },
+          choices: [{ name: 'filter', label: 'Rollenfilter', options: FILTERS, list: true }],
+          values: wanted,
+          change(values) {
+            Object.assign(wanted, values, { offset: 0 });
+            return list.refresh();
+          },
+        }),
+        ready
+          ? nothing
+          : html`<p class="alert">${reason || 'Rollenänderungen sind bis zur passenden öffentlichen Servertechnik gesperrt.'}</p>`,
+        found ? results(found) : html`<p role="status">${failure}</p>`,
+      )}${notices(page)}`;
+    },
+  });
+}

@@ -1,0 +1,30 @@
+// What both editors of rights have in common: what they offer, when they may send, and what follows.
+import type { AccessModel } from '../../../../shared/console/access-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Page } from '../page.ts';
+import { functionsOf, type Shown } from './captions.ts';
+
+export const CONFLICT = 'Deine Eingaben bleiben erhalten. Lade den aktuellen Stand, bevor du erneut speicherst.';
+
+export type Save = 'admin-access-group-save' | 'admin-access-user-save';
+
+export interface Rights {
+  readonly page: Page;
+  readonly now: AccessModel | undefined;
+  /** The console's rights and the model's own agree. */
+  permits(save: Save): boolean;
+  /** And changes are possible at all. */
+  writes(save: Save): boolean;
+}
+
+/** Nobody gives away what they don't have. */
+export const offeredBy = (model: AccessModel, page: Page): Shown[] =>
+  functionsOf(model).filter(({ id, delegable }) => delegable && page.may(id));
+
+/** The reader's own rights come first: a change may concern them, and the page with them. */
+export async function savedBy(rights: Rights, save: Save, send: () => Promise<unknown>): Promise<void> {
+  if (!rights.writes(save)) throw UserError.of('Deine Berechtigung hat sich geändert. Bitte neu laden.');
+  await send();
+  const { page } = rights;
+  void page.rightsChanged().then(page.refresh);
+}

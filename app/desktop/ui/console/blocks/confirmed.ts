@@ -1,0 +1,38 @@
+// What may only be seen as long as the server confirms it, such as rights: a lost answer takes it away, and leaves the
+// fields around it as they are.
+//   const model = confirmed(page, () => page.ask('admin-access', {}))
+//   view({ load: model.load, draw: () => html`${filters(…)}${model.now ? table(…) : ''}<p>${model.failure}</p>` })
+import { UserError } from '../../../../shared/user-error.ts';
+import type { Page } from '../page.ts';
+
+export interface Confirmed<Reply> {
+  readonly now: Reply | undefined;
+  /** Why there is nothing. */
+  readonly failure: string;
+  load(): Promise<Reply>;
+}
+
+export function confirmed<Reply>(page: Pick<Page, 'redraw'>, ask: () => Promise<Reply>): Confirmed<Reply> {
+  let now: Reply | undefined;
+  let failure = '';
+  return {
+    get now() {
+      return now;
+    },
+    get failure() {
+      return failure;
+    },
+    async load() {
+      try {
+        now = await ask();
+        failure = '';
+        return now;
+      } catch (error) {
+        now = undefined;
+        failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+        page.redraw();
+        throw error;
+      }
+    },
+  };
+}
