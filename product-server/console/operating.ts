@@ -1,15 +1,67 @@
-// How the service runs: one record for all of it, which owners change in the console. Each subject adds its keys here.
-import { object } from 'valibot';
-import { DISPLAY_BOUNDS, displaySettings } from '../../app/shared/console/display-settings.ts';
+// How the service runs: one record for all of it, which owners change in the console, a group at a time. A new group is a
+// row below: who does the thing reads `operatingOf(settings).now().values`, and `admin-feature-save` changes it.
+import { boolean, type GenericSchema, object } from 'valibot';
+import { DISPLAY_BOUNDS } from '../../app/shared/console/display-settings.ts';
+import type { OperatingGroup } from '../../app/shared/console/operating-actions.ts';
 import { whole } from '../shapes.ts';
-import type { Settings } from './settings.ts';
+import type { Setting, Settings } from './settings.ts';
 
-const { pollMs, requestTimeoutMs } = DISPLAY_BOUNDS;
+/** What the console's form shows of it, what it has to be like, and its value before anybody sets one. */
+interface Field<Value> {
+  readonly label: string;
+  readonly type: 'boolean' | 'number';
+  readonly unit?: string;
+  readonly min?: number;
+  readonly max?: number;
+  readonly shape: GenericSchema<Value>;
+  readonly start: Value;
+}
 
-const SHAPE = object({
-  // The console's own pace.
-  pollMs: whole(pollMs.least, pollMs.most),
-  requestTimeoutMs: whole(requestTimeoutMs.least, requestTimeoutMs.most),
-});
+export interface Group {
+  readonly title: string;
+  readonly fields: Readonly<Record<string, Field<boolean> | Field<number>>>;
+  /** Switches that go on only with the owner's password. */
+  readonly guarded?: readonly string[];
+  /** From when on a change counts, for who made it. */
+  readonly applies: string;
+}
 
-export const operatingOf = (settings: Settings) => settings.of('operating', SHAPE, { ...displaySettings() });
+const flag = (label: string, start: boolean): Field<boolean> => ({ label, type: 'boolean', shape: boolean(), start });
+const figure = (
+  label: string,
+  unit: string,
+  { least, most, usual }: Readonly<Record<'least' | 'most' | 'usual', number>>,
+): Field<number> => ({ label, type: 'number', unit, min: least, max: most, shape: whole(least, most), start: usual });
+
+export const OPERATING_GROUPS = {
+  control: {
+    title: 'Control Room',
+    fields: {
+      pollMs: figure('Aktualisierungsabstand', 'Millisekunden', DISPLAY_BOUNDS.pollMs),
+      requestTimeoutMs: figure('Längste Wartezeit einer Anfrage', 'Millisekunden', DISPLAY_BOUNDS.requestTimeoutMs),
+    },
+    applies: 'Der neue Stand gilt ab sofort.',
+  },
+  releaseMail: {
+    title: 'Versionsneuigkeiten per E-Mail',
+    fields: {
+      releaseMailEnabled: flag('Versionsneuigkeiten insgesamt versenden', false),
+      releaseMailAppEnabled: flag('Neuigkeiten zur PC-App', false),
+      releaseMailWebEnabled: flag('Neuigkeiten zur Web-App', false),
+    },
+    guarded: ['releaseMailEnabled', 'releaseMailAppEnabled', 'releaseMailWebEnabled'],
+    applies: 'Der neue Stand gilt ab der nächsten veröffentlichten Version.',
+  },
+} as const satisfies Readonly<Record<OperatingGroup, Group>>;
+
+type AnyFields = (typeof OPERATING_GROUPS)[OperatingGroup]['fields'];
+type Keys<Fields> = Fields extends unknown ? keyof Fields : never;
+type ValueOf<Fields, Key> = Fields extends { readonly [Own in Key & string]: Field<infer Value> } ? Value : never;
+export type Operating = { readonly [Key in Keys<AnyFields>]: ValueOf<AnyFields, Key> };
+
+const FIELDS = Object.values<Group>(OPERATING_GROUPS).flatMap(({ fields }) => Object.entries(fields));
+const SHAPE = object(Object.fromEntries(FIELDS.map(([key, { shape }]) => [key, shape])));
+const START = Object.fromEntries(FIELDS.map(([key, { start }]) => [key, start]));
+
+export const operatingOf = (settings: Settings): Setting<Operating> =>
+  settings.of('operating', SHAPE, START) as unknown as Setting<Operating>;

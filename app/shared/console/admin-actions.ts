@@ -65,7 +65,6 @@ const TO_COME = [
   'admin-xp-feed-apply',
   // How the service is used and set, its storage and its documents.
   'admin-feature-center',
-  'admin-feature-save',
   'admin-site-discovery',
   'admin-site-discovery-save',
   'admin-storage',

@@ -3,6 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
+import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
@@ -13,7 +14,8 @@ export interface ConsoleActions
     UsersActions,
     AccessActions,
     ActivityActions,
-    WatchActions {}
+    WatchActions,
+    OperatingActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -22,4 +24,5 @@ export const CONSOLE_ACTIONS = {
   ...WATCH_ACTIONS,
   ...ACCESS_ACTIONS,
   ...ACTIVITY_ACTIONS,
+  ...OPERATING_ACTIONS,
 } satisfies Traits<ConsoleActions>;
