@@ -40,12 +40,17 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 /** As if the reader came back to the window: news come, unless they would disturb. */
 const look = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 const heading = (page: Page) => page.textContent('.heading h1');
+/** The app has another window in its place. */
+const mayClose = (page: Page) =>
+  page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true })));
 
 test('a lock covers a half-written form, and takes away nothing of it', async (t) => {
   const { page, answers, times, close } = await open({ answers: { 'admin-restrict': LOCKED } });
   t.after(close);
+  await page.fill('.filters input', 'aylin');
   await button(page, 'Verwalten').click();
   await button(page, 'Zugang sperren').click();
+  assert.equal(await mayClose(page), true);
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   const required = { required: true, setupRequired: false };
   answers['admin-twofactor-status'] = { twoFactor: { enabled: true, required: true, recoveryRemaining: 8 } };
@@ -61,6 +66,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
     return [width, height, door.matches(':modal'), getComputedStyle(door).opacity];
   });
   assert.deepEqual(cover, [1540, 980, true, '1']);
+  assert.equal(await mayClose(page), false);
 
   answers['admin-status'] = status();
   answers['admin-restrict'] = {};
