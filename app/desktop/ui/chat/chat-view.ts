@@ -25,7 +25,7 @@ import { openLayerPage } from '../pages/open-layer-page.ts';
 import { takePictures } from '../writing/chat-pictures.ts';
 import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
-import { createChatDrafts } from './chat-drafts.ts';
+import { createChatDrafts, type RoomPlace } from './chat-drafts.ts';
 import type { Guests } from './guests.ts';
 import { describe, type ShownChat, sourceLine, talkElsewhere, titleOf } from './scope-texts.ts';
 import { delivered } from './talk-requests.ts';
@@ -41,12 +41,7 @@ export interface ChatView {
 }
 
 export function createChatView(guests: Guests, redraw: () => void): ChatView {
-  const roomDrafts = createChatDrafts(
-    drafts,
-    'Webseiten-Chat',
-    (room) => `chat:${room}`,
-    (room) => appState()?.rooms.find(({ id }) => id === room),
-  );
+  const roomDrafts = createChatDrafts(drafts, 'Webseiten-Chat', (room) => `chat:${room}`, placeOf);
   const composer = createComposer({
     id: 'message',
     ids: { form: 'composer', send: 'send', count: 'char-count' },
@@ -195,6 +190,14 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       return rooms.some(({ id }) => id !== selected && roomDrafts.text(id).trim());
     },
   };
+}
+
+/** The whole site's chat is entered from one of its pages. */
+function placeOf(id: string): RoomPlace | undefined {
+  const { rooms = [], selectedPage } = appState() ?? {};
+  const room = rooms.find((each) => each.id === id);
+  const page = rooms.find((each) => each.id === selectedPage && each.siteId === id);
+  return room && { url: (page ?? room).url, scope: room.scope };
 }
 
 const NONE: readonly ChatMessage[] = [];

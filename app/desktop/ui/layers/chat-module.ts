@@ -56,7 +56,11 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
       drafts,
       'Webseiten-Chat',
       (room) => `layer-chat:${room}`,
-      (room) => [chat()?.page, chat()?.site].find((place) => place?.id === room),
+      (room) => {
+        const { page, site } = chat() ?? {};
+        const scope = [page, site].find((place) => place?.id === room)?.scope;
+        return page && scope && { url: page.url, scope };
+      },
     ),
     async send(text, room) {
       const reply = await request('send-layer-message', { text, room }).catch(() => undefined);

@@ -355,8 +355,7 @@ test('each saved text names its page, and leads there', async () => {
   for (const place of [0, 1, 2, 3]) {
     await page.click('#recovered-drafts');
     const draft = page.locator('.saved-drafts section').nth(place);
-    await draft.waitFor();
-    const name = (await draft.locator('.note').count()) ? await draft.locator('.note').innerText() : '';
+    const name = await draft.locator('.note').innerText();
     asked.length = 0;
     await draft.locator('.btn.soft').click();
     await page.locator('.saved-drafts').waitFor({ state: 'detached' });
@@ -366,7 +365,7 @@ test('each saved text names its page, and leads there', async () => {
   assert.deepEqual(seen, [
     ['shop.example/socken', 'open-page', { url: 'https://shop.example/socken', scope: 'page', ...beside }],
     ['tee.example/oolong', 'open-page', { url: closed.url, scope: 'page', ...beside }],
-    ['shop.example/schuhe', 'open-layer', { url: comment.url, content: comment.content }],
+    ['shop.example/schuhe', 'open-layer', { url: comment.url, title: 'shop.example', content: comment.content }],
     ['Alle Chats', 'open-community', true],
   ]);
   delete answers.drafts;

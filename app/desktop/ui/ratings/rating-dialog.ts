@@ -129,7 +129,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       return commit(values, review);
     },
   });
-  if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '' });
+  if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
   try {
     known = await askServer('rating-get', { kind, target });
