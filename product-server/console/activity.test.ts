@@ -65,7 +65,7 @@ test('the log is read by names, actions and targets, as far as its reader may do
     [
       `Gruppe · Ärzte · ${GROUP}`,
       { name: 'Ärzte', mode: 'additional', grants: ['admin-users'] },
-      undefined,
+      null,
       { id: adm.id, username: 'Adm' },
     ],
   );
@@ -74,7 +74,7 @@ test('the log is read by names, actions and targets, as far as its reader may do
   accounts.remove(jonas.id);
   accounts.remove(adm.id);
   const left = (await read()).items.at(-1);
-  assert.deepEqual([left?.target, left?.actor], ['Konto · Gelöschtes Konto', {}]);
+  assert.deepEqual([left?.target, left?.actor], ['Konto · Gelöschtes Konto', { id: null, username: null }]);
 });
 
 test('pages hold their place while newer entries come, and a file tells what it leaves out', async () => {

@@ -14,20 +14,14 @@ const WORDS: Readonly<Record<string, string>> = {
   'profile-media': 'Profilmedium',
 };
 
-/** Of those that have one, from the column `target`. */
-export const TARGET_NAME = `CASE kind
+const NAME = `CASE kind
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = target)
   WHEN 'guest' THEN (SELECT name FROM guests WHERE id = target)
   WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target) END`;
 
-export const GONE = 'Gelöschtes Konto';
-
-export function targetText(kind: unknown, id: unknown, name: unknown): string {
-  if (kind === null) return '—';
-  const word = WORDS[String(kind)] ?? String(kind);
-  if (id === null) return `${word} · ${GONE}`;
-  return [word, name, id].filter((part) => part !== null).join(' · ');
-}
+/** From a row's columns `kind` and `target`: its kind, its name where it has one, and its id. */
+export const TARGET = `iif(kind IS NULL, '—', concat_ws(' · ', coalesce('${JSON.stringify(WORDS)}' ->> kind, kind),
+  iif(target IS NULL, 'Gelöschtes Konto', ${NAME}), target))`;
 
 /** The kinds that are meant by a word, in small letters. */
 export const kindsNamed = (word: string): string[] =>

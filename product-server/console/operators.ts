@@ -38,7 +38,7 @@ import { any, type GenericSchema } from 'valibot';
 import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
-import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { type Ground, type Member, ReadyJson, Refused, type Request } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
@@ -67,6 +67,7 @@ export interface Acting extends Operator {
 
 interface Reading<In, Out> {
   readonly takes: GenericSchema<unknown, In>;
+  /** Very long answers are a `ReadyJson` in place of it, and go out as they are: nobody waits while they are written. */
   run(fields: In, operator: Operator): Out | Promise<Out>;
 }
 /** No promise: a transaction doesn't wait. */
@@ -217,6 +218,7 @@ export function openOperators(
         enter();
         const { takes, run } = answer as Reading<object, object>;
         const out = await run(check(takes, fields), operator);
+        if (out instanceof ReadyJson) return out;
         return { ...out, serverTime: seconds(clock.now()) } satisfies ServerTime;
       }
       const begun = { request: newId(), actor: member.id, action, policy: roles.revision() };

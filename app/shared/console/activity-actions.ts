@@ -13,7 +13,7 @@ export interface ActivityEntry {
   /** In seconds since 1970. */
   readonly at: number;
   /** Empty once the account is gone. */
-  readonly actor: { readonly id?: string; readonly username?: string };
+  readonly actor: { readonly id?: string | null; readonly username?: string | null };
   readonly action: string;
   readonly target: string;
   readonly outcome: Outcome;

@@ -48,11 +48,10 @@ export interface Operator extends Rights, Given {
 /** What every operator keeps, or nobody could show who they are, and help themselves. */
 const isKept = (name: RightName) => RIGHTS[name].category === 'twofactor';
 
-export const isDelegable = (name: string): name is RightName =>
-  Object.hasOwn(RIGHTS, name) &&
-  RIGHTS[name as RightName].from !== 'owner' &&
-  !isKept(name as RightName) &&
-  !isAboutConversations(name);
+const DELEGABLE: ReadonlySet<string> = new Set(
+  RIGHT_NAMES.filter((name) => RIGHTS[name].from !== 'owner' && !isKept(name) && !isAboutConversations(name)),
+);
+export const isDelegable = (name: string): name is RightName => DELEGABLE.has(name);
 
 const byRole = (role: Role, name: RightName) => isAtLeast(role, RIGHTS[name].from);
 export const presetOf = (role: Role): RightName[] => RIGHT_NAMES.filter((name) => byRole(role, name));
