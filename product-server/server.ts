@@ -72,6 +72,8 @@ export interface ProductServer {
   readonly membership: MembershipStore;
   readonly operators: Operators;
   readonly mailbox: Pick<Mailbox, 'latest'>;
+  /** For tests: the monitor's next round, now. */
+  measure(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -212,7 +214,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
   });
   const place = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   const mapping = { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin };
-  ground.monitor.begin(createFetch(mapping));
+  const fetch = createFetch(mapping);
+  ground.monitor.begin(fetch);
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -224,6 +227,11 @@ export async function startProductServer(options: Options): Promise<ProductServe
     mailbox,
     publish: releases.publish,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
+    async measure() {
+      // One that is under way may have begun before what the test is about.
+      await ground.monitor.look(fetch);
+      await ground.monitor.look(fetch);
+    },
     async close() {
       ground.monitor.close();
       for (const endpoint of endpoints) endpoint.close?.();

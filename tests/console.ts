@@ -96,7 +96,9 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   const page = await browser.newPage({ viewport: { width: 1540, height: 980 } });
   const alone: AloneConsole = { page, asked: [], answers: { ...answers }, close: () => browser.close() };
 
-  const pages = PAGE_KEYS.filter((each) => each === key || PAGES[each].right in CONSOLE_ACTIONS);
+  const isShown = (each: ConsolePage) =>
+    PAGES[each].right in CONSOLE_ACTIONS && isAtLeast(role, PAGES[each].from ?? 'moderator');
+  const pages = PAGE_KEYS.filter((each) => each === key || isShown(each));
   const known: Readonly<Record<string, Answer>> = {
     state: { username: 'mira.w', version: '0.44.2', inline: true },
     'admin-status': () => ({

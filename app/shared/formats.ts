@@ -9,6 +9,8 @@ const FORMS = {
   seconds: { hour: '2-digit', minute: '2-digit', second: '2-digit' },
   /** "22.08.2026" */
   date: { day: '2-digit', month: '2-digit', year: 'numeric' },
+  /** "22.08." */
+  dayMonth: { day: '2-digit', month: '2-digit' },
   /** "22.08.2026, 14:06:11" */
   exact: { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit', second: '2-digit' },
   /** "22.8.2026, 14:06:11" */

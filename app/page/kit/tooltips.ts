@@ -7,7 +7,8 @@ const LEADS_ON = /^(?:Tab|Arrow\w+|Home|End|Page\w+|F6)$/;
 /** A frame's is its name, and what lies in it has tooltips of its own. */
 const TITLED = '[title]:not(iframe)';
 
-export function showTooltips(signal?: AbortSignal): void {
+/** `isTold`: something else tells more about this element now. */
+export function showTooltips(signal?: AbortSignal, isTold: (element: Element) => boolean = () => false): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let tip: HTMLElement | undefined;
   /** Who opens a dialogue by a key didn't look for the button that has the focus in it. */
@@ -39,7 +40,7 @@ export function showTooltips(signal?: AbortSignal): void {
   }
   function show(element: HTMLElement): void {
     const text = lent.get(element) ?? element.title;
-    if (!text || !element.isConnected || !element.matches(':hover, :focus-visible')) return;
+    if (!text || !element.isConnected || !element.matches(':hover, :focus-visible') || isTold(element)) return;
     // What it has opened tells more, and lies where the tip would.
     if (element instanceof HTMLButtonElement && element.popoverTargetElement?.matches(':popover-open')) return;
     tip = document.createElement('div');

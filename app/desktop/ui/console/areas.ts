@@ -20,10 +20,14 @@ type Load = () => Promise<{ readonly open: Open }>;
 export type Areas = Readonly<Partial<Record<ConsolePage, Load>>>;
 
 export const AREAS: Areas = {
+  overview: () => import('./watch/overview.ts'),
+  system: () => import('./watch/system.ts'),
   users: () => import('./accounts/users.ts'),
   guests: () => import('./accounts/guests.ts'),
   access: () => import('./access/access.ts'),
   activity: () => import('./activity/activity.ts'),
+  usage: () => import('./watch/usage.ts'),
+  console: () => import('./watch/server-console.ts'),
   'security-passkey': () => import('./factor/passkey.ts'),
   'security-password': () => import('./factor/password.ts'),
   'security-authenticator': () => import('./factor/authenticator.ts'),

@@ -10,6 +10,10 @@ import { connections, incidents, summary } from '../../../shared/console/service
 import { age, databaseState, serviceState } from '../../../shared/console/service-state.ts';
 import type { ConsoleDisplaySettings } from '../../../shared/console/shell-actions.ts';
 import type { Areas, OutsideNames } from './areas.ts';
+import { transportFailure } from './cockpit/not-current.ts';
+import { TivoraAdminCharts, TivoraAdminLive } from './cockpit/outside.ts';
+import { describe } from './explain/descriptions.ts';
+import { hide } from './explain/help.ts';
 import { host } from './host.ts';
 import type { Activation, Open, Page } from './page.ts';
 import { accessError } from './shell/access-error.ts';
@@ -18,11 +22,15 @@ import { navigationGroup } from './shell/navigation-group.ts';
 import { sidebar } from './shell/sidebar.ts';
 import { restoreUi, uiState } from './shell/ui-state.ts';
 import { controlVersion, TivoraControlVersion } from './shell/version.ts';
+import { evidenceLines, type IncidentsContext, openIncidents } from './watch/incidents.ts';
 
 export const publish = (objects: Readonly<Record<string, unknown>>): void => void Object.assign(globalThis, objects);
 
 export const publishPace = (settings: ConsoleDisplaySettings): void =>
   publish({ TivoraAdminDisplaySettings: Object.freeze({ ...settings }) });
+
+/** It gives the dialogue itself. */
+const details = (report: object, context: IncidentsContext) => openIncidents(report, context).element;
 
 publishPace(displaySettings());
 publish({
@@ -38,7 +46,13 @@ publish({
     uiState,
     restoreUi,
     navigationHealth,
+    details,
+    evidenceLines,
+    transportFailure,
   },
+  TivoraAdminCharts,
+  TivoraAdminLive,
+  TivoraAdminHelp: { describe, hide },
   TivoraAdminUsability: {
     accessError,
     drafts,

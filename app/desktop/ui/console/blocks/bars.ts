@@ -1,9 +1,11 @@
 // Amounts as bars.
 //   days([{ day: '24.07.', count: 2 }])                          one for each day; every seventh has its date
+//   ranks([{ label: 'Beiträge', value: 38204 }])                 beside each other, the longest is the most
 //   gauge('Analysen heute', `${used} von ${most}`, { value: used, most, high: 0.8 })
 //   gauge('Bestätigter Fortschritt', '64 %', { value: 64, most: 100 })       without a value: nobody knows
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
+import { number } from '../../../../shared/console/formats.ts';
 
 export interface Day {
   readonly day: string;
@@ -18,6 +20,24 @@ export function days(given: readonly Day[]): TemplateResult {
         count || nothing
       }</b><i></i><span>${day}</span></li>`,
   )}</ol>`;
+}
+
+export interface Rank {
+  readonly label: string;
+  readonly value: number;
+  /** The value in words; without them it is a number. */
+  readonly words?: string;
+  /** For screen readers, where both don't say it. */
+  readonly told?: string;
+}
+
+export function ranks(rows: readonly Rank[]): TemplateResult {
+  const most = Math.max(1, ...rows.map(({ value }) => value));
+  return html`<ul class="bars">${rows.map(
+    ({ label, value, words = number(value), told }) =>
+      html`<li><span class="cut">${label}</span><i role="meter" aria-label=${told ?? `${label}: ${words}`} aria-valuemin="0" aria-valuemax=${most}
+        aria-valuenow=${value} ${cssValues({ share: value / most })}></i><b>${words}</b></li>`,
+  )}</ul>`;
 }
 
 export interface Amount {

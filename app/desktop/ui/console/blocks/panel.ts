@@ -1,7 +1,7 @@
 // The parts of a sheet. Pressed, a panel or a figure tells all that it says, and leads to the page it is about.
 //   sheet(panel(…), row(panel(…), panel(…)))                  parted by hairlines
 //   panel({ title: 'Gäste', detail: 'letzte 30 Tage', health: 'attention' }, table(…))
-//   figure({ label: 'Konten', value: number(accounts), note: 'insgesamt' })
+//   figure({ label: 'Konten', value: number(accounts), note: 'insgesamt', history: [{ at, value }] })
 //   facts([['Version', version], ['Größe', bytes(size)]])
 //   fold('earlier', 'Frühere Einreichungen', html`…`)         stays as its reader left it
 //   nothingHere('Keine passenden Konten gefunden.')
@@ -10,6 +10,7 @@ import { icon } from '../../../../page/kit/icon.ts';
 import { NONE } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { lineChart, type Point } from './line-chart.ts';
 import { sign } from './signs.ts';
 
 const FRAMES: Readonly<Partial<Record<Health, string>>> = { attention: 'has-warning', critical: 'has-incident' };
@@ -55,16 +56,27 @@ export interface Figure {
   readonly note?: unknown;
   readonly health?: Health | undefined;
   readonly page?: ConsolePage;
-  /** In place of the note, such as a curve. */
+  /** In place of the note. */
   readonly chart?: unknown;
+  /** How it was before: a small curve below all else. */
+  readonly history?: readonly Point[];
+  /** A press opens this in place of the details; `label` says what. */
+  readonly press?: { readonly label: string; run(): unknown };
 }
 
-export function figure({ label, value, note, health, page, chart }: Figure): TemplateResult {
+export function figure({ label, value, note, health, page, chart, history = [], press }: Figure): TemplateResult {
   const shown = value === null || value === undefined || value === '' ? NONE : value;
+  // The page's own press would open the details as well.
+  const run = (event: MouseEvent) => {
+    event.preventDefault();
+    press?.run();
+  };
   return html`<div class="metric ${frame(health)}" data-detail-title=${label} data-detail-page=${page ?? nothing}
-    data-health=${health ?? nothing}><button type="button" class="tile-head" aria-haspopup="dialog"
-      aria-label=${`${label}: ${shown}. Details öffnen`}><span>${health ? sign() : nothing}${label}</span>
-      <b>${shown}</b></button>${chart ?? (note ? html`<small>${note}</small>` : nothing)}</div>`;
+    data-health=${health ?? nothing} @click=${press ? run : null}><button type="button" class="tile-head" aria-haspopup="dialog"
+      aria-label=${press?.label ?? `${label}: ${shown}. Details öffnen`}><span>${health ? sign() : nothing}${label}</span>
+      <b>${shown}</b></button>${chart ?? (note ? html`<small>${note}</small>` : nothing)}${
+        history.length > 0 ? lineChart(history, { spark: true }) : nothing
+      }</div>`;
 }
 
 /** Names and values, in as many columns as fit. */

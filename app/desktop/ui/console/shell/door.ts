@@ -88,6 +88,7 @@ export function createDoor(parts: DoorParts): Door {
       element.setAttribute('aria-labelledby', 'door');
       // Others may read the screen until the right one is back.
       forgetSecrets(document);
+      for (const tick of document.querySelectorAll<HTMLInputElement>('[data-confirms]')) tick.checked = false;
       stand();
     },
     open() {

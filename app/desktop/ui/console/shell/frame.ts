@@ -25,6 +25,8 @@ export interface FrameLook extends NavigationLook {
   /** The page's zoom, and light or dark. */
   readonly scale: unknown;
   readonly design: unknown;
+  /** Turns the explanations off and on. */
+  readonly help: unknown;
   find(text: string): void;
   refreshAll(): void;
   signOut(): void;
@@ -71,7 +73,7 @@ function top(look: FrameLook): TemplateResult {
     <form class="find" role="search" ?hidden=${!look.maySearch} @submit=${find}><input type="search" aria-label="Nutzer suchen"
       placeholder="Nutzer suchen · Name, E-Mail, ID"><button class="btn small quiet">Suchen</button></form>
     ${look.mayRefreshAll ? quiet('reload', 'Alles aktualisieren', look.refreshAll, look.refreshing) : nothing}
-    <div class="aids">${look.scale}${
+    <div class="aids">${look.help}${look.scale}${
       storage
         ? html`<button type="button" class="btn line small" data-health=${storage.health} title=${storage.messages}
             @click=${() => look.go('storage')}>●<span> ${storage.words} · </span>${storage.count}</button>`

@@ -1,5 +1,6 @@
 // How all pages are: what they draw themselves, what failed on them, and what the server knows of them.
 import { type NavigationHealth, navigationHealth } from '../../../../shared/console/navigation-health.ts';
+import type { ShellActions } from '../../../../shared/console/shell-actions.ts';
 import type { Reply } from '../host.ts';
 import type { Session } from './session.ts';
 import { type StorageWarning, storageWarning } from './storage-warning.ts';
@@ -16,7 +17,12 @@ export interface Marks extends NavigationHealth {
   ask(now?: true): Promise<void>;
 }
 
-export function createMarks(session: Session, redraw: () => void): Marks {
+export function createMarks(
+  session: Session,
+  redraw: () => void,
+  /** What the server knows of the pages. */
+  heard: (pages: ShellActions['admin-nav-health']['out']['pages']) => void,
+): Marks {
   const health = navigationHealth();
   let storage: StorageWarning | undefined;
   const next = { summary: 0, storage: 0 };
@@ -30,7 +36,9 @@ export function createMarks(session: Session, redraw: () => void): Marks {
     busy = true;
     try {
       const reply = await session.ask('admin-nav-health', {});
-      if (session.isOpen) health.summary(reply);
+      if (!session.isOpen) return;
+      health.summary(reply);
+      heard(reply.pages);
     } catch {
       // What nobody can tell grows old by itself.
     } finally {

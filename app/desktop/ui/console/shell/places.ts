@@ -1,15 +1,17 @@
 // Places that other parts of the console fill.
 import { nothing } from 'lit-html';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { cockpit } from '../cockpit/cockpit.ts';
 import { type Request, requestBy } from '../factor/parts.ts';
 import type { Page } from '../page.ts';
 import { accessError } from './access-error.ts';
 
-/** Above each view: the live cockpit. */
-export const aboveView = (_page: ConsolePage, _reply: unknown): unknown => nothing;
+/** Their areas give it a place of its own. */
+const WITH_COCKPIT: readonly ConsolePage[] = ['overview', 'system'];
 
-/** Above the last values, while nothing current comes. */
-export const pollFailure = (_error: unknown): unknown => nothing;
+/** Above each view: the live cockpit. */
+export const aboveView = (page: Page, reply: unknown): unknown =>
+  WITH_COCKPIT.includes(page.key) ? nothing : cockpit(page, reply);
 
 export interface Unlocking {
   /** There is no second factor yet: it has to be set up first. */

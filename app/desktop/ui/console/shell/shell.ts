@@ -11,8 +11,10 @@ import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-ac
 import { UserError } from '../../../../shared/user-error.ts';
 import { wanted } from '../accounts/wanted.ts';
 import type { Areas } from '../areas.ts';
+import { helpSwitch } from '../explain/help.ts';
 import { host } from '../host.ts';
 import { publishPace } from '../publish.ts';
+import { accessError } from './access-error.ts';
 import { createCalls, NEEDS_SECOND_FACTOR } from './calls.ts';
 import { createDoor } from './door.ts';
 import { frame } from './frame.ts';
@@ -69,7 +71,7 @@ export function openShell(areas: Areas): Shell {
     changed,
     pace: keepPace,
   });
-  const marks = createMarks(session, draw);
+  const marks = createMarks(session, draw, ({ overview }) => standing.told(overview));
   const may = (right: string) => session.isOpen && !host.offline && session.rights.effective[right] === true;
 
   function identity(): string {
@@ -92,6 +94,7 @@ export function openShell(areas: Areas): Shell {
       ...busy,
       scale,
       design,
+      help: helpSwitch(draw),
       go,
       find,
       refreshAll: () => rest('refreshing', () => refreshAll({ session, stage: shown, marks, notice })),
@@ -184,7 +187,9 @@ export function openShell(areas: Areas): Shell {
   function fail(page: ConsolePage | undefined, error: unknown, source: HealthSource): void {
     // The door says it.
     if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
-    notice.fail(error);
+    // Above the last values it stands already; only a way back to them is missing there.
+    const isTold = source === 'view' && standing.stale && !stage?.failed && !accessError(error).login;
+    if (!isTold) notice.fail(error);
     const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
     if (page && session.isOpen) marks.record(page, { health, checkedAt: now(), message: FAILED }, source);
     draw();

@@ -1,7 +1,7 @@
 // How current the console is: the time of the last answer, and what the services' last measurement said.
 import { dashboardStatus } from '../../../../shared/console/service-health.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
-import type { Health } from '../../../../shared/console/shell-actions.ts';
+import type { Health, PageHealth } from '../../../../shared/console/shell-actions.ts';
 
 export interface Standing {
   readonly serverTime: unknown;
@@ -11,6 +11,8 @@ export interface Standing {
   readonly state: { readonly health?: Health; readonly text: string };
   /** `pace`: milliseconds between two answers. */
   came(reply: unknown, pace: number): void;
+  /** What the server says of the overview, for pages that measure nothing. */
+  told(overview: PageHealth | undefined): void;
   failed(): void;
 }
 
@@ -19,6 +21,7 @@ export function createStanding(): Standing {
   let stale = false;
   let freshness: Standing['freshness'] = { text: '' };
   let measured: Standing['state'] = { text: 'Messwerte werden geladen' };
+  let isMeasuring = false;
   const unconfirmed: Standing['state'] = { health: 'attention', text: 'Verwaltungsabruf nicht bestätigt' };
   return {
     get serverTime() {
@@ -37,12 +40,16 @@ export function createStanding(): Standing {
       const fields = fieldsOf(reply);
       serverTime = fields.serverTime ?? serverTime;
       // Lists measure nothing.
-      if (fields.services) measured = dashboardStatus(fields);
+      isMeasuring = fields.services !== undefined;
+      if (isMeasuring) measured = dashboardStatus(fields);
       stale = false;
       const at = Date.now();
       const clock = new Date(at).toLocaleTimeString('de-DE');
       const seconds = (pace / 1000).toLocaleString('de-DE');
       freshness = { at, text: `Ansicht aktualisiert: ${clock} · automatisch alle ${seconds} s` };
+    },
+    told(overview) {
+      if (overview && !isMeasuring) measured = { health: overview.health, text: overview.message ?? '' };
     },
     failed() {
       stale = true;

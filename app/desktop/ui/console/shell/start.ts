@@ -7,6 +7,8 @@ import { displaySettings } from '../../../../shared/console/display-settings.ts'
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
+import { watchAge } from '../cockpit/not-current.ts';
+import { explainAll, isExplained } from '../explain/help.ts';
 import { host } from '../host.ts';
 import { publishAreas, publishFactor } from '../publish.ts';
 import { SECOND_FACTOR } from './calls.ts';
@@ -22,7 +24,8 @@ const TICK = 1000;
 export function startConsole(areas: Areas = AREAS): void {
   closeByBackdrop();
   markNoWordsAtButtons();
-  showTooltips();
+  explainAll();
+  showTooltips(undefined, isExplained);
   keepFocus();
   const { session, stage, marks, go, draw, keepPace } = openShell(areas);
   sidebar();
@@ -47,6 +50,7 @@ export function startConsole(areas: Areas = AREAS): void {
     if (isPage(page)) go(page);
   });
   followLinks(go, () => host.preview);
+  watchAge();
   const tiles = {
     pages: () => session.rights.pages,
     current: () => stage.key ?? 'overview',

@@ -1,7 +1,8 @@
 // A press on a panel or a figure tells all that it says, and leads to the page that it is about.
 import { html, nothing } from 'lit-html';
-import { openDialog } from '../../../../page/kit/dialog.ts';
+import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { type ConsolePage, isPage, PAGES } from '../../../../shared/console/pages.ts';
+import type { Page } from '../page.ts';
 
 const TILES = '.metric, .ai-stat, .ai-agent, .panel';
 /** They have a press of their own. */
@@ -39,8 +40,12 @@ export function detailPage(title: string, { pages, current }: Omit<TileParts, 'g
   return page && pages().includes(page) ? page : current();
 }
 
-function details(title: string, text: string, page: ConsolePage, { pages, go }: TileParts): void {
-  openDialog({
+/** All that a part of a page says, and the way to the page that it is about. */
+export function openDetails(
+  { title, text, page }: { readonly title: string; readonly text: string; readonly page: ConsolePage },
+  { mayOpen, go }: Pick<Page, 'mayOpen' | 'go'>,
+): OpenDialog {
+  return openDialog({
     heading: title,
     className: 'tile-details',
     body: () => html`<p>${text || 'Für diese Kachel sind momentan keine weiteren Angaben gemeldet.'}</p>`,
@@ -50,7 +55,7 @@ function details(title: string, text: string, page: ConsolePage, { pages, go }: 
         go(page);
       };
       const main = html`<button type="button" class="btn main" @click=${leave}>Hauptansicht · ${PAGES[page].label}</button>`;
-      return html`${pages().includes(page) ? main : nothing}<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`;
+      return html`${mayOpen(page) ? main : nothing}<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`;
     },
   });
 }
@@ -72,5 +77,6 @@ export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts
   const wanted = tile.dataset.detailPage ?? '';
   const page = isPage(wanted) ? wanted : detailPage(title, parts);
   // biome-ignore lint/performance/useDomNodeTextContent: as it stands there, without what is folded away
-  details(title, body.innerText.trim().slice(0, TEXT_LENGTH), page, parts);
+  const text = body.innerText.trim().slice(0, TEXT_LENGTH);
+  openDetails({ title, text, page }, { go: parts.go, mayOpen: (each) => parts.pages().includes(each) });
 }

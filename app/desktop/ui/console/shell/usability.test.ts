@@ -97,6 +97,9 @@ test('outside programs find the console’s parts by their names, and draw an ar
       'TivoraAdminObservability',
       'TivoraAdminDisplaySettings',
       'TivoraControlVersion',
+      'TivoraAdminCharts',
+      'TivoraAdminLive',
+      'TivoraAdminHelp',
     ];
     const place = document.body.appendChild(document.createElement('main'));
     const guest = { id: 'g-1', name: 'Wanderfalke', seen: 0, blocked: false, online: true, restrictionPeer: '' };
@@ -114,5 +117,5 @@ test('outside programs find the console’s parts by their names, and draw an ar
       await controller.refresh(true),
     ];
   });
-  assert.deepEqual(found, [[8, 10, 2, 4], 'Wanderfalkeg-1—OnlineNur Ansicht', false]);
+  assert.deepEqual(found, [[8, 13, 2, 4, 4, 5, 2], 'Wanderfalkeg-1—OnlineNur Ansicht', false]);
 });

@@ -1,0 +1,54 @@
+// What stands in a page is marked when nothing newer comes. No value is taken away, and no word speaks of an outage.
+import { liveModel } from '../../../../shared/console/live-model.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { cockpitsIn } from './cockpit.ts';
+
+const LOOK = 15_000;
+const HOLDS = 180_000;
+const SIGNED_OUT = 401;
+
+const NOTE = 'observability-transport-note';
+
+export function markStale(place: ParentNode, reason: string): void {
+  for (const cockpit of cockpitsIn(place)) cockpit.stale(reason);
+}
+
+/** Once for the whole page. */
+export function watchAge(): void {
+  setInterval(() => {
+    if (document.hidden) return;
+    for (const cockpit of cockpitsIn(document)) {
+      if (Date.now() - cockpit.updatedAt > HOLDS) cockpit.stale('Letzte Aktualisierung älter als drei Minuten');
+    }
+  }, LOOK);
+}
+
+/** The answer isn't drawn, since somebody types or reads: the cockpit follows it all the same. */
+export function followAnswer(place: ParentNode, page: string, reply: unknown): void {
+  const model = liveModel(page, reply);
+  if (model.rows.length > 0) for (const cockpit of cockpitsIn(place)) cockpit.update(model);
+}
+
+export function transportFailure(place: Element, error: unknown): void {
+  const { status, message } = (error ?? {}) as { readonly status?: unknown; readonly message?: unknown };
+  const reason = status === SIGNED_OUT ? 'Anmeldung nicht bestätigt' : 'Verwaltungsabruf unterbrochen';
+  markStale(place, reason);
+  const explanation = `${reason}. Letzte angezeigte Dienstwerte konnten nicht erneuert werden. Das ist kein Nachweis eines Gesamtausfalls.`;
+  for (const link of place.querySelectorAll<SVGElement>('.topology .link')) {
+    link.dataset.health = 'attention';
+    link.dataset.adminHelp = link.ariaLabel = explanation;
+  }
+  let note = place.querySelector(`:scope > .${NOTE}`);
+  if (!note) {
+    note = document.createElement('p');
+    note.className = `${NOTE} note`;
+    place.prepend(note);
+  }
+  // What isn't meant for readers helps nobody.
+  const isTold = error instanceof UserError || status !== undefined || !(error instanceof Error);
+  const told = (isTold && String(message ?? '').replace(/[.\s]+$/, '')) || 'Keine aktuelle Antwort';
+  const text = `${reason}: ${told}. Die letzten bestätigten Werte bleiben sichtbar; erneuter Abruf folgt. Kein Gesamtausfall bestätigt.`;
+  if (note.textContent !== text) note.textContent = text;
+}
+
+export const isCurrentAgain = (place: Element): void => place.querySelector(`:scope > .${NOTE}`)?.remove();

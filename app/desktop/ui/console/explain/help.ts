@@ -1,0 +1,104 @@
+// Every part of the console explains itself, to the pointer that rests on it and to the focus. Who knows it all turns that
+// off, and it stays off.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import { explanationOf } from './explanation.ts';
+
+const KEY = 'tivora-admin-help-v1';
+const REST = 240;
+const GAP = 8;
+
+function stored(): boolean {
+  try {
+    return localStorage.getItem(KEY) !== 'off';
+  } catch {
+    return true;
+  }
+}
+
+let isOn = stored();
+/** In a part of the page that screen readers know. */
+const tip = document.createElement('div');
+tip.id = 'admin-help-tip';
+tip.role = 'tooltip';
+tip.popover = 'manual';
+
+let shownFor: Element | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export function hide(): void {
+  clearTimeout(timer);
+  if (shownFor?.getAttribute('aria-describedby') === tip.id) shownFor.removeAttribute('aria-describedby');
+  shownFor = undefined;
+  if (tip.matches(':popover-open')) tip.hidePopover();
+}
+
+function place(element: Element): void {
+  const own = element.getBoundingClientRect();
+  const list = element.closest('[data-tips="beside"]')?.getBoundingClientRect();
+  // Beside a list, which stays readable; below all else.
+  const [left, top] = list && list.height > list.width ? [list.right, own.top] : [own.left, own.bottom + GAP];
+  const { width, height } = tip.getBoundingClientRect();
+  const { clientWidth } = document.documentElement;
+  // The page may be drawn larger than it is measured.
+  const zoom = tip.offsetWidth ? width / tip.offsetWidth : 1;
+  tip.style.left = `${Math.max(GAP, Math.min(left, clientWidth - width - GAP)) / zoom}px`;
+  tip.style.top = `${Math.max(GAP, Math.min(top, window.innerHeight - height - GAP)) / zoom}px`;
+}
+
+function show(target: EventTarget | null): void {
+  const found = isOn && target instanceof Element ? explanationOf(target) : undefined;
+  if (!found || found.element === shownFor) return;
+  hide();
+  const { element } = found;
+  shownFor = element;
+  timer = setTimeout(() => {
+    if (!isOn || !element.isConnected) return;
+    if (!tip.isConnected) (document.querySelector('.foot') ?? document.body).append(tip);
+    tip.replaceChildren(
+      ...found
+        .text()
+        .split('\n')
+        .map((line) => {
+          const part = document.createElement('p');
+          part.textContent = line;
+          return part;
+        }),
+    );
+    tip.showPopover();
+    // Whoever has a description of its own keeps it.
+    if (!element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
+    place(element);
+  }, REST);
+}
+
+/** Whether this element is being explained: a second tip would lie over the first. */
+export const isExplained = (element: Element): boolean => isOn && explanationOf(element) !== undefined;
+
+/** Before the kit's tooltips, which take the titles of what the pointer is over. */
+export function explainAll(): void {
+  const first = { capture: true, passive: true };
+  document.addEventListener('pointerover', ({ target, pointerType }) => pointerType !== 'touch' && show(target), first);
+  document.addEventListener('pointerout', ({ target, relatedTarget }) => {
+    if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
+  });
+  document.addEventListener('focusin', ({ target }) => (target as Element).matches(':focus-visible') && show(target));
+  document.addEventListener('focusout', hide);
+  document.addEventListener('keydown', ({ key }) => key === 'Escape' && hide());
+  document.addEventListener('scroll', hide, first);
+  window.addEventListener('blur', hide);
+}
+
+export function helpSwitch(redraw: () => void): TemplateResult {
+  const flip = () => {
+    isOn = !isOn;
+    hide();
+    try {
+      localStorage.setItem(KEY, isOn ? 'on' : 'off');
+    } catch {
+      // Until the page closes.
+    }
+    redraw();
+  };
+  return html`<button type="button" id="admin-help-toggle" class="btn quiet" aria-pressed=${isOn} @click=${flip}>${icon('help', 's')}<span>Erklärungen: ${isOn ? 'An' : 'Aus'}</span></button>`;
+}

@@ -1,0 +1,52 @@
+// The newest accounts on the overview. They have a request of their own: when it fails, all else stays as it is.
+import { html, nothing } from 'lit-html';
+import { live } from '../../../../page/live.ts';
+import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { usersTable } from '../accounts/users-table.ts';
+import { panel } from '../blocks/panel.ts';
+import type { Page } from '../page.ts';
+
+const SHOWN = 7;
+
+export interface LatestAccounts {
+  /** One request at a time: who asks meanwhile gets its answer. */
+  refresh(): void;
+  draw(): unknown;
+}
+
+export function latestAccounts(page: Page): LatestAccounts {
+  let rows: readonly AdminUserRow[] | undefined;
+  let failure = '';
+  const news = live({
+    load: () => page.ask('admin-users', { offset: 0 }),
+    owner: () => page,
+    draw({ items }) {
+      rows = items.slice(0, SHOWN);
+      failure = '';
+      page.redraw();
+    },
+    failed(error) {
+      const message = error instanceof UserError ? error.message.replace(/\.$/, '') : 'Keine aktuelle Antwort';
+      failure = `Nutzerliste nicht erneuert: ${message}. Letzte bestätigte Werte bleiben erhalten.`;
+      page.redraw();
+    },
+    signal: page.signal,
+  });
+  return {
+    refresh: () => void (news.busy || news.refresh()),
+    draw: () =>
+      panel(
+        {
+          title: 'Nutzerverwaltung',
+          detail: 'Konten & Rollen',
+          health: failure ? 'attention' : undefined,
+          deeds: page.mayOpen('users')
+            ? html`<button type="button" class="btn quiet small" @click=${() => page.go('users')}>Alle öffnen</button>`
+            : nothing,
+        },
+        rows ? usersTable(page, rows, true) : failure ? nothing : html`<p class="note">Nutzer werden geladen …</p>`,
+        failure ? html`<p class="note">${failure}</p>` : nothing,
+      ),
+  };
+}
