@@ -118,6 +118,16 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await own.getByRole('button', { name: 'Control Room jetzt sperren' }).click();
   await own.getByRole('button', { name: 'Mit Passkey entsperren' }).click();
   await own.waitForSelector('.door', { state: 'detached' });
+  await own.getByRole('button', { name: 'Abmelden' }).click();
+  await own.waitForURL(/control-login\.html\?page=security-authenticator$/);
+
+  // Profiles open in the app, also from its protected window.
+  await guarded.getByRole('button', { name: 'Community' }).click();
+  await guarded.getByRole('button', { name: 'Nutzerverwaltung' }).click();
+  await guarded.getByRole('button', { name: 'Tomek', exact: true }).click();
+  await guarded.getByRole('button', { name: 'Öffentliches Profil öffnen' }).click();
+  await page.locator('dialog[open]').getByRole('heading', { name: 'Tomek', level: 2 }).waitFor();
+  await page.keyboard.press('Escape');
 
   await page.click('#account-open');
   await page.click('#account-logout');
