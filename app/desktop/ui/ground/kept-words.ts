@@ -19,7 +19,8 @@ const NEVER = ['hidden', 'file', 'password'];
 
 const controlsOf = (form: Element) =>
   [...form.querySelectorAll<Control>('input, textarea, select')].filter(
-    ({ name, type }) => name && !NEVER.includes(type),
+    // What is sent already is disabled.
+    ({ name, type, disabled }) => name && !disabled && !NEVER.includes(type),
   );
 
 function valuesOf(control: Control): readonly string[] {
@@ -61,7 +62,7 @@ export function keptWords(name: string): KeptWords {
       if (found.draft) form.dataset.draftId = found.draft;
       for (const control of controlsOf(form)) {
         const values = found.values.get(control.name);
-        if (values && !control.disabled) fill(control, values);
+        if (values) fill(control, values);
       }
       // As if it were typed just now: the ways out follow that.
       form.dispatchEvent(new Event('input'));

@@ -13,6 +13,7 @@ import {
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { waiting } from '../ground/waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';
@@ -67,5 +68,6 @@ export async function openShowcase(changed: () => void): Promise<void> {
       return { ok: true };
     },
   });
+  keepWords(form, 'showcase');
   closeWithAccount(form);
 }

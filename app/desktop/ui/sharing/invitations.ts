@@ -11,6 +11,7 @@ import {
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
 import { request } from '../ground/bridge.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 
 const around: AppAround = {
@@ -21,7 +22,12 @@ const around: AppAround = {
 const app = () => (appState()?.capabilities.platform === 'web' ? undefined : around);
 
 export const TivoraInvitations = {
-  open: (parts: InvitationParts) => openInvitations(app, parts),
+  open(parts: InvitationParts) {
+    const dialog = openInvitations(app, parts);
+    // Whoever agreed once did so for these addresses.
+    keepWords(dialog, 'invitations', (field) => field !== 'consent');
+    return dialog;
+  },
   share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),
   socialOptions: (url = JOIN_PAGE, title = JOIN_TITLE) => createShareOptions(app, url, title),
   copyText: (url: string, title = '', includeTitle = false) => copyText(app, url, title, includeTitle),

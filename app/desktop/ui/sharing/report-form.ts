@@ -12,6 +12,7 @@ import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 
@@ -38,22 +39,23 @@ const refused = () => t('Der Vorgang konnte nicht bestätigt werden. Bitte erneu
 export function openReport(kind: ContentKind, id: string): OpenDialog {
   checkTarget(kind, id);
   const heading = kind === 'user' ? t('Profil melden') : t('Öffentlichen Inhalt melden');
-  return openFor(heading, (words) =>
+  return openFor(`${kind}:${id}`, heading, (words) =>
     askServer('content-report', { kind: kind as ShareKind, target: id, ...words }, refused()),
   );
 }
 
 export function openUserReport(user: string): OpenDialog {
   checkTarget('user', user);
-  return openFor(t('Profil melden'), (words) => {
+  return openFor(`user:${user}`, t('Profil melden'), (words) => {
     const report = { kind: 'user', target: user, user, reason: words.details, ...words };
     return askServer('profile-report', report, refused());
   });
 }
 
-function openFor(heading: string, send: Send): OpenDialog {
+function openFor(target: string, heading: string, send: Send): OpenDialog {
   const { account, anonymous } = appState() ?? {};
   const dialog = account && !anonymous ? writeReport(heading, send) : explain(heading);
+  keepWords(dialog, `report:${target}`);
   closeForOthers(dialog);
   return dialog;
 }
