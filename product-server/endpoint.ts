@@ -29,6 +29,7 @@ import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
 import type { HelpService } from './support/help-service.ts';
+import type { Messages } from './support/messages.ts';
 
 export interface Request {
   readonly method: string;
@@ -111,6 +112,8 @@ export interface Ground {
   readonly operators: Operators;
   /** What they set, for who does it. */
   readonly settings: Settings;
+  /** What the service itself tells users. */
+  readonly messages: Messages;
   readonly restrictions: Restrictions;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;

@@ -17,6 +17,7 @@ import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
+import { openMessages } from './support/messages.ts';
 
 /** What one member writes, marks and rates. */
 const MOST_A_MINUTE = 100;
@@ -35,6 +36,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const layers = openLayerStore(known);
   const people = openPeopleStore(known);
   const operators = openOperators(known, roles);
+  const settings = openSettings(known);
   return {
     ...known,
     layers,
@@ -43,7 +45,8 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     proofs: createProofs(known),
     operators,
     roleOf: (member) => operators.rightsOf(member).role,
-    settings: openSettings(known),
+    settings,
+    messages: openMessages({ ...known, settings }),
     monitor: openMonitor(known),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),

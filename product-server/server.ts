@@ -37,6 +37,7 @@ import { appIn, createReleases, type Release } from './releases.ts';
 import { isFull, openStorage, orUnusable } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
 import type { HelpService } from './support/help-service.ts';
+import type { Messages } from './support/messages.ts';
 import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
@@ -71,6 +72,7 @@ export interface ProductServer {
   readonly levels: LevelStore;
   readonly membership: MembershipStore;
   readonly operators: Operators;
+  readonly messages: Messages;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   /** For tests: the monitor's next round, now. */
   measure(): Promise<void>;
@@ -224,6 +226,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     levels: ground.levels,
     membership: ground.membership,
     operators: ground.operators,
+    messages: ground.messages,
     mailbox,
     publish: releases.publish,
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),

@@ -11,12 +11,11 @@ import { accessible, addPage, picture } from './pictures.ts';
 
 test('an important message waits for the end of a sentence, and feedback arrives over a line that breaks', async (t) => {
   const folder = temporary();
-  const say = (messages: readonly object[]) =>
-    writeFileSync(join(folder, 'service-messages.json'), JSON.stringify({ settings: { pollSeconds: 10 }, messages }));
-  say([]);
   const sites = { 'mondlicht.example': () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } }) };
   const server = await startProductServer({ dataDir: folder, sites });
   t.after(server.close);
+  const { written, settings } = server.messages;
+  settings.change(settings.now().revision, { pollSeconds: 10 });
   const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
   t.after(app.quit);
   const { page } = app;
@@ -33,7 +32,9 @@ test('an important message waits for the end of a sentence, and feedback arrives
       body: 'Ein Entwurf kann verloren gehen, wenn der Computer während des Schreibens neu startet.\n\nDeine Beiträge und Nachrichten sind nicht betroffen.',
     },
   };
-  say([{ id: 'a'.repeat(32), texts, severity: 'critical', messageAction: { kind: 'open-updates' } }]);
+  const targets = { mode: 'all', userIds: [], platforms: ['pcapp'], minVersion: null, maxVersion: null } as const;
+  const action = { kind: 'open-updates' } as const;
+  written.publish(written.add('', { texts, severity: 'critical', action, targets, ttl: 3600 }).id);
   const notice = '#tivora-operator-message';
   // Whoever turns to a window hears at once.
   for (const window of [page, other]) await window.evaluate(() => dispatchEvent(new Event('focus')));

@@ -9,6 +9,7 @@ import type { Ground } from '../endpoint.ts';
 import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
 import { factorArea } from './factor-answers.ts';
+import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
@@ -44,6 +45,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...accessArea(ground).answers,
     ...activityArea(ground).answers,
     ...operatingArea(ground).answers,
+    ...messagesArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

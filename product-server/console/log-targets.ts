@@ -6,6 +6,7 @@ const WORDS: Readonly<Record<string, string>> = {
   guest: 'Gast',
   group: 'Gruppe',
   setting: 'Einstellungen',
+  message: 'Servicemeldung',
   content: 'Beitrag',
   comment: 'Kommentar',
   rating: 'Bewertung',

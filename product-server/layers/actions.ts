@@ -36,7 +36,6 @@ export const openLayers: OpenEndpoint = (ground) => {
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
   const rights = createRights(ground, ground.people.consent);
-  const messages = messageAnswers(ground);
 
   const answers: Answers<ServerActions, typeof SERVER_ACTIONS> = {
     ...boardAnswers(ground, board),
@@ -48,7 +47,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...shareAnswers(ground),
     ...moderationAnswers(ground),
     ...pagesAnswers(ground),
-    ...messages.answers,
+    ...messageAnswers(ground),
     ...consoleAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
@@ -132,10 +131,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     // For the longest list of pages that somebody keeps. All else takes less.
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
-    close() {
-      clearInterval(tidying);
-      messages.close();
-    },
+    close: () => clearInterval(tidying),
     async answer(request) {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);

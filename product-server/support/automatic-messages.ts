@@ -1,45 +1,104 @@
-// Messages that nobody wrote for the moment: a page reports an error, and gets what the rules have for it. They live
-// in memory alone, as long as the pages that they are for.
+// Messages that nobody wrote for the moment: a page reports an error, and gets what the rules have for it. No other page
+// does, not even of the same account.
 import type { Surface } from '../../app/shared/support/help.ts';
-import type { ErrorCode, OperatorEvent } from '../../app/shared/support/service-messages.ts';
-import type { Clock } from '../../platform/time/clock.ts';
+import type { ErrorCode, OperatorEvent, OperatorTemplate } from '../../app/shared/support/service-messages.ts';
+import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import { seconds } from '../seconds.ts';
-import { shortLived } from '../short-lived.ts';
-import type { Said } from './message-shape.ts';
+import type { MessageSettings } from './message-shape.ts';
+import { scopeOf } from './receipts.ts';
 
-const HOUR = 3600;
+const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
+/** So long operators see what came of them. */
+const KEPT = 30 * DAY;
 
-export interface AutomaticMessage extends Pick<Said['settings']['templates'][string], 'texts' | 'severity' | 'action'> {
+/** Times are milliseconds. */
+export interface AutomaticMessage extends OperatorTemplate {
   readonly id: string;
-  readonly errorCode: ErrorCode;
+  readonly code: ErrorCode;
   readonly published: number;
   readonly expires: number;
+  readonly resolved: boolean;
 }
 
-export function createAutomaticMessages(clock: Clock) {
-  const events = shortLived<true>(clock, DAY * 1000);
-  /** By whom they are for, the newest last. */
-  const made = shortLived<readonly AutomaticMessage[]>(clock, DAY * 1000);
-  const of = (scope: string) => made.get(scope) ?? [];
+/** The page that asks, and whose it is. */
+export interface Asker {
+  readonly scope: string;
+  readonly client: string;
+  readonly platform: Surface;
+}
 
+export interface AutomaticMessages {
+  /** Each event counts once, however often it is reported. */
+  report(event: OperatorEvent, asker: Asker, settings: MessageSettings): void;
+  resolve(code: ErrorCode, asker: Asker): void;
+  /** That still count. */
+  of(asker: Asker): readonly AutomaticMessage[];
+  latest(count: number): readonly AutomaticMessage[];
+  /** Of the last day. */
+  errors(): { readonly code: ErrorCode; readonly count: number; readonly lastAt: number }[];
+}
+
+const COLUMNS = 'id, code, content, published, expires, resolved';
+const messageIn = ({ content, resolved, ...row }: Readonly<Record<string, unknown>>) =>
+  ({ ...row, ...JSON.parse(String(content)), resolved: resolved === 1 }) as AutomaticMessage;
+
+export function openAutomaticMessages({
+  database,
+  clock,
+  accounts,
+}: Pick<Ground, 'database' | 'clock' | 'accounts'>): AutomaticMessages {
+  const remember = database.prepare('INSERT OR IGNORE INTO service_errors VALUES (?, ?, ?, ?)');
+  const forgetErrors = database.prepare('DELETE FROM service_errors WHERE at < ?');
+  const errors = database.prepare(
+    'SELECT code, count(*) AS count, max(at) AS lastAt FROM service_errors WHERE at > ? GROUP BY code ORDER BY count DESC',
+  );
+  const insert = database.prepare(
+    `INSERT INTO service_notices (id, scope, client, code, content, published, expires) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const own = database.prepare(
+    `SELECT ${COLUMNS} FROM service_notices WHERE scope = ? AND client = ? AND published > ?`,
+  );
+  const resolve = database.prepare(
+    'UPDATE service_notices SET resolved = 1 WHERE scope = ? AND client = ? AND code = ? AND NOT resolved',
+  );
+  const latest = database.prepare(`SELECT ${COLUMNS} FROM service_notices ORDER BY number DESC LIMIT ?`);
+  const forget = ['service_notices', 'service_errors'].map((table) =>
+    database.prepare(`DELETE FROM ${table} WHERE scope = ?`),
+  );
+  accounts.whenRemoved((id) => {
+    for (const each of forget) each.run(scopeOf(id, ''));
+    return undefined;
+  });
+  forgetErrors.run(clock.now() - DAY);
+  const old = 'SELECT id FROM service_notices WHERE published < ?';
+  for (const table of ['service_message_receipts', 'service_message_sums']) {
+    database.prepare(`DELETE FROM ${table} WHERE message IN (${old})`).run(clock.now() - KEPT);
+  }
+  database.prepare('DELETE FROM service_notices WHERE published < ?').run(clock.now() - KEPT);
+
+  const since = ({ scope, client }: Asker, time: number) => own.all(scope, client, clock.now() - time).map(messageIn);
   return {
-    of,
-    /** Each event counts once, however often it is reported. */
-    report(event: OperatorEvent, scope: string, platform: Surface, { settings }: Said): void {
-      const { id, code, resolved } = event;
-      if (events.get(`${scope} ${id}`)) return;
-      events.set(`${scope} ${id}`, true);
-      const rule = settings.rules[code];
-      const template = rule && settings.templates[rule.template];
-      if (resolved || !rule?.enabled || !template || !rule.platforms.includes(platform)) return;
-      const now = seconds(clock.now());
-      const since = (seconds: number) => of(scope).filter(({ published }) => published > now - seconds);
-      if (since(rule.cooldownSeconds).some(({ errorCode }) => errorCode === code)) return;
-      if (since(HOUR).length >= settings.maxAutomaticPerHour) return;
-      const message = { id: newId(), errorCode: code, published: now };
-      made.set(scope, [...since(DAY), { ...template, ...message, expires: now + rule.ttlSeconds }]);
+    report({ id, code, resolved }, asker, { rules, templates, maxAutomaticPerHour }) {
+      const now = clock.now();
+      const { scope, client, platform } = asker;
+      if (remember.run(scope, id, code, now).changes === 0 || resolved) return;
+      forgetErrors.run(now - DAY);
+      const rule = rules[code];
+      const template = templates[rule?.template ?? ''];
+      if (!rule?.enabled || !template || !rule.platforms.includes(platform)) return;
+      if (since(asker, rule.cooldownSeconds * 1000).some((message) => message.code === code)) return;
+      if (since(asker, HOUR).length >= maxAutomaticPerHour) return;
+      const { texts, severity, action } = template;
+      const content = JSON.stringify({ texts, severity, action });
+      insert.run(newId(), scope, client, code, content, now, now + rule.ttlSeconds * 1000);
     },
+    resolve: (code, { scope, client }) => void resolve.run(scope, client, code),
+    of: (asker) => since(asker, DAY).filter(({ resolved, expires }) => !resolved && expires > clock.now()),
+    latest: (count) => latest.all(count).map(messageIn),
+    errors: () =>
+      errors
+        .all(clock.now() - DAY)
+        .map(({ code, count, lastAt }) => ({ code: code as ErrorCode, count: Number(count), lastAt: Number(lastAt) })),
   };
 }

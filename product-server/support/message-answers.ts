@@ -12,7 +12,6 @@ import {
   pipe,
   string,
 } from 'valibot';
-import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import {
   ERROR_CODES,
@@ -20,6 +19,7 @@ import {
   MOST_MESSAGES,
   type OperatorClientInfo,
   type OperatorMessage,
+  type OperatorTemplate,
   RECEIPTS,
   RULES_HOLD,
   type SERVICE_MESSAGE_ACTIONS,
@@ -27,17 +27,14 @@ import {
   type ServiceMessageActions,
 } from '../../app/shared/support/service-messages.ts';
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
-import { hashOf } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { id } from '../shapes.ts';
-import { type AutomaticMessage, createAutomaticMessages } from './automatic-messages.ts';
-import { openMessageFile } from './message-file.ts';
-import type { Draft, Said } from './message-shape.ts';
-import { openPublications, scopeOf } from './publications.ts';
-
-const LOOK = 1000;
+import type { Asker } from './automatic-messages.ts';
+import { isFor } from './messages.ts';
+import { scopeOf } from './receipts.ts';
+import { expiryOf } from './written-messages.ts';
 
 const client = {
   client: id,
@@ -54,15 +51,7 @@ const client = {
 const code = picklist(ERROR_CODES);
 const event = object({ id, code, resolved: exactOptional(literal(true)) });
 
-function isFor({ targets }: Draft, { platform, version }: OperatorClientInfo, member: Member | undefined): boolean {
-  const { mode, userIds, platforms, minVersion, maxVersion } = targets;
-  if (mode === 'users' && !userIds.includes(member?.id ?? '')) return false;
-  if (!platforms.includes(platform)) return false;
-  if (minVersion && (!version || isNewer(minVersion, version))) return false;
-  return !maxVersion || (version !== null && !isNewer(version, maxVersion));
-}
-
-type Waiting = Omit<OperatorMessage, 'title' | 'body' | 'language'> & Pick<Draft, 'texts'>;
+type Waiting = Omit<OperatorMessage, 'title' | 'body' | 'language'> & Pick<OperatorTemplate, 'texts'>;
 
 const inWords = ({ texts, ...message }: Waiting, wanted: Language): OperatorMessage => {
   const language = texts[wanted] ? wanted : 'de';
@@ -72,76 +61,76 @@ const inWords = ({ texts, ...message }: Waiting, wanted: Language): OperatorMess
 const urgentFirst = (one: Waiting, other: Waiting) =>
   SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity) || other.published - one.published;
 
-export function messageAnswers(ground: Ground): {
-  readonly answers: Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS>;
-  close(): void;
-} {
-  const { clock, folder } = ground;
-  const publications = openPublications(ground);
-  const look = openMessageFile(folder, ({ messages }) => publications.follow(messages.map((message) => message.id)));
-  const automatic = createAutomaticMessages(clock);
-  // Whoever has made a mistake in the file hears of it at once, whether anybody asks or not.
-  const looking = setInterval(look, LOOK).unref();
-  look();
-
-  const written = ({ messages }: Said, asker: OperatorClientInfo, member: Member | undefined): Waiting[] =>
-    messages
-      .filter((draft) => isFor(draft, asker, member))
-      .map(({ id, texts, severity, messageAction, ttl }) => {
-        const published = publications.publishedAt(id);
-        return { id, kind: 'manual', texts, severity, action: messageAction, published, expires: published + ttl };
+export function messageAnswers({
+  clock,
+  messages: { written, automatic, receipts, receivers, settings },
+}: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
+  const times = ({ published, expires }: Record<'published' | 'expires', number>) => ({
+    published: seconds(published),
+    expires: seconds(expires),
+  });
+  const writtenFor = (asker: OperatorClientInfo, member: Member | undefined): Waiting[] =>
+    written
+      .current()
+      .filter(({ targets }) => isFor(targets, asker, member?.id))
+      .map((message) => {
+        const { id, texts, severity, action, published } = message;
+        const during = times({ published: Number(published), expires: expiryOf(message) });
+        return { id, kind: 'manual', texts, severity, action, ...during };
       });
-  const made = (message: AutomaticMessage): Waiting => ({ ...message, kind: 'automatic' });
+  const madeFor = (asker: Asker): Waiting[] =>
+    automatic.of(asker).map(({ id, texts, severity, action, code, ...message }) => {
+      return { id, kind: 'automatic', texts, severity, action, errorCode: code, ...times(message) };
+    });
 
   return {
-    close: () => clearInterval(looking),
-    answers: {
-      'operator-message-poll': {
-        takes: object({
-          ...client,
-          settingsRevision: number(),
-          events: pipe(array(event), maxLength(MOST_EVENTS)),
-          resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
-        }),
-        run({ events, resolved, settingsRevision, ...asker }, { member }) {
-          const now = seconds(clock.now());
-          const said = look();
-          const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = said.settings;
-          const scope = scopeOf(member?.id, asker.client);
-          const on = enabled && (asker.platform !== 'website' || websiteEnabled);
-          if (on) for (const each of events) automatic.report(each, scope, asker.platform, said);
-          const lasting = automatic.of(scope).filter(({ errorCode }) => !resolved.includes(errorCode));
-          const waiting = on ? [...written(said, asker, member), ...lasting.map(made)] : [];
-          const messages = waiting
-            .filter((message) => message.expires > now && !publications.has(message.id, scope, 'acknowledged'))
-            .sort(urgentFirst)
-            .slice(0, MOST_MESSAGES)
-            .map((message) => inWords(message, asker.language));
-          for (const message of messages) publications.count(message.id, scope, 'offered');
-          const revision = Number.parseInt(hashOf(JSON.stringify([rules, templates])).slice(0, 12), 16);
-          return {
-            scope,
-            enabled: on,
-            pollSeconds,
-            messages,
-            revoked: publications.withdrawn(),
-            settingsRevision: revision,
-            ...(revision !== settingsRevision && { rules, templates }),
-            maxAutomaticPerHour,
-            rulesValidUntil: now + RULES_HOLD,
-            serverTime: now,
-          };
-        },
+    'operator-message-poll': {
+      takes: object({
+        ...client,
+        settingsRevision: number(),
+        events: pipe(array(event), maxLength(MOST_EVENTS)),
+        resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
+      }),
+      run({ events, resolved, settingsRevision, ...asker }, { member }) {
+        const now = seconds(clock.now());
+        const { revision, values } = settings.now();
+        const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = values;
+        const scope = scopeOf(member?.id, asker.client);
+        const own = { ...asker, scope };
+        const on = enabled && (asker.platform !== 'website' || websiteEnabled);
+        receivers.heard(asker, member?.id, events.at(-1)?.code);
+        // The errors of a day count also while nothing is said about them.
+        for (const each of events) automatic.report(each, own, on ? values : { ...values, rules: {} });
+        const over = events.flatMap((event) => (event.resolved ? event.code : []));
+        for (const each of new Set([...resolved, ...over])) automatic.resolve(each, own);
+        const waiting = on ? [...writtenFor(asker, member), ...madeFor(own)] : [];
+        const messages = waiting
+          .filter(({ id }) => !receipts.has(id, scope, 'acknowledged'))
+          .sort(urgentFirst)
+          .slice(0, MOST_MESSAGES)
+          .map((message) => inWords(message, asker.language));
+        for (const message of messages) receipts.count(message.id, scope, 'offered');
+        return {
+          scope,
+          enabled: on,
+          pollSeconds,
+          messages,
+          revoked: written.withdrawn(),
+          settingsRevision: revision,
+          ...(revision !== settingsRevision && { rules, templates }),
+          maxAutomaticPerHour,
+          rulesValidUntil: now + RULES_HOLD,
+          serverTime: now,
+        };
       },
-      'operator-message-ack': {
-        takes: object({ ...client, message: id, status: picklist(RECEIPTS) }),
-        run({ message, status, client: asker }, { member }) {
-          const scope = scopeOf(member?.id, asker);
-          const known = publications.knows(message) || automatic.of(scope).some((each) => each.id === message);
-          if (!known) throw new Refused('Nicht gefunden.', 404);
-          publications.count(message, scope, status);
-          return {};
-        },
+    },
+    'operator-message-ack': {
+      takes: object({ ...client, message: id, status: picklist(RECEIPTS) }),
+      run({ message, status, client }, { member }) {
+        const scope = scopeOf(member?.id, client);
+        if (!receipts.has(message, scope, 'offered')) throw new Refused('Nicht gefunden.', 404);
+        receipts.count(message, scope, status);
+        return {};
       },
     },
   };

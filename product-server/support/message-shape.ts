@@ -1,4 +1,4 @@
-// What the operators' file has to be like. What it leaves out has its usual value.
+// What a message to users may be, whoever writes it: an operator for once, or an owner for each error of a kind.
 import {
   array,
   boolean,
@@ -12,84 +12,91 @@ import {
   object,
   picklist,
   pipe,
+  readonly,
   record,
   regex,
   string,
+  transform,
   trim,
   union,
 } from 'valibot';
+import { BODY_LENGTH, MOST_ACCOUNTS, TITLE_LENGTH } from '../../app/shared/console/messages-actions.ts';
 import { SURFACES } from '../../app/shared/support/help.ts';
-import { ERROR_CODES, PLAIN_ACTIONS, SEVERITIES, safeLink } from '../../app/shared/support/service-messages.ts';
+import {
+  ERROR_CODES,
+  PLAIN_ACTIONS,
+  SEVERITIES,
+  SHORTEST_COOLDOWN,
+  safeLink,
+  type WordsIn,
+} from '../../app/shared/support/service-messages.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { id, whole } from '../shapes.ts';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;
+/** For operators, in German. */
+const words = (message: string) => message as Text;
 
-const text = (length: number) => pipe(string(), trim(), minLength(1), maxLength(length));
-const words = object({ title: text(140), body: text(4000) });
-const texts = object({ de: words, en: exactOptional(words), es: exactOptional(words), fr: exactOptional(words) });
-const severity = exactOptional(picklist(SEVERITIES), 'info');
-const platforms = exactOptional(pipe(array(picklist(SURFACES)), minLength(1)), () => [...SURFACES]);
-const version = exactOptional(nullable(pipe(string(), regex(/^\d{1,5}(?:\.\d{1,5}){2}$/))), null);
+const NO_TEXT = words('Bitte einen deutschen Titel und Text eingeben.');
+const TOO_LONG = words('Ein Titel darf 140 Zeichen haben, ein Text 4.000.');
+const text = (length: number) => pipe(string(), trim(), maxLength(length, TOO_LONG));
+const written = { title: text(TITLE_LENGTH), body: text(BODY_LENGTH) };
+const german = object({
+  title: pipe(written.title, minLength(1, NO_TEXT)),
+  body: pipe(written.body, minLength(1, NO_TEXT)),
+});
+const other = exactOptional(object(written));
+/** Whose reader would get a heading without a text reads German instead. */
+const texts = pipe(
+  object({ de: german, en: other, es: other, fr: other }),
+  transform(({ de, ...others }): WordsIn => {
+    const whole = Object.entries(others).filter(([, { title, body }]) => title && body);
+    return { de, ...Object.fromEntries(whole) };
+  }),
+);
+const severity = picklist(SEVERITIES);
+const platforms = pipe(array(picklist(SURFACES)), readonly());
+const version = nullable(
+  pipe(string(), regex(/^\d{1,5}(?:\.\d{1,5}){2}$/, words('Eine App-Version hat drei Zahlen, zum Beispiel 0.68.0.'))),
+);
 const link = pipe(
   string(),
-  check((href) => safeLink(href) !== null, 'no public page of ours'),
+  check((href) => safeLink(href) !== null, words('Der Link muss auf eine öffentliche Seite von Tivora führen.')),
 );
-const action = exactOptional(
-  union([object({ kind: literal('link'), href: link }), object({ kind: picklist(PLAIN_ACTIONS) })]),
-  { kind: 'none' },
+const action = union(
+  [object({ kind: literal('link'), href: link }), object({ kind: picklist(PLAIN_ACTIONS) })],
+  words('Der Link muss auf eine öffentliche Seite von Tivora führen.'),
 );
 
-const message = object({
-  id,
+export const draft = {
   texts,
   severity,
   messageAction: action,
-  targets: exactOptional(
-    object({
-      mode: exactOptional(picklist(['all', 'users']), 'all'),
-      userIds: exactOptional(pipe(array(id), maxLength(100)), []),
-      platforms,
-      minVersion: version,
-      maxVersion: version,
-    }),
-    {},
-  ),
+  targets: object({
+    mode: picklist(['all', 'users']),
+    userIds: pipe(array(id), maxLength(MOST_ACCOUNTS, words('Bitte höchstens 100 Konten auswählen.'))),
+    platforms: pipe(platforms, minLength(1, words('Bitte mindestens eine Plattform wählen.'))),
+    minVersion: version,
+    maxVersion: version,
+  }),
   /** In seconds, from its publication. */
-  ttl: exactOptional(whole(60, 7 * DAY), DAY),
-});
-export type Draft = InferOutput<typeof message>;
+  ttl: whole(HOUR, 7 * DAY),
+};
 
 const rule = object({
-  enabled: exactOptional(boolean(), true),
+  enabled: boolean(),
   template: string(),
-  cooldownSeconds: exactOptional(whole(300, DAY), HOUR),
-  ttlSeconds: exactOptional(whole(60, DAY), HOUR),
+  cooldownSeconds: whole(SHORTEST_COOLDOWN, DAY),
+  ttlSeconds: whole(60, DAY),
   platforms,
 });
-const settings = pipe(
-  object({
-    enabled: exactOptional(boolean(), true),
-    websiteEnabled: exactOptional(boolean(), true),
-    pollSeconds: exactOptional(whole(10, 120), 60),
-    maxAutomaticPerHour: exactOptional(whole(1, 12), 3),
-    rules: exactOptional(record(picklist(ERROR_CODES), rule), {}),
-    templates: exactOptional(record(string(), object({ texts, severity, action })), {}),
-  }),
-  check(
-    ({ rules, templates }) => Object.values(rules).every(({ template }) => Object.hasOwn(templates, template)),
-    'a rule names a template that is missing',
-  ),
-);
-
-export const said = object({
-  settings: exactOptional(settings, {}),
-  messages: exactOptional(
-    pipe(
-      array(message),
-      check((all) => new Set(all.map((each) => each.id)).size === all.length, 'two messages have the same id'),
-    ),
-    [],
-  ),
+export const messageSettings = object({
+  enabled: boolean(),
+  websiteEnabled: boolean(),
+  pollSeconds: whole(10, 120),
+  maxAutomaticPerHour: whole(1, 12),
+  rules: record(picklist(ERROR_CODES), rule),
+  templates: record(string(), object({ id: string(), texts, severity, action })),
 });
-export type Said = InferOutput<typeof said>;
+export type MessageSettings = InferOutput<typeof messageSettings>;

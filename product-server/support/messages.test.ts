@@ -1,17 +1,49 @@
-// What the operators write into their file, and what pages then hear.
+// What operators write, and what pages then hear.
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { test } from 'node:test';
+import type {
+  MessageTargets,
+  OperatorMessageDraft,
+  OperatorMessagePreview,
+  OperatorMessagesOverview,
+} from '../../app/shared/console/messages-actions.ts';
+import type { ServerActions } from '../../app/shared/server-actions.ts';
 import type { OperatorPollReply } from '../../app/shared/support/service-messages.ts';
+import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
 
 const id = (sign: string) => sign.repeat(32);
 const texts = { de: { title: 'Hallo', body: 'Welt' }, en: { title: 'Hello', body: 'World' } };
+const EVERYBODY: MessageTargets = {
+  mode: 'all',
+  userIds: [],
+  platforms: ['pcapp', 'webapp', 'website'],
+  minVersion: null,
+  maxVersion: null,
+};
+const DRAFT: OperatorMessageDraft = {
+  id: '',
+  revision: 0,
+  texts,
+  severity: 'info',
+  messageAction: { kind: 'none' },
+  targets: EVERYBODY,
+  ttl: 86_400,
+};
 
-function open() {
-  const ground = openAlone<'operator-message-poll' | 'operator-message-ack'>(openLayers);
+async function open() {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Tomek=admin', 'Aylin=admin']);
+  const signIn = async (name: string) => {
+    const { id } = await layAccount(server, name);
+    return { id, token: server.accounts.signIn(id).token };
+  };
+  const [mira, tomek, aylin, jonas] = [
+    await signIn('Mira'),
+    await signIn('Tomek'),
+    await signIn('Aylin'),
+    await signIn('Jonas'),
+  ];
   const asker = {
     client: id('1'),
     platform: 'pcapp',
@@ -19,99 +51,172 @@ function open() {
     language: 'en',
     capabilities: { operatorMessages: 1, appRepair: 0, nativeWindows: true, checkUpdate: true },
   };
-  const poll = async (change: object = {}) => {
+  const poll = async (change: object = {}, token?: string) => {
     const request = { ...asker, settingsRevision: -1, events: [], resolved: [], ...change };
-    return (await ground.ask('operator-message-poll', request)) as unknown as OperatorPollReply;
+    return (await server.ask('operator-message-poll', request, token)) as unknown as OperatorPollReply;
   };
+  const save = async (change: object = {}, token = mira.token) =>
+    (await server.ask('admin-operator-messages-save', { ...DRAFT, ...change }, token)) as unknown as {
+      id: string;
+      revision: number;
+      status: number;
+    };
+  const preview = async ({ id, revision }: { id: string; revision: number }, token = mira.token) =>
+    (await server.ask('admin-operator-messages-preview', { id, revision }, token)) as unknown as OperatorMessagePreview;
   return {
-    ...ground,
-    write: (said: object | string) =>
-      writeFileSync(
-        join(ground.folder, 'service-messages.json'),
-        typeof said === 'string' ? said : JSON.stringify(said),
-      ),
-    poll,
-    titles: async (change?: object) => (await poll(change)).messages.map(({ title }) => title),
-    ack: async (message: string, status = 'acknowledged') =>
-      (await ground.ask('operator-message-ack', { ...asker, message, status })).status,
+    ...server,
+    ...{ mira, tomek, aylin, jonas, poll, save, preview },
+    titles: async (change?: object, token?: string) => (await poll(change, token)).messages.map(({ title }) => title),
+    ack: async (message: string, status = 'acknowledged', token?: string) =>
+      (await server.ask('operator-message-ack', { ...asker, message, status }, token)).status,
+    async send(change: object = {}, token = mira.token) {
+      const { id, revision } = await save(change, token);
+      const { digest } = await preview({ id, revision }, token);
+      const wanted = { id, revision, digest, confirmed: true };
+      assert.equal((await server.ask('admin-operator-messages-send', wanted, token)).status, 200);
+      return wanted;
+    },
+    overview: async (token = mira.token) =>
+      (await server.ask('admin-operator-messages', {}, token)) as unknown as OperatorMessagesOverview,
   };
 }
 
-test('messages come to whom they are for, the most urgent first, until they are confirmed, withdrawn or old', async (t) => {
-  const complaints = t.mock.method(console, 'error', () => {});
-  const { ack, pass, poll, titles, write } = open();
-  const named = (sign: string, more: object = {}) => ({
-    id: id(sign),
-    texts: { de: { title: sign, body: 'Text' } },
-    ...more,
-  });
-  const nothing = await poll();
-  assert.deepEqual([nothing.enabled, nothing.pollSeconds, nothing.messages, nothing.rules], [true, 60, [], {}]);
-
-  const all = [
-    named('a', { ttl: 3600 }),
-    named('b', { severity: 'critical', messageAction: { kind: 'link', href: '/ANLEITUNG.fr.html#update' } }),
-    named('c', { targets: { mode: 'users', userIds: [id('f')] } }),
-    named('d', { targets: { platforms: ['website'] } }),
-    named('e', { targets: { minVersion: '0.44.10' } }),
-  ];
-  write({ messages: all });
+test('a message comes to whom it is for, the most urgent first, until it is confirmed, withdrawn or old', async () => {
+  const { ack, ask, jonas, mira, overview, pass, send, titles, poll } = await open();
+  const named = (title: string, more: object = {}) => ({ texts: { de: { title, body: 'Text' } }, ...more });
+  const to = (change: object) => ({ targets: { ...EVERYBODY, ...change } });
+  const a = await send(named('a', { ttl: 3600 }));
+  const link = { kind: 'link', href: '/ANLEITUNG.fr.html#update' };
+  const b = await send(named('b', { severity: 'critical', messageAction: link }));
+  await send(named('c', to({ mode: 'users', userIds: [jonas.id] })));
+  await send(named('d', to({ platforms: ['website'] })));
+  await send(named('e', to({ minVersion: '0.44.10' })));
   assert.deepEqual(await titles(), ['b', 'a']);
   assert.deepEqual(await titles({ platform: 'website', version: null }), ['b', 'a', 'd']);
   assert.deepEqual(await titles({ version: '0.45.0' }), ['b', 'a', 'e']);
+  assert.deepEqual((await titles({}, jonas.token)).sort(), ['a', 'b', 'c']);
 
-  for (const faulty of [
-    '{',
-    { messages: [named('a'), named('a')] },
-    { messages: [named('a', { severity: 'loud' })] },
-  ]) {
-    write(faulty);
-    assert.deepEqual(await titles(), ['b', 'a']);
+  assert.equal(await ack(a.id, 'shown'), 200);
+  assert.deepEqual(
+    [await ack(a.id), await ack(a.id), await ack(id('9')), await ack(a.id, 'read')],
+    [200, 200, 404, 400],
+  );
+  for (const status of ['shown', 'action-clicked', 'action-succeeded', 'acknowledged']) {
+    await ack(a.id, status, jonas.token);
   }
-  assert.equal(complaints.mock.callCount(), 3);
-  assert.match(String(complaints.mock.calls.at(-1)?.arguments[0]), /messages\.0\.severity/);
-
-  write({ messages: all.slice(0, 1) });
-  const { messages, revoked } = await poll();
-  assert.deepEqual([messages.length, revoked.length, revoked.includes(id('b'))], [1, 4, true]);
-  assert.equal(await ack(id('a'), 'shown'), 200);
-  assert.deepEqual(await titles(), ['a']);
-  assert.deepEqual([await ack(id('a')), await ack(id('9')), await ack(id('a'), 'read')], [200, 404, 400]);
-  assert.deepEqual(await titles(), []);
-  assert.deepEqual(await titles({ client: id('2') }), ['a']);
+  assert.deepEqual([await titles(), await titles({ client: id('2') })], [['b'], ['b', 'a']]);
+  const row = (await overview()).messages.find((each) => each.id === a.id);
+  assert.deepEqual(row?.delivery, {
+    offered: 3,
+    shown: 2,
+    acknowledged: 2,
+    dismissed: 1,
+    actionClicked: 1,
+    actionSucceeded: 1,
+    actionFailed: 0,
+  });
+  // The answer was lost.
+  for (const _ of [1, 2]) assert.equal((await ask('admin-operator-messages-cancel', b, mira.token)).status, 200);
+  const { messages, revoked } = await poll({ client: id('2') });
+  assert.deepEqual([messages.map(({ title }) => title), revoked], [['a'], [b.id]]);
   pass(3_600_000);
   assert.deepEqual(await titles({ client: id('2') }), []);
 });
 
-test('a reported error brings one message, as often as its rule allows', async () => {
-  const { pass, poll, titles, write } = open();
-  const rule = { template: 'broken', cooldownSeconds: 300, ttlSeconds: 600, platforms: ['pcapp'] };
-  const rules = { 'update-failed': rule, 'server-slow': rule };
-  write({ settings: { maxAutomaticPerHour: 2, rules, templates: { broken: { texts } } } });
+test('what goes out is what the preview showed, once', async () => {
+  const { accounts, ask, jonas, mira, preview, save, overview } = await open();
+  const half = { de: texts.de, en: { title: 'Hello', body: ' ' }, fr: { title: 'Salut', body: 'Le monde' } };
+  const users = { ...EVERYBODY, mode: 'users', userIds: [jonas.id, mira.id] };
+  const first = await save({ texts: half, targets: users });
+  const again = await save({ texts: half, targets: users });
+  assert.deepEqual([first.id, first.revision], [again.id, again.revision]);
+  const shown = await preview(first);
+  assert.deepEqual(Object.keys(shown.preview.texts), ['de', 'fr']);
+  const send = async (digest: string, revision = first.revision) =>
+    (await ask('admin-operator-messages-send', { id: first.id, revision, digest, confirmed: true }, mira.token)).status;
+
+  const changed = await save({ ...first, texts, targets: users });
+  assert.equal(changed.revision, first.revision + 1);
+  assert.equal((await save({ ...first, texts: half, targets: users })).status, 409);
+  assert.equal(await send(shown.digest), 409);
+  const { digest } = await preview(changed);
+  accounts.remove(jonas.id);
+  assert.equal(await send(digest, changed.revision), 409, 'somebody left since');
+  const newest = (await preview(changed)).digest;
+  assert.deepEqual([await send(newest, changed.revision), await send(newest, changed.revision)], [200, 200]);
+  assert.equal((await save({ ...changed, texts: half })).status, 409);
+  const [row] = (await overview()).messages;
+  assert.deepEqual([row?.status, row?.targets.userIds], ['published', [mira.id]]);
+});
+
+test('administrators write to chosen accounts, and know only their own messages', async () => {
+  const { ask, aylin, jonas, tomek, overview, preview, save, send } = await open();
+  await send();
+  assert.equal((await save({}, tomek.token)).status, 403);
+  const users = { ...EVERYBODY, mode: 'users', userIds: [jonas.id] };
+  assert.equal((await save({ targets: { ...users, userIds: [id('0')] } }, tomek.token)).status, 400);
+  const own = await save({ targets: users }, tomek.token);
+  const { messages, canManageRules } = await overview(tomek.token);
+  assert.deepEqual([messages.map((each) => each.id), canManageRules], [[own.id], false]);
+  assert.deepEqual([(await overview(aylin.token)).messages, (await overview()).messages.length], [[], 2]);
+  const { digest } = await preview(own, tomek.token);
+  for (const action of ['preview', 'send', 'cancel'] as const) {
+    const wanted = { id: own.id, revision: own.revision, ...(action === 'send' && { digest, confirmed: true }) };
+    assert.equal((await ask(`admin-operator-messages-${action}`, wanted, aylin.token)).status, 404);
+  }
+  const { settings } = await overview();
+  assert.equal((await ask('admin-operator-messages-settings', settings, tomek.token)).status, 403);
+});
+
+test('a reported error brings its page one message, as often as its rule allows', async () => {
+  const { ask, mira, overview, pass, poll, titles } = await open();
   const report = (sign: string, code = 'update-failed', more = {}) => ({ events: [{ id: id(sign), code, ...more }] });
+  assert.deepEqual(await titles(report('0')), [], 'all rules begin off');
+  const { revision, values } = (await overview()).settings;
+  const rule = {
+    enabled: true,
+    template: 'update-failed',
+    cooldownSeconds: 300,
+    ttlSeconds: 600,
+    platforms: ['pcapp'],
+  };
+  const rules = { ...values.rules, 'update-failed': rule, 'server-slow': rule };
+  const set = async (given: object, seen = revision) =>
+    (await ask('admin-operator-messages-settings', { revision: seen, values: { ...values, ...given } }, mira.token))
+      .status;
+  assert.equal(await set({ rules: { 'update-failed': { ...rule, template: 'gone' } } }), 400);
+  assert.equal(await set({ maxAutomaticPerHour: 2, rules }), 200);
+  assert.equal(await set({ maxAutomaticPerHour: 4, rules }), 409);
+
   assert.deepEqual(await titles({ ...report('f'), platform: 'website' }), []);
   const first = await poll(report('a'));
+  const [message] = first.messages;
   assert.deepEqual(
-    first.messages.map(({ id: _, ...message }) => message),
-    [
-      {
-        kind: 'automatic',
-        severity: 'info',
-        action: { kind: 'none' },
-        errorCode: 'update-failed',
-        published: first.serverTime,
-        expires: first.serverTime + 600,
-        ...texts.en,
-        language: 'en',
-      },
-    ],
+    [message?.kind, message?.errorCode, message?.expires, message?.language],
+    ['automatic', 'update-failed', first.serverTime + 600, 'en'],
   );
   assert.equal((await poll({ settingsRevision: first.settingsRevision })).rules, undefined);
+  assert.deepEqual(await titles({ client: id('2') }), [], 'another page hears nothing of it');
   // The answer was lost, and it happened again too soon.
   assert.equal((await titles(report('a'))).length, 1);
   assert.equal((await titles(report('b'))).length, 1);
-  assert.deepEqual(await titles({ resolved: ['update-failed'] }), []);
   pass(301_000);
   assert.equal((await titles(report('c', 'server-slow'))).length, 2);
   assert.equal((await titles(report('d'))).length, 2, 'no third one within the hour');
+  assert.equal((await titles({ resolved: ['update-failed'] })).length, 1);
+  const { automatic, events } = await overview();
+  assert.deepEqual(
+    automatic.map(({ error_code, status }) => [error_code, status]),
+    [
+      ['server-slow', 'published'],
+      ['update-failed', 'resolved'],
+    ],
+  );
+  assert.deepEqual(
+    events.map(({ code, count }) => [code, count]),
+    [
+      ['update-failed', 5],
+      ['server-slow', 1],
+    ],
+  );
 });

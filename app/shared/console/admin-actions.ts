@@ -45,12 +45,6 @@ const TO_COME = [
   'admin-billing-invoice',
   'admin-billing-mail-retry',
   // Messages to users, mails, levels and points.
-  'admin-operator-messages',
-  'admin-operator-messages-save',
-  'admin-operator-messages-preview',
-  'admin-operator-messages-send',
-  'admin-operator-messages-cancel',
-  'admin-operator-messages-settings',
   'admin-mail',
   'admin-address',
   'admin-address-save',

@@ -3,6 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
+import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
@@ -15,7 +16,8 @@ export interface ConsoleActions
     AccessActions,
     ActivityActions,
     WatchActions,
-    OperatingActions {}
+    OperatingActions,
+    MessagesActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -25,4 +27,5 @@ export const CONSOLE_ACTIONS = {
   ...ACCESS_ACTIONS,
   ...ACTIVITY_ACTIONS,
   ...OPERATING_ACTIONS,
+  ...MESSAGES_ACTIONS,
 } satisfies Traits<ConsoleActions>;

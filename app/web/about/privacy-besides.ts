@@ -146,6 +146,32 @@ export const ELSE: AboutPart = {
     },
     {
       de: [
+        'Hinweise der Betreiber',
+        'Welche du gesehen und bestätigt hast, und welche Fehler deine App gemeldet hat: nur deren Kennung, keine Inhalte.',
+        'Fehler einen Tag, Hinweise dazu 30 Tage, das Übrige bis zum Ende des Kontos; von Gästen ohne Ende, aber ohne Namen',
+        OPERATORS.de,
+      ],
+      en: [
+        'Notices from the operators',
+        'Which of them you saw and confirmed, and which errors your app reported: only what kind they were, nothing of yours.',
+        'errors a day, notices about them 30 days, the rest until the account ends; of guests without end, but without a name',
+        OPERATORS.en,
+      ],
+      es: [
+        'Avisos de los responsables',
+        'Cuáles has visto y confirmado, y qué errores ha comunicado tu app: solo de qué tipo, nada de tu contenido.',
+        'los errores un día, sus avisos 30 días y lo demás hasta que termine la cuenta; de los invitados, sin límite, pero sin nombre',
+        OPERATORS.es,
+      ],
+      fr: [
+        'Avis des exploitants',
+        'Ceux que tu as vus et confirmés, et les erreurs que ton app a signalées : seulement leur type, aucun contenu.',
+        'les erreurs un jour, leurs avis 30 jours, le reste jusqu’à la fin du compte ; pour les invités, sans limite, mais sans nom',
+        OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
         'E-Mails an dich',
         'Dieser Server verschickt keine. Er schreibt sie in eine Datei auf seinem Rechner. Von Menschen, die jemand einlädt, bleibt danach nur ein Prüfwert.',
         'die neuesten 500',

@@ -43,7 +43,6 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'people_friendships',
     'people_release_mail',
     'saved_pages',
-    'service_message_receipts',
   ],
   'Dein Level': ['level_members', 'level_points', 'level_milestones'],
   Rechnungen: ['invoices', 'memberships', 'billing_customers'],
@@ -60,6 +59,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   ],
   Feedback: ['feedback'],
   Nutzungsstatistik: ['usage_sums'],
+  'Hinweise der Betreiber': ['service_errors', 'service_message_receipts', 'service_messages', 'service_notices'],
   'E-Mails an dich': ['invitations', 'invited'],
 };
 /** They hold nothing of anybody. */
@@ -69,9 +69,10 @@ const IMPERSONAL = [
   'monitor_points',
   'operator_groups',
   'operator_policy',
-  'service_messages',
+  'service_message_sums',
   'settings',
   'table_steps',
+  'withdrawn_messages',
 ];
 /** Copies of what stands elsewhere: words to search in, and numbers of requests that were carried out. */
 const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before'];

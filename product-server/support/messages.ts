@@ -1,0 +1,45 @@
+// All that the server tells users beside what they tell each other, and what came of it.
+
+import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
+import type { MessageTargets } from '../../app/shared/console/messages-actions.ts';
+import type { OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
+import type { Setting } from '../console/settings.ts';
+import type { Ground } from '../endpoint.ts';
+import { growTables } from '../tables.ts';
+import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
+import { FIRST_SETTINGS } from './first-rules.ts';
+import { type MessageSettings, messageSettings } from './message-shape.ts';
+import { MESSAGE_TABLES } from './message-tables.ts';
+import { openReceipts, type Receipts } from './receipts.ts';
+import { createReceivers, type Receivers } from './receivers.ts';
+import { openWrittenMessages, type WrittenMessages } from './written-messages.ts';
+
+export interface Messages {
+  readonly written: WrittenMessages;
+  readonly automatic: AutomaticMessages;
+  readonly receipts: Receipts;
+  readonly receivers: Receivers;
+  readonly settings: Setting<MessageSettings>;
+}
+
+export function openMessages(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'settings'>): Messages {
+  growTables(ground.database, 'service-messages', MESSAGE_TABLES);
+  return {
+    written: openWrittenMessages(ground),
+    automatic: openAutomaticMessages(ground),
+    receipts: openReceipts(ground),
+    receivers: createReceivers(ground.clock),
+    settings: ground.settings.of('service-messages', messageSettings, FIRST_SETTINGS),
+  };
+}
+
+export function isFor(
+  { mode, userIds, platforms, minVersion, maxVersion }: MessageTargets,
+  { platform, version }: Pick<OperatorClientInfo, 'platform' | 'version'>,
+  account: string | undefined,
+): boolean {
+  if (mode === 'users' && !userIds.includes(account ?? '')) return false;
+  if (!platforms.includes(platform)) return false;
+  if (minVersion && (!version || isNewer(minVersion, version))) return false;
+  return !maxVersion || (version !== null && !isNewer(version, maxVersion));
+}

@@ -1,0 +1,36 @@
+// The pages that ask for messages, as they were when they last did.
+import type { Surface } from '../../app/shared/support/help.ts';
+import type { ErrorCode, OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
+import type { Clock } from '../../platform/time/clock.ts';
+import { shortLived } from '../short-lived.ts';
+
+const DAY = 86_400_000;
+const FRESH = 300_000;
+
+export interface Receiver {
+  readonly account: string | undefined;
+  readonly platform: Surface;
+  readonly version: string | null;
+  readonly appRepair: 0 | 1;
+  readonly lastError: ErrorCode | '';
+  readonly seen: number;
+}
+
+export interface Receivers {
+  heard(client: OperatorClientInfo, account: string | undefined, error: ErrorCode | undefined): void;
+  /** The newest last. */
+  all(): readonly (readonly [client: string, receiver: Receiver])[];
+  isFresh(receiver: Receiver): boolean;
+}
+
+export function createReceivers(clock: Clock): Receivers {
+  const known = shortLived<Receiver>(clock, DAY);
+  return {
+    heard({ client, platform, version, capabilities: { appRepair } }, account, error) {
+      const lastError = error ?? known.get(client)?.lastError ?? '';
+      known.set(client, { account, platform, version, appRepair, lastError, seen: clock.now() });
+    },
+    all: () => [...known.all()],
+    isFresh: ({ seen }) => clock.now() - seen <= FRESH,
+  };
+}
