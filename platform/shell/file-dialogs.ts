@@ -106,7 +106,7 @@ export function answeredDialogs(dataDir: string): FileDialogs {
       return path;
     },
     async saveDownloads(devtools, browserContextId) {
-      const downloadPath = join(dataDir, 'browser/downloads');
+      const downloadPath = join(dataDir, 'browser/downloads', browserContextId);
       devtools.on('Browser.downloadProgress', async ({ state, filePath }) => {
         if (state !== 'completed' || dirname(filePath) !== downloadPath) return;
         const path = await answer();
