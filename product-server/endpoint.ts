@@ -63,6 +63,7 @@ export interface Reply {
 }
 
 export interface Endpoint {
+  /** One that ends with a slash has all that lies below it. */
   readonly path: string;
   /** All of the server's hosts when absent. */
   readonly hosts?: readonly string[];

@@ -51,7 +51,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),
     restrictions: openRestrictions(known),
-    copies: openProtectedCopies(known),
+    copies: openProtectedCopies({ ...known, layers }),
     connections: createConnections(outside.clock),
     memberOf: accounts.memberOf,
     networkOf: openNetworks(outside.folder),

@@ -17,6 +17,7 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
+import { openArchiveMedia } from './console/archive-answers.ts';
 import type { Operators } from './console/operators.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import { createCommands } from './console/watch/command.ts';
@@ -52,6 +53,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openUsage,
   openFeedback,
   openAccess,
+  openArchiveMedia,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
@@ -160,7 +162,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
     const fault = faults.get(url.pathname);
     if (fault && (await misbehave(fault, response))) return;
     const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
-    const endpoint = endpoints.find(({ path, hosts: own = HOSTS }) => path === url.pathname && own.includes(host));
+    const isAt = (path: string) => (path.endsWith('/') ? url.pathname.startsWith(path) : url.pathname === path);
+    const endpoint = endpoints.find(({ path, hosts: own = HOSTS }) => isAt(path) && own.includes(host));
     const { limit, formLimit } = endpoint ?? { limit: SITE_LIMIT };
     const request: Request = {
       method: incoming.method ?? 'GET',

@@ -73,6 +73,7 @@ const SMALL = [
   'operator_policy',
   'operator_roles',
   'operator_start_roles',
+  'pragma_table_info',
   'service_messages',
   'sqlite_schema',
 ];

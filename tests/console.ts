@@ -13,6 +13,7 @@ import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.
 import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
 import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
 import { ADMIN_POLICY } from '../app/shared/console/served.ts';
+import { MODERATION_ACTIONS } from '../app/shared/moderation/moderation-actions.ts';
 import { consoleDocument } from '../tools/build.ts';
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';
@@ -47,7 +48,7 @@ export interface AloneConsole {
 
 const rightsOf = (role: GivenRole): Record<string, boolean> =>
   Object.fromEntries(
-    Object.entries({ ...CONSOLE_ACTIONS, ...NAMED_RIGHTS })
+    Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS, ...NAMED_RIGHTS })
       .filter(([, row]) => 'from' in row)
       .map(([name, row]) => [name, 'from' in row && isAtLeast(role, row.from)]),
   );
@@ -97,7 +98,7 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   const alone: AloneConsole = { page, asked: [], answers: { ...answers }, close: () => browser.close() };
 
   const isShown = (each: ConsolePage) =>
-    PAGES[each].right in CONSOLE_ACTIONS && isAtLeast(role, PAGES[each].from ?? 'moderator');
+    PAGES[each].right in rightsOf(role) && isAtLeast(role, PAGES[each].from ?? 'moderator');
   const pages = PAGE_KEYS.filter((each) => each === key || isShown(each));
   const known: Readonly<Record<string, Answer>> = {
     state: { username: 'mira.w', version: '0.44.2', inline: true },

@@ -1,4 +1,4 @@
-// Appeals of those who were shut out. The operators will answer them in their console.
+// Appeals of those who were shut out. `console/appeals-answers.ts` has the operators' side.
 import { exactOptional, object, picklist, string } from 'valibot';
 import { isToken } from '../../app/shared/account/account-limits.ts';
 import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../../app/shared/account/appeal-actions.ts';
@@ -24,6 +24,8 @@ const STEPS = [
   CREATE INDEX appeals_of ON appeals (person, created);`,
 ];
 
+export const growAppeals = (database: Ground['database']): void => growTables(database, 'appeals', STEPS);
+
 const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
 
 export function appealAnswers({
@@ -33,7 +35,7 @@ export function appealAnswers({
   proofs,
   restrictions,
 }: Ground): Pick<AccountAnswers, keyof AppealActions> {
-  growTables(database, 'appeals', STEPS);
+  growAppeals(database);
   const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
   const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');

@@ -8,10 +8,13 @@ import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
+import { appealsArea } from './appeals-answers.ts';
+import { archiveArea } from './archive-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
+import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
 import { usersArea } from './users-answers.ts';
 import { watchArea } from './watch/watch-answers.ts';
@@ -46,6 +49,9 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...activityArea(ground).answers,
     ...operatingArea(ground).answers,
     ...messagesArea(ground).answers,
+    ...appealsArea(ground).answers,
+    ...reportsArea(ground).answers,
+    ...archiveArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

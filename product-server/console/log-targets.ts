@@ -13,6 +13,10 @@ const WORDS: Readonly<Record<string, string>> = {
   'profile-post': 'Profilbeitrag',
   'profile-comment': 'Profilkommentar',
   'profile-media': 'Profilmedium',
+  chat: 'Chatnachricht',
+  report: 'Meldung',
+  appeal: 'Einspruch',
+  case: 'Archivvorgang',
 };
 
 const NAME = `CASE kind

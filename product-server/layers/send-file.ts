@@ -1,6 +1,6 @@
 // Hands out stored files, whole or in parts, so that a film can be played from anywhere in it.
 import { type Member, Refused, type Reply, type Request } from '../endpoint.ts';
-import type { Files } from './files.ts';
+import type { Files, StoredFile } from './files.ts';
 import { type FileRights, maySeeFile } from './rights.ts';
 
 const gone = () => new Refused('Diese Datei ist nicht verfügbar.', 404);
@@ -13,8 +13,16 @@ export async function sendFile(
 ): Promise<Reply> {
   const stored = files.find(url.searchParams.get('file') ?? '');
   if (!stored || !maySeeFile(stored, member, rights)) throw gone();
-  const { id, size, mime } = stored;
-  const part = partOf(headers.range, size);
+  return sendStored(files, stored, headers.range);
+}
+
+/** Who may have it is asked before. */
+export async function sendStored(
+  files: Pick<Files, 'open'>,
+  { id, size, mime }: Pick<StoredFile, 'id' | 'size' | 'mime'>,
+  range: string | undefined,
+): Promise<Reply> {
+  const part = partOf(range, size);
   if (part === 'outside') {
     return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: { ok: false } };
   }

@@ -1,23 +1,29 @@
 // What the endpoint answers about reports, and about who may tidy up.
-import { check, exactOptional, object, picklist, pipe, string, transform } from 'valibot';
+import { check, exactOptional, maxLength, object, picklist, pipe, regex, string, transform, union } from 'valibot';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
   MODERATION_ACTIONS,
   MODERATION_KINDS,
   type ModerationActions,
-  REPORT_CATEGORIES,
+  PUBLIC_VIEWS,
   REPORT_DETAILS,
+  SEARCH_LENGTH,
 } from '../../app/shared/moderation/moderation-actions.ts';
+import { PUBLIC_KINDS } from '../../app/shared/moderation/public-parts.ts';
+import { REPORT_CATEGORIES } from '../../app/shared/moderation/report-reasons.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import { id, offset } from '../shapes.ts';
+import { id, layerId, offset } from '../shapes.ts';
 import { createOverview } from './overview.ts';
-import { openReports } from './reports.ts';
+import { createPublished } from './published.ts';
+import { createReportClosing } from './report-handling.ts';
+import { createReporting } from './reports.ts';
+import { scopeOf } from './scope.ts';
 import { createTidying } from './tidying.ts';
 
-const report = {
+const words = {
   category: picklist(REPORT_CATEGORIES),
   details: pipe(
     string(),
@@ -30,21 +36,28 @@ const report = {
   requestId: id,
 };
 
-const TIDYING = { 'moderation-delete': MODERATION_ACTIONS['moderation-delete'] };
+const { 'moderation-list': list, 'moderation-delete': remove } = MODERATION_ACTIONS;
+const BY_RIGHT = { 'moderation-list': list, 'moderation-delete': remove };
+
+const view = picklist(PUBLIC_VIEWS);
+/** When the last thing before was published, and its id. */
+const cursor = pipe(string(), regex(/^(?:\d{1,16}-[0-9a-f]{32})?$/));
 
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
-  const reports = openReports(ground);
-  const tidying = createTidying(ground);
+  const report = createReporting(ground);
+  const published = createPublished(ground);
+  const tidy = createTidying(ground, createReportClosing(ground));
   const overview = createOverview(ground);
+  ground.copies.files.checkPending().catch(console.error);
   return {
     'content-report': {
-      takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...report }),
-      run: (what, { member }) => reports.add(what, member),
+      takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...words }),
+      run: (what, { member }) => report(what, member),
     },
     // One store for both: a profile that is reported both ways is reported once.
     'profile-report': {
-      takes: object({ user: id, ...report }),
-      run: ({ user, ...what }, { member }) => reports.add({ kind: 'user', target: user, ...what }, member),
+      takes: object({ user: id, ...words }),
+      run: ({ user, ...what }, { member }) => report({ kind: 'user', target: user, ...what }, member),
     },
     'moderation-status': {
       takes: object({}),
@@ -58,21 +71,28 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       takes: object({}),
       run: () => ({ ...ground.connections.apps.now(), checkedAt: seconds(ground.clock.now()) }),
     },
-    'moderation-list': {
-      takes: object({
-        kind: picklist(MODERATION_KINDS),
-        offset,
-        targetKind: exactOptional(string()),
-        target: exactOptional(string()),
-      }),
-      run: tidying.list,
-    },
-    ...ground.operators.answers<Pick<ModerationActions, 'moderation-delete'>, typeof TIDYING>(TIDYING, {
+    ...ground.operators.answers<Pick<ModerationActions, keyof typeof BY_RIGHT>, typeof BY_RIGHT>(BY_RIGHT, {
+      'moderation-list': {
+        takes: union([
+          object({
+            kind: picklist(MODERATION_KINDS),
+            offset,
+            targetKind: exactOptional(string()),
+            target: exactOptional(string()),
+          }),
+          object({ kind: view, id }),
+          object({ kind: view, cursor, search: pipe(string(), maxLength(SEARCH_LENGTH)) }),
+        ]),
+        run: (wanted, operator) => published(wanted, scopeOf(operator)),
+      },
       'moderation-delete': {
-        takes: object({ kind: picklist(MODERATION_KINDS), id }),
+        takes: object({ kind: picklist(PUBLIC_KINDS), id, room: exactOptional(layerId) }),
         run({ kind, id }, operator) {
-          tidying.remove(kind, id, operator);
-          return {};
+          const target = { kind, id };
+          operator.log(target);
+          tidy(target, operator);
+          operator.log(target, {}, { deleted: true });
+          return { deleted: true };
         },
       },
     }),

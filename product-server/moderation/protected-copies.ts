@@ -1,21 +1,29 @@
-// What was public and is deleted is kept, whole enough to be put back. Nobody can read it yet: reviews will need it.
-import type { StatementSync } from 'node:sqlite';
+// What was public and is deleted is kept, whole enough to be put back. One removal is one case, with all that went along.
+import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import { isPublicPost } from '../people/rights.ts';
 import { allOrNone, growTables } from '../tables.ts';
-
-export type CopiedKind =
-  'content' | 'comment' | 'rating' | 'profile-post' | 'profile-comment' | 'profile-media' | 'chat';
+import { createRowsOf } from './copied-rows.ts';
+import { type FileChecks, openFileChecks } from './file-checks.ts';
 
 export interface ProtectedCopies {
   /** Copies the thing, and takes it away: both, or neither. Private things leave no copy. */
-  remove<Result>(
-    thing: { readonly kind: CopiedKind; readonly id: string; readonly by: string; readonly role: string },
-    take: () => Result,
-  ): Result;
+  remove<Result>(thing: Removal, take: () => Result): Result;
   /** Whose it was, and in which role somebody took it away: "author", or that of an operator. */
-  removal(kind: CopiedKind, id: string): { readonly author: string | null; readonly role: string } | undefined;
+  removal(
+    kind: PublicKind,
+    id: string,
+  ): { readonly id: string; readonly author: string | null; readonly role: string } | undefined;
+  readonly files: FileChecks;
+}
+
+interface Removal {
+  readonly kind: PublicKind;
+  readonly id: string;
+  readonly by: string;
+  readonly role: string;
+  /** What operators note about it. */
+  readonly reason?: string;
 }
 
 const STEPS = [
@@ -56,99 +64,90 @@ const STEPS = [
       (lower(hex(randomblob(16))), new.kind, new.target, new.account, unixepoch() * 1000);
   END;`,
   'CREATE INDEX protected_copies_target ON protected_copies (target)',
+  // By the number of the first copy, which is the thing itself.
+  `CREATE TABLE deletion_cases (
+    number INTEGER PRIMARY KEY, removal TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, part TEXT NOT NULL,
+    status TEXT NOT NULL DEFAULT 'pending', appeal TEXT NOT NULL DEFAULT 'none', restored INTEGER,
+    reason TEXT NOT NULL DEFAULT '', note TEXT NOT NULL DEFAULT '', decision TEXT NOT NULL DEFAULT ''
+  );
+  -- What is not known any more counts as a picture, which fewer may see.
+  INSERT INTO deletion_cases (number, removal, kind, part)
+    SELECT min(number), removal, kind, iif(kind = 'content', coalesce(record ->> 'type', 'image'), kind)
+    FROM protected_copies GROUP BY removal;
+  ALTER TABLE protected_files ADD COLUMN sha TEXT;
+  ALTER TABLE protected_files ADD COLUMN state TEXT NOT NULL DEFAULT 'pending';
+  CREATE INDEX protected_files_pending ON protected_files (state) WHERE state = 'pending';
+  CREATE INDEX rating_names_new ON rating_names (ifnull(created, 0), id);`,
 ];
 
-const COMMENTS = 'SELECT * FROM layer_comments WHERE author IS NOT NULL AND';
-/** What was written with the stars for a page goes with them. */
-const REVIEW = `SELECT item.id FROM layer_contents AS item JOIN rating_names AS name
-  ON name.kind = 'website' AND name.target = layer AND name.account = author WHERE type = 'review' AND name.id = ?`;
-const PROFILE_COMMENTS = 'SELECT * FROM people_comments WHERE';
-/** Each gives rows with an `author`: the thing, and what goes along with it. */
-const rowsOf = (
-  find: (sql: string) => StatementSync,
-): Readonly<Record<CopiedKind, readonly (readonly [CopiedKind, StatementSync])[]>> => ({
-  content: [
-    ['content', find('SELECT * FROM layer_contents WHERE id = ?')],
-    ['comment', find(`${COMMENTS} content = ?`)],
-    ['profile-media', find('SELECT *, owner AS author FROM layer_files WHERE content = ?')],
-  ],
-  comment: [['comment', find(`${COMMENTS} id = ?`)]],
-  rating: [
-    [
-      'rating',
-      find(`SELECT rating.*, rating.account AS author FROM layer_ratings AS rating
-        JOIN rating_names AS name USING (account, kind, target) WHERE name.id = ?`),
-    ],
-    ['content', find(`SELECT * FROM layer_contents WHERE id IN (${REVIEW})`)],
-    ['comment', find(`${COMMENTS} content IN (${REVIEW})`)],
-  ],
-  'profile-post': [
-    ['profile-post', find("SELECT * FROM people_posts WHERE audience = 'public' AND id = ?")],
-    ['profile-comment', find(`${PROFILE_COMMENTS} ${isPublicPost('post')} AND post = ?`)],
-    ['profile-media', find(`SELECT *, owner AS author FROM layer_files WHERE ${isPublicPost('post')} AND post = ?`)],
-  ],
-  'profile-comment': [['profile-comment', find(`${PROFILE_COMMENTS} ${isPublicPost('post')} AND id = ?`)]],
-  'profile-media': [
-    [
-      'profile-media',
-      find(`SELECT *, owner AS author FROM layer_files
-        WHERE shown = 1 AND (post IS NULL OR ${isPublicPost('post')}) AND id = ?`),
-    ],
-  ],
-  chat: [
-    [
-      'chat',
-      find("SELECT *, iif(person GLOB 'u:*', substr(person, 3), NULL) AS author FROM chat_messages WHERE id = ?"),
-    ],
-  ],
-});
+/** The cases that are about something of this account's. */
+const THEIRS = 'SELECT number FROM protected_copies WHERE author = ?1';
 
-export function openProtectedCopies({
-  database,
-  clock,
-  accounts,
-}: Pick<Ground, 'database' | 'clock' | 'accounts'>): ProtectedCopies {
+export function openProtectedCopies(
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers'>,
+): ProtectedCopies {
+  const { database, clock, accounts } = ground;
   growTables(database, 'protected-copies', STEPS);
+  const files = openFileChecks(ground);
+  const rowsOf = createRowsOf(database);
   const insert = database.prepare(
     `INSERT INTO protected_copies (removal, kind, target, author, record, removedBy, role, at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING number`,
   );
-  const protect = database.prepare('INSERT OR IGNORE INTO protected_files VALUES (?, ?)');
+  const open = database.prepare(
+    'INSERT INTO deletion_cases (number, removal, kind, part, reason) VALUES (?, ?, ?, ?, ?)',
+  );
   const last = database.prepare(
-    'SELECT author, role FROM protected_copies WHERE target = ? AND kind = ? ORDER BY number DESC LIMIT 1',
+    'SELECT removal, author, role FROM protected_copies WHERE target = ? AND kind = ? ORDER BY number DESC LIMIT 1',
   );
   const undo = database.prepare('DELETE FROM protected_copies WHERE removal = ?');
-  const empty = database.prepare('UPDATE protected_copies SET author = NULL, record = NULL WHERE author = ?');
+  const close = database.prepare('DELETE FROM deletion_cases WHERE removal = ?');
+  // What operators wrote may speak of them.
+  const silence = database.prepare(
+    `UPDATE deletion_cases SET reason = '', note = '', decision = '' WHERE number IN (${THEIRS})`,
+  );
+  // Whoever answered them below goes along.
+  const empty = database.prepare(
+    `UPDATE protected_copies SET author = NULL, record = NULL
+      WHERE number IN (${THEIRS} UNION SELECT along.number FROM deletion_cases
+        JOIN protected_copies AS along USING (removal) WHERE deletion_cases.number IN (${THEIRS}))`,
+  );
   const forgetRemover = database.prepare('UPDATE protected_copies SET removedBy = NULL WHERE removedBy = ?');
-  const release = database.prepare('DELETE FROM protected_files WHERE owner = ?');
   accounts.whenRemoved((id) => {
-    release.run(id);
+    files.release(id);
+    silence.run(id);
     empty.run(id);
     forgetRemover.run(id);
   });
 
-  const rows = rowsOf((sql) => database.prepare(sql));
-
   return {
-    remove: ({ kind, id, by, role }, take) =>
+    files,
+    remove: ({ kind, id, by, role, reason = '' }, take) =>
       allOrNone(database, () => {
         const removal = newId();
-        for (const [part, find] of rows[kind]) {
-          for (const row of find.all(id)) {
-            const author = row.author === null ? null : String(row.author);
-            const target = String(row.id ?? id);
-            insert.run(removal, part, target, author, JSON.stringify(row), by, role, clock.now());
-            if (part === 'profile-media') protect.run(target, String(author));
-          }
+        for (const [at, { part, target, author, record }] of rowsOf(kind, id).entries()) {
+          const copy = [removal, part, target, author, JSON.stringify(record), by, role, clock.now()] as const;
+          const [row] = insert.all(...copy);
+          if (at === 0) open.run(Number(row?.number), removal, kind, partOf(kind, String(record.type)), reason);
+          if (part === 'profile-media') files.protect(target, String(author));
         }
         const result = take();
         // Nothing was taken away.
-        if (result === false) undo.run(removal);
+        if (result === false) {
+          undo.run(removal);
+          close.run(removal);
+        }
         return result;
       }),
     removal(kind, id) {
       const row = last.get(id, kind);
-      return row && { author: row.author === null ? null : String(row.author), role: String(row.role) };
+      return (
+        row && {
+          id: String(row.removal),
+          author: row.author === null ? null : String(row.author),
+          role: String(row.role),
+        }
+      );
     },
   };
 }

@@ -9,19 +9,6 @@ const TO_COME = [
   // The frame, the overview and the owner's access to the server.
   'admin-storage-alerts',
   'admin-project-chat',
-  // Appeals, reports, and what was deleted.
-  'admin-appeals',
-  'admin-appeal-update',
-  'admin-content-reports',
-  'admin-content-report-update',
-  'admin-content-report-delete',
-  'admin-content-report-chat-detail',
-  'admin-content-report-chat-resolve',
-  'admin-archive',
-  'admin-archive-detail',
-  'admin-archive-file',
-  'admin-archive-restore',
-  'admin-archive-case-save',
   // Feedback.
   'admin-tickets',
   'admin-ticket-detail',

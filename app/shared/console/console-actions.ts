@@ -2,9 +2,12 @@
 import type { Traits } from '../action-traits.ts';
 import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
+import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
+import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
+import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
@@ -17,7 +20,10 @@ export interface ConsoleActions
     ActivityActions,
     WatchActions,
     OperatingActions,
-    MessagesActions {}
+    MessagesActions,
+    AppealsActions,
+    ReportsActions,
+    ArchiveActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -28,4 +34,7 @@ export const CONSOLE_ACTIONS = {
   ...ACTIVITY_ACTIONS,
   ...OPERATING_ACTIONS,
   ...MESSAGES_ACTIONS,
+  ...APPEALS_ACTIONS,
+  ...REPORTS_ACTIONS,
+  ...ARCHIVE_ACTIONS,
 } satisfies Traits<ConsoleActions>;

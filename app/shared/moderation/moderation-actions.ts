@@ -2,24 +2,15 @@
 
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import { NAMED_RIGHTS } from '../console/rights.ts';
 import { isAtLeast, type Role } from '../console/roles.ts';
+import type { MediaFile } from '../layers/layer-contents.ts';
+import { PUBLIC_KINDS, type PublicKind, partOf, rightTo } from './public-parts.ts';
+import type { ReportCategory } from './report-reasons.ts';
 
-export const REPORT_CATEGORIES = [
-  'spam',
-  'harassment',
-  'hate',
-  'violence',
-  'sexual',
-  'privacy',
-  'copyright',
-  'misinformation',
-  'other',
-] as const;
-export type ReportCategory = (typeof REPORT_CATEGORIES)[number];
 /** Characters, without the blanks around them. */
 export const REPORT_DETAILS = { least: 10, most: 2000 } as const;
 
+/** What the app's own windows list, page by page. */
 export const MODERATION_KINDS = [
   'content',
   'comment',
@@ -32,17 +23,14 @@ export type ModerationKind = (typeof MODERATION_KINDS)[number];
 /** So many items `moderation-list` gives at once. */
 export const MODERATION_PAGE = 25;
 
-/** Moderators care for what is written; pictures, reviews and stars take a right of their own. */
-export function rightToRemove(kind: ModerationKind, type?: string) {
-  if (kind === 'rating' || type === 'review') return 'moderation-ratings';
-  if (kind === 'profile-media' || (kind === 'content' && type !== 'post')) return 'moderation-media';
-  return 'moderation-delete';
-}
+/** The Control Room also lists several kinds at once: each thing keeps its own, and stands there once. */
+export const PUBLIC_VIEWS = ['all', 'image', 'video', ...PUBLIC_KINDS] as const;
+export type PublicView = (typeof PUBLIC_VIEWS)[number];
+export const SEARCH_LENGTH = 120;
+
 /** As far as the role tells. */
-export function mayRemove(role: Role, kind: ModerationKind, type?: string): boolean {
-  const right = rightToRemove(kind, type);
-  return isAtLeast(role, right === 'moderation-delete' ? 'moderator' : NAMED_RIGHTS[right].from);
-}
+export const mayRemove = (role: Role, kind: ModerationKind, type?: string): boolean =>
+  isAtLeast(role, rightTo(partOf(kind, type)) === undefined ? 'moderator' : 'admin');
 
 export interface ModerationItem {
   readonly id: string;
@@ -51,6 +39,40 @@ export interface ModerationItem {
   readonly username: string;
   /** Unix seconds; older ratings don't tell. */
   readonly created?: number;
+}
+
+interface ModerationPage {
+  readonly items: readonly ModerationItem[];
+  readonly more: boolean;
+}
+
+/** Times are Unix seconds. */
+export interface PublicItem extends ModerationItem {
+  readonly kind: PublicKind;
+  readonly body: string;
+  readonly bodyTruncated: boolean;
+  /** Guests have none. */
+  readonly publicAuthor?: { readonly id: string; readonly displayName: string; readonly username: string };
+  /** Where it was published. */
+  readonly context?: string;
+  readonly url?: string;
+  readonly ratings?: readonly { readonly label: string; readonly stars: number }[];
+  /** 20 at most. */
+  readonly files?: readonly MediaFile[];
+  readonly moreFiles?: boolean;
+  readonly deletion?: { readonly ready: boolean; readonly reason: string };
+}
+
+export interface PublicPage extends ModerationPage {
+  readonly items: readonly PublicItem[];
+  /** What comes after the last item; null where nothing does. */
+  readonly nextCursor: string | null;
+  readonly allowedKinds: readonly PublicView[];
+  /** An isolated copy of the service. */
+  readonly preview?: boolean;
+  readonly chatModeration: { readonly ready: boolean; readonly reason: string };
+  /** What went wrong with this list. */
+  readonly issues?: readonly string[];
 }
 
 interface Apps {
@@ -94,19 +116,32 @@ export interface ModerationActions {
   };
   /** Of the last minute. */
   'moderation-apps': { in: object; out: Apps & { readonly checkedAt: number } };
-  /** Public things, the newest first, 25 a page; or the ratings of one. */
+  /**
+   * Public things, the newest first, 25 a page. The app's windows ask by `offset`, also for the ratings of one thing. The
+   * Control Room asks by `cursor` and for more kinds, or for a single thing, and gets a `PublicPage`.
+   */
   'moderation-list': {
-    in: {
-      readonly kind: ModerationKind;
-      readonly offset: number;
-      readonly targetKind?: string;
-      readonly target?: string;
-    };
-    out: { readonly items: readonly ModerationItem[]; readonly more: boolean };
+    in:
+      | {
+          readonly kind: ModerationKind;
+          readonly offset: number;
+          readonly targetKind?: string;
+          readonly target?: string;
+        }
+      | { readonly kind: PublicView; readonly cursor: string; readonly search: string }
+      | { readonly kind: PublicView; readonly id: string };
+    out: ModerationPage | PublicPage;
   };
   /** Gone for everybody, with its comments and files. */
-  'moderation-delete': { in: { readonly kind: ModerationKind; readonly id: string }; out: object };
+  'moderation-delete': {
+    in: { readonly kind: PublicKind; readonly id: string; readonly room?: string };
+    out: { readonly deleted: true };
+  };
 }
+
+/** The app's own windows ask, too, where nobody can show a second factor. */
+const moderation = (label: string) =>
+  ({ for: 'operator', from: 'moderator', label, category: 'moderation', locked: true }) as const;
 
 export const MODERATION_ACTIONS = {
   'content-report': { for: 'member', openly: true },
@@ -114,13 +149,6 @@ export const MODERATION_ACTIONS = {
   'moderation-status': { for: 'member', again: true },
   'moderation-overview': { for: 'moderator', again: true },
   'moderation-apps': { for: 'moderator', again: true },
-  'moderation-list': { for: 'moderator', again: true },
-  // The app's own windows ask, too, where nobody can show a second factor.
-  'moderation-delete': {
-    for: 'operator',
-    from: 'moderator',
-    label: 'Öffentliche Inhalte löschen',
-    category: 'moderation',
-    locked: true,
-  },
+  'moderation-list': { ...moderation('Öffentliche Inhalte ansehen'), again: true },
+  'moderation-delete': moderation('Öffentliche Inhalte löschen'),
 } satisfies Traits<ModerationActions>;

@@ -21,7 +21,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'people_posts',
     'people_comments',
   ],
-  'Was gelöscht wurde': ['protected_copies', 'protected_files', 'reports', 'report_requests'],
+  'Was gelöscht wurde': ['protected_copies', 'protected_files', 'deletion_cases', 'reports', 'report_requests'],
   'Besuchte Second Layer': ['layers'],
   'Deine Angaben': ['accounts', 'institutions', 'representatives'],
   'Womit du dich anmeldest': [

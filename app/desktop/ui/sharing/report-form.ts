@@ -6,9 +6,10 @@ import { icon } from '../../../page/kit/icon.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
-import { t } from '../../../page/texts.ts';
+import { t, tAny } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
-import { REPORT_DETAILS, type ReportCategory } from '../../../shared/moderation/moderation-actions.ts';
+import { REPORT_DETAILS } from '../../../shared/moderation/moderation-actions.ts';
+import { REPORT_CATEGORIES, REPORT_REASONS, type ReportCategory } from '../../../shared/moderation/report-reasons.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -16,17 +17,8 @@ import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 
-export const reasons = (): readonly (readonly [ReportCategory, string])[] => [
-  ['spam', t('Spam oder Werbung')],
-  ['harassment', t('Belästigung oder Mobbing')],
-  ['hate', t('Hass oder Diskriminierung')],
-  ['violence', t('Gewalt oder Bedrohung')],
-  ['sexual', t('Sexuelle oder unangemessene Inhalte')],
-  ['privacy', t('Persönliche Daten oder Privatsphäre')],
-  ['copyright', t('Urheberrecht')],
-  ['misinformation', t('Irreführende Informationen')],
-  ['other', t('Anderer Grund')],
-];
+export const reasons = (): readonly (readonly [ReportCategory, string])[] =>
+  REPORT_CATEGORIES.map((category) => [category, tAny(REPORT_REASONS[category])]);
 
 interface Words {
   readonly category: ReportCategory;

@@ -1,0 +1,38 @@
+// What people say who were shut out, and what operators answer.
+import type { Traits } from '../action-traits.ts';
+
+export const ANSWER_LENGTH = 2000;
+
+/** What operators can make of an appeal. It is "open" until then. */
+export const APPEAL_STATES = ['working', 'resolved', 'rejected'] as const;
+export type AnsweredState = (typeof APPEAL_STATES)[number];
+
+export interface AccessAppeal {
+  readonly id: string;
+  /** Unix seconds. */
+  readonly created: number;
+  /** Of the account, or what the guest was called last. */
+  readonly name: string;
+  readonly body: string;
+  readonly status: 'open' | AnsweredState;
+  /** Read by whom it concerns. */
+  readonly response: string;
+  /** What lifts the restriction: answering doesn't. */
+  readonly peer: string;
+}
+
+export interface AppealsActions {
+  /** The open ones first, and of each the newest. */
+  'admin-appeals': { in: object; out: { readonly items: readonly AccessAppeal[] } };
+  'admin-appeal-update': {
+    in: { readonly id: string; readonly response: string; readonly status: AnsweredState };
+    out: object;
+  };
+}
+
+const appeals = (label: string) => ({ for: 'operator', from: 'admin', label, category: 'appeal' }) as const;
+
+export const APPEALS_ACTIONS = {
+  'admin-appeals': { ...appeals('Einsprüche gegen Sperren ansehen'), again: true },
+  'admin-appeal-update': appeals('Einsprüche gegen Sperren beantworten'),
+} as const satisfies Traits<AppealsActions>;

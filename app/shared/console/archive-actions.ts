@@ -1,0 +1,116 @@
+// What was public and was deleted: whether that was right, what its author says to it, and the way back.
+import type { Traits } from '../action-traits.ts';
+import { PUBLIC_KINDS, type PublicKind } from '../moderation/public-parts.ts';
+
+/** So many cases has one page of the list. */
+export const ARCHIVE_PAGE = 25;
+export const CASE_NOTE_LENGTH = 2000;
+
+export const REVIEW_STATES = ['pending', 'reviewing', 'upheld', 'overturned'] as const;
+export type ReviewState = (typeof REVIEW_STATES)[number];
+export const CONTENT_APPEAL_STATES = ['none', 'requested', 'reviewing', 'accepted', 'rejected'] as const;
+export type ContentAppealState = (typeof CONTENT_APPEAL_STATES)[number];
+export const ARCHIVE_KINDS = ['all', ...PUBLIC_KINDS] as const;
+export type ArchiveKind = (typeof ARCHIVE_KINDS)[number];
+
+export interface ArchivePerson {
+  readonly id: string;
+  readonly username: string;
+}
+export interface ReviewCase {
+  readonly status: ReviewState;
+  readonly appeal: ContentAppealState;
+  readonly note: string;
+  readonly decision: string;
+}
+
+/** As the list shows it. Times are Unix seconds. */
+export interface ArchiveCard {
+  readonly id: string;
+  readonly kind: PublicKind;
+  readonly preview: { readonly title: string; readonly body: string; readonly bodyTruncated: boolean };
+  /** Of a chat message: it was said where everybody reads. */
+  readonly publicContext?: { readonly verified: boolean; readonly kind: 'global' | 'website' };
+  /** Missing when no longer available. */
+  readonly author?: ArchivePerson;
+  readonly deletedBy?: ArchivePerson;
+  readonly deletedAt: number;
+  /** The removal was asked for, and isn't certain yet. */
+  readonly deletionState?: 'pending' | 'confirmed';
+  readonly reason: string;
+  readonly case: ReviewCase;
+  /** The author's account is gone, and with it all that was kept. */
+  readonly accountErased?: boolean;
+}
+
+export interface ArchivedFile {
+  readonly id: string;
+  readonly name: string;
+  readonly mime: string;
+  readonly size: number;
+  readonly available: boolean;
+  /** Of its checksum. */
+  readonly verification: 'pending' | 'verified' | 'missing' | 'error';
+  readonly previewAction: { readonly action: 'admin-archive-file'; readonly id: string; readonly file: string };
+  readonly url: string;
+}
+
+export interface ArchiveItem extends ArchiveCard {
+  readonly context: string | { readonly label?: string; readonly url?: string };
+  readonly files: readonly ArchivedFile[];
+  /** Goes back with each change, which is refused once it isn't the newest any more. */
+  readonly version: string;
+  readonly canRestore: boolean;
+  readonly restoreReason?: string;
+  /** 64 hex digits, of what would be put back and of its place. */
+  readonly currentStateSHA: string;
+  readonly restoredAt?: number;
+}
+
+/** Both ids in it are 32 hex digits. */
+export const ARCHIVE_MEDIA = '/review.php/archive/media/';
+export const archiveMediaPath = (item: string, file: string): string => `${ARCHIVE_MEDIA}${item}/${file}`;
+
+interface Once {
+  readonly id: string;
+  readonly version: string;
+  /** Sent again with the same one, it gets its first answer. */
+  readonly requestId: string;
+}
+
+export interface ArchiveActions {
+  'admin-archive': {
+    in: {
+      readonly kind: ArchiveKind;
+      readonly status: ReviewState | 'all';
+      readonly cursor?: string;
+      readonly limit: number;
+    };
+    out: {
+      readonly items: readonly ArchiveCard[];
+      readonly privateMessagesIncluded: false;
+      readonly nextCursor: string | null;
+    };
+  };
+  'admin-archive-detail': { in: { readonly id: string }; out: { readonly item: ArchiveItem } };
+  'admin-archive-file': {
+    in: { readonly id: string; readonly file: string };
+    out: { readonly file: Pick<ArchivedFile, 'mime' | 'url' | 'size' | 'name'> };
+  };
+  'admin-archive-case-save': { in: Once & ReviewCase; out: object };
+  'admin-archive-restore': {
+    in: Once & { readonly expectedStateSHA: string };
+    out: { readonly restored: true };
+  };
+}
+
+const archive = (label: string) => ({ for: 'operator', from: 'admin', label, category: 'archive' }) as const;
+
+export const ARCHIVE_ACTIONS = {
+  'admin-archive': { ...archive('Löscharchiv ansehen'), again: true },
+  // Who reads what was deleted stands in the log.
+  'admin-archive-detail': archive('Archivierte Inhalte öffnen'),
+  'admin-archive-file': archive('Archivierte Medien ansehen'),
+  'admin-archive-case-save': archive('Löschungen prüfen und Inhaltseinsprüche führen'),
+  'admin-archive-restore': archive('Gelöschte Inhalte wiederherstellen'),
+} as const satisfies Traits<ArchiveActions>;

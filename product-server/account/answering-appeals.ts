@@ -1,0 +1,45 @@
+// Appeals as the operators read and answer them.
+import type { AccessAppeal, AppealsActions } from '../../app/shared/console/appeals-actions.ts';
+import { NAMELESS } from '../chat/guests.ts';
+import type { Ground } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
+import { growAppeals } from './appeals.ts';
+
+const MOST = 200;
+const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
+  LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
+  ORDER BY status = 'open' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
+
+type Answer = AppealsActions['admin-appeal-update']['in'];
+
+export interface AnsweringAppeals {
+  /** The open ones first, and of each the newest. */
+  list(): Promise<AccessAppeal[]>;
+  /** Where it stood before; nothing when there is no such appeal. */
+  answer(answer: Answer): string | undefined;
+}
+
+export function createAnsweringAppeals({ database, search }: Pick<Ground, 'database' | 'search'>): AnsweringAppeals {
+  growAppeals(database);
+  const find = database.prepare('SELECT status FROM appeals WHERE id = ?');
+  const write = database.prepare('UPDATE appeals SET status = ?, response = ? WHERE id = ?');
+  return {
+    async list() {
+      const rows = await search(LIST);
+      return rows.map(({ id, created, name, body, status, response, person }) => ({
+        id: String(id),
+        created: seconds(created),
+        name: String(name ?? NAMELESS),
+        body: String(body),
+        status: status as AccessAppeal['status'],
+        response: String(response ?? ''),
+        peer: String(person),
+      }));
+    },
+    answer({ id, status, response }) {
+      const before = find.get(id);
+      if (before) write.run(status, response.trim() || null, id);
+      return before && String(before.status);
+    },
+  };
+}

@@ -1,0 +1,36 @@
+// What operators are answered about appeals against restrictions.
+import { maxLength, object, picklist, pipe, string } from 'valibot';
+import {
+  ANSWER_LENGTH,
+  APPEAL_STATES,
+  type APPEALS_ACTIONS,
+  type AppealsActions,
+} from '../../app/shared/console/appeals-actions.ts';
+import { createAnsweringAppeals } from '../account/answering-appeals.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { id } from '../shapes.ts';
+import type { Area } from './console-answers.ts';
+
+export function appealsArea(ground: Ground): Area<AppealsActions, typeof APPEALS_ACTIONS> {
+  const appeals = createAnsweringAppeals(ground);
+  return {
+    answers: {
+      'admin-appeals': { takes: object({}), run: async () => ({ items: await appeals.list() }) },
+      'admin-appeal-update': {
+        takes: object({
+          id,
+          response: pipe(string(), maxLength(ANSWER_LENGTH)),
+          status: picklist(APPEAL_STATES),
+        }),
+        run(answer, { log }) {
+          const target = { kind: 'appeal', id: answer.id };
+          log(target);
+          const before = appeals.answer(answer);
+          if (before === undefined) throw Refused.of('Diesen Einspruch gibt es nicht mehr.', 404);
+          log(target, { status: before }, { status: answer.status });
+          return {};
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,66 @@
+// What operators are answered about reports.
+import { maxLength, object, picklist, pipe, regex, string } from 'valibot';
+import {
+  NOTE_LENGTH,
+  REPORT_FILTERS,
+  REPORT_STATES,
+  type REPORTS_ACTIONS,
+  type ReportsActions,
+} from '../../app/shared/console/reports-actions.ts';
+import { REPORT_CATEGORIES, REPORT_REASONS } from '../../app/shared/moderation/report-reasons.ts';
+import type { Ground } from '../endpoint.ts';
+import { createReportCards } from '../moderation/report-cards.ts';
+import { createReportClosing, createReportHandling } from '../moderation/report-handling.ts';
+import { scopeOf } from '../moderation/scope.ts';
+import { createTidying } from '../moderation/tidying.ts';
+import { id, layerId } from '../shapes.ts';
+import type { Area } from './console-answers.ts';
+
+const named = { source: pipe(string(), maxLength(100)), id };
+const seen = { ...named, version: pipe(string(), maxLength(100)) };
+const staffNote = pipe(string(), maxLength(NOTE_LENGTH));
+/** The number of the last row before. */
+export const cursor = pipe(string(), regex(/^\d{0,15}$/));
+
+export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS_ACTIONS> {
+  const cards = createReportCards(ground);
+  const handling = createReportHandling(ground, createTidying(ground, createReportClosing(ground)));
+  return {
+    answers: {
+      'admin-content-reports': {
+        takes: object({
+          status: picklist(REPORT_FILTERS),
+          category: picklist(['all', ...REPORT_CATEGORIES]),
+          cursor,
+        }),
+        async run(wanted, operator) {
+          const scope = scopeOf(operator);
+          const [list, waiting] = await Promise.all([cards.list(wanted, scope), cards.count(scope)]);
+          return { ...list, categories: REPORT_REASONS, summary: { available: true, ...waiting } };
+        },
+      },
+      'admin-content-report-update': {
+        takes: object({ ...seen, status: picklist(REPORT_STATES), staffNote }),
+        run(wanted, operator) {
+          handling.update(wanted, operator);
+          return {};
+        },
+      },
+      'admin-content-report-delete': {
+        takes: object({ ...seen, staffNote, requestId: id }),
+        run(wanted, operator) {
+          handling.remove(wanted, operator);
+          return { deleted: true };
+        },
+      },
+      'admin-content-report-chat-detail': { takes: object(seen), run: handling.review },
+      'admin-content-report-chat-resolve': {
+        takes: object({ ...named, room: layerId }),
+        run(wanted, operator) {
+          handling.resolve(wanted, operator);
+          return { deleted: true, resolved: true };
+        },
+      },
+    },
+  };
+}

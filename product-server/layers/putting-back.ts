@@ -1,0 +1,46 @@
+// What stood in Second Layers and was deleted, as it was. Who may put it back, and whether it still has a place, is asked
+// before.
+import type { Ground } from '../endpoint.ts';
+import { createPutBack, type Kept } from '../put-back.ts';
+
+export interface PuttingBack {
+  content(row: Kept): void;
+  /** What stands below an item that comes back. */
+  comments(rows: readonly Kept[]): void;
+  /** A single one: its place was kept. */
+  comment(row: Kept): void;
+  file(row: Kept): void;
+  stars(row: Kept): void;
+  /** Unless one of both is gone. */
+  attachment(row: Kept): void;
+}
+
+export function createPuttingBack({ database }: Pick<Ground, 'database'>): PuttingBack {
+  const content = createPutBack(database, 'layer_contents');
+  const comment = createPutBack(database, 'layer_comments');
+  const file = createPutBack(database, 'layer_files');
+  const reword = database.prepare(
+    'UPDATE layer_comments SET author = ?, body = ?, edited = ?, moderator = ? WHERE id = ? AND author IS NULL',
+  );
+  const star = database.prepare('INSERT OR IGNORE INTO layer_ratings VALUES (?, ?, ?, ?, ?)');
+  const attach = database.prepare(
+    `INSERT OR IGNORE INTO layer_attachments SELECT ?1, ?2
+      WHERE EXISTS (SELECT 1 FROM layer_contents WHERE id = ?1) AND EXISTS (SELECT 1 FROM layer_contents WHERE id = ?2)`,
+  );
+  const text = (value: unknown) => String(value);
+  return {
+    content,
+    comments(rows) {
+      const ids = new Set(rows.map(({ id }) => id));
+      // What somebody answered may have gone with its author.
+      for (const row of rows) comment(ids.has(row.parent) ? row : { ...row, parent: null });
+    },
+    comment: ({ author, body, edited, moderator, id }) =>
+      void reword.run(text(author), text(body), Number(edited), Number(moderator ?? 0), text(id)),
+    // Its upload is over: the same request may have brought another one since.
+    file: (row) => file({ ...row, request: null }),
+    stars: ({ kind, target, account, criterion, stars }) =>
+      void star.run(text(kind), text(target), text(account), text(criterion), Number(stars)),
+    attachment: (row) => void attach.run(text(row.content), text(row.item)),
+  };
+}

@@ -1,0 +1,150 @@
+// All that everybody can see, the newest first: for the Control Room, and for the app's own windows.
+import { CRITERIA, type RatedKind } from '../../app/shared/layers/ratings.ts';
+import {
+  MODERATION_PAGE,
+  type ModerationActions,
+  PUBLIC_VIEWS,
+  type PublicItem,
+  type PublicPage,
+  type PublicView,
+} from '../../app/shared/moderation/moderation-actions.ts';
+import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
+import { forbidden } from '../actions.ts';
+import type { Ground } from '../endpoint.ts';
+import { mediaFileIn } from '../layers/files.ts';
+import { displayNameOf } from '../people/profile-settings.ts';
+import type { Rows } from '../reader.ts';
+import { seconds } from '../seconds.ts';
+import { createSharedItems } from '../sharing/public-items.ts';
+import { FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
+import type { Scope } from './scope.ts';
+
+type Asked = ModerationActions['moderation-list']['in'];
+type Listed = ModerationActions['moderation-list']['out'];
+
+const KINDS: Readonly<Record<PublicView, readonly PublicKind[]>> = {
+  all: ['content', 'comment', 'rating', 'chat', 'profile-post', 'profile-comment', 'profile-media'],
+  image: ['content', 'profile-media'],
+  video: ['content', 'profile-media'],
+  content: ['content'],
+  comment: ['comment'],
+  rating: ['rating'],
+  chat: ['chat'],
+  'profile-post': ['profile-post'],
+  'profile-comment': ['profile-comment'],
+  'profile-media': ['profile-media'],
+};
+/** Whoever may see one of these may ask for the view. */
+const PARTS: Readonly<Partial<Record<PublicView, readonly PublicPart[]>>> = {
+  all: ['post'],
+  content: ['post', 'review', 'image', 'video'],
+};
+const allowed = ({ parts }: Scope, view: PublicView) =>
+  (PARTS[view] ?? [view as PublicPart]).some((part) => parts.includes(part));
+
+/** After everything that there is. */
+const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
+/** Of a text, where somebody reads a list. */
+const EXCERPT = 160;
+
+/** All letters in their small and their large form: SQLite itself knows only those of English. */
+const patternOf = (text: string): string =>
+  text &&
+  `*${Array.from(text, (letter) => {
+    const [small, large] = [letter.toLowerCase(), letter.toUpperCase()];
+    if ('*?['.includes(letter)) return `[${letter}]`;
+    return small === large || [small, large].some(({ length }) => length > letter.length)
+      ? letter
+      : `[${small}${large}]`;
+  }).join('')}*`;
+
+export function createPublished(ground: Ground): (asked: Asked, scope: Scope) => Promise<Listed> {
+  const { search, find, accounts, people, membership } = ground;
+  const shared = createSharedItems(ground);
+
+  function authorOf(row: Rows[number]): Pick<PublicItem, 'publicAuthor' | 'username'> {
+    const account = row.author === null ? undefined : accounts.find(String(row.author));
+    if (!account) return { username: String(row.name ?? '') };
+    const { id, username } = account;
+    const displayName = displayNameOf(account, people.profiles.of(account), membership.marks.of(id));
+    return { username, publicAuthor: { id, displayName, username } };
+  }
+  /** What the stars are for, and how many of them. */
+  function starsOf(row: Rows[number]): Pick<PublicItem, 'title' | 'ratings'> {
+    const kind = row.type as RatedKind;
+    const { title = '', body = '' } = shared(`rating-${kind}`, String(row.rated), undefined) ?? {};
+    const stars = Object.entries(JSON.parse(String(row.stars)) as Readonly<Record<string, number>>);
+    return {
+      title: title || body.slice(0, EXCERPT),
+      ratings: stars.map(([criterion, stars]) => ({ label: CRITERIA[kind][criterion]?.label ?? criterion, stars })),
+    };
+  }
+  function itemOf(row: Rows[number]): PublicItem {
+    const files = (JSON.parse(String(row.files ?? '[]')) as object[]).map(mediaFileIn);
+    const text = (name: 'context' | 'url') => (row[name] ? { [name]: String(row[name]) } : {});
+    return {
+      id: String(row.id),
+      kind: row.kind as PublicKind,
+      type: String(row.type),
+      title: String(row.title),
+      body: String(row.body),
+      bodyTruncated: Number(row.length) > String(row.body).length,
+      ...authorOf(row),
+      ...(Number(row.created) > 0 ? { created: seconds(row.created) } : {}),
+      ...text('context'),
+      ...text('url'),
+      ...(row.kind === 'rating' ? starsOf(row) : {}),
+      ...(files.length > 0 ? { files: files.slice(0, FILES_SHOWN), moreFiles: files.length > FILES_SHOWN } : {}),
+    };
+  }
+
+  async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
+    // What goes through everything takes its time apart from the rest.
+    const read = wanted.pattern ? find : search;
+    const narrowed = { ...wanted, parts: scope.parts, media: view === 'image' || view === 'video' ? view : '' };
+    const lists = await Promise.all(KINDS[view].map((kind) => read(...listOf(kind, narrowed))));
+    return lists
+      .flat()
+      .sort(
+        (one, other) => Number(other.created) - Number(one.created) || (String(other.id) > String(one.id) ? 1 : -1),
+      );
+  }
+  const inApp = ({ id, title, body, type, username, created, ratings }: PublicItem) => {
+    const mean = ratings && ratings.reduce((sum, { stars }) => sum + stars, 0) / ratings.length;
+    return {
+      id,
+      title: mean === undefined ? title || body.slice(0, EXCERPT) : `${mean.toFixed(1)} ★`,
+      type,
+      username,
+      ...(created === undefined ? {} : { created }),
+    };
+  };
+
+  return async (asked, scope) => {
+    const { kind: view } = asked;
+    if (!allowed(scope, view)) throw forbidden();
+    if ('offset' in asked) {
+      const { offset, targetKind = '', target = '' } = asked;
+      const rows = await rowsOf(view, { before: NEWEST, offset, rated: [targetKind, target] }, scope);
+      const items = rows.slice(0, MODERATION_PAGE).map((row) => inApp(itemOf(row)));
+      return { items, more: rows.length > MODERATION_PAGE };
+    }
+    const told = {
+      allowedKinds: PUBLIC_VIEWS.filter((each) => allowed(scope, each)),
+      chatModeration: { ready: true, reason: '' },
+    } satisfies Partial<PublicPage>;
+    if ('id' in asked) {
+      const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, asked.id, scope.parts))));
+      return { ...told, items: found.flat().map(itemOf), more: false, nextCursor: null };
+    }
+    const text = asked.search.trim();
+    const [created, id = ''] = asked.cursor.split('-');
+    const before = id ? ([Number(created), id] as const) : NEWEST;
+    const narrowed = { before, pattern: patternOf(text), id: text.toLowerCase() };
+    const rows = await rowsOf(view, narrowed, scope);
+    const shown = rows.slice(0, MODERATION_PAGE);
+    const last = rows.length > shown.length ? shown.at(-1) : undefined;
+    const nextCursor = last ? `${last.created}-${last.id}` : null;
+    return { ...told, items: shown.map(itemOf), more: last !== undefined, nextCursor };
+  };
+}

@@ -1,0 +1,117 @@
+// What operators do about reports: note where they stand, take the thing away, and close what is done.
+import type {
+  ChatReportReview,
+  ReportState,
+  ReportsActions,
+  SeenReport,
+} from '../../app/shared/console/reports-actions.ts';
+import type { Acting, Operator } from '../console/operators.ts';
+import { changedMeanwhile } from '../console/settings.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { openMadeBefore } from '../made-before.ts';
+import { type ReportRow, refusalOf, SOURCE, versionOf } from './report-cards.ts';
+import { growReports } from './report-tables.ts';
+import { createReportedThings } from './reported-things.ts';
+import { isWithin, scopeOf } from './scope.ts';
+import type { Tidy } from './tidying.ts';
+
+type In<Name extends keyof ReportsActions> = ReportsActions[Name]['in'];
+
+export interface ReportHandling {
+  update(wanted: In<'admin-content-report-update'>, operator: Acting): void;
+  remove(wanted: In<'admin-content-report-delete'>, operator: Acting): void;
+  review(wanted: SeenReport, operator: Operator): ChatReportReview;
+  resolve(wanted: In<'admin-content-report-chat-resolve'>, operator: Acting): void;
+}
+
+const WAITING = "status IN ('open', 'working')";
+
+/** What was deleted elsewhere needs no report any more. */
+export function createReportClosing({
+  database,
+  clock,
+}: Pick<Ground, 'database' | 'clock'>): (removal: string) => void {
+  growReports(database);
+  const close = database.prepare(`UPDATE reports SET status = 'resolved', changed = ?
+    WHERE ${WAITING} AND target IN (SELECT target FROM protected_copies WHERE removal = ?)`);
+  return (removal) => void close.run(clock.now(), removal);
+}
+
+export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling {
+  const { database, clock } = ground;
+  const things = createReportedThings(ground);
+  const madeBefore = openMadeBefore(database);
+  const byId = database.prepare('SELECT * FROM reports WHERE id = ?');
+  const update = database.prepare('UPDATE reports SET status = ?, note = ?, changed = ? WHERE id = ?');
+  const close = database.prepare(
+    `UPDATE reports SET status = 'resolved', changed = ? WHERE ${WAITING} AND kind = ? AND target = ?`,
+  );
+
+  function find({ source, id }: Pick<SeenReport, 'source' | 'id'>, operator: Pick<Operator, 'member' | 'rights'>) {
+    const row = source === SOURCE ? (byId.get(id) as unknown as ReportRow | undefined) : undefined;
+    if (!row || !isWithin(scopeOf(operator), row.part, row.author)) {
+      throw Refused.of('Diese Meldung gibt es nicht mehr.', 404);
+    }
+    return row;
+  }
+  const write = (row: ReportRow, status: ReportState, note: string) => update.run(status, note, clock.now(), row.id);
+
+  return {
+    update({ version, status, staffNote, ...named }, operator) {
+      const target = { kind: 'report', id: named.id };
+      operator.log(target);
+      const row = find(named, operator);
+      const note = staffNote.trim();
+      // After a lost answer it comes again.
+      if (row.status === status && row.note === note) return;
+      if (versionOf(row) !== version) throw changedMeanwhile();
+      write(row, status, note);
+      operator.log(target, { status: row.status }, { status });
+    },
+    remove({ version, staffNote, requestId, ...named }, operator) {
+      const { member, log } = operator;
+      const report = { kind: 'report', id: named.id };
+      log(report);
+      if (madeBefore.by(member.id, requestId) === named.id) return;
+      const row = find(named, operator);
+      const refusal = refusalOf(row.kind);
+      const thing = things.thing(row.kind, row.target);
+      if (refusal !== undefined || !thing) throw Refused.of(refusal ?? 'Das lässt sich hier nicht löschen.', 409);
+      const note = staffNote.trim();
+      if (things.exists(thing)) {
+        if (versionOf(row) !== version) throw changedMeanwhile();
+        tidy({ ...thing, reason: note }, operator);
+      }
+      close.run(clock.now(), row.kind, row.target);
+      write(row, 'resolved', note || row.note);
+      madeBefore.remember(member.id, requestId, row.id);
+      log(report, { status: row.status }, { status: 'resolved', deleted: { kind: thing.kind, id: thing.id } });
+    },
+    review(named, operator) {
+      const { kind, id: report, target: id, room, title, body, name } = find(named, operator);
+      if (kind !== 'chat' || room === null) throw Refused.of('Diese Meldung betrifft keine Chatnachricht.', 409);
+      const isThere = things.exists({ kind, id });
+      return {
+        item: { kind, id, room, title: title || (name ?? ''), body, snapshot: !isThere },
+        deleted: !isThere,
+        ...(isThere
+          ? { deleteAction: { action: 'moderation-delete', kind, id, room } }
+          : { resolveAction: { action: 'admin-content-report-chat-resolve', source: SOURCE, id: report, room } }),
+        chatModeration: { ready: true, reason: '' },
+      };
+    },
+    resolve({ room, ...named }, operator) {
+      const report = { kind: 'report', id: named.id };
+      operator.log(report);
+      const row = find(named, operator);
+      if (row.kind !== 'chat' || row.room !== room) {
+        throw Refused.of('Diese Meldung betrifft keine Nachricht in diesem Chat.', 409);
+      }
+      if (things.exists({ kind: 'chat', id: row.target })) {
+        throw Refused.of('Die Nachricht steht noch im Chat. Lösche sie zuerst.', 409);
+      }
+      close.run(clock.now(), row.kind, row.target);
+      operator.log(report, { status: row.status }, { status: 'resolved' });
+    },
+  };
+}

@@ -1,0 +1,58 @@
+// What a report is about: where it belongs, whether it is still there, and as what it can be taken away.
+import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
+import { growChat } from '../chat/tables.ts';
+import type { Ground } from '../endpoint.ts';
+
+export interface PublicThing {
+  readonly kind: PublicKind;
+  readonly id: string;
+}
+
+export interface ReportedThings {
+  partOf(kind: string, target: string): PublicPart;
+  /** Of a chat message: its room, and what its author was called. */
+  placeOf(kind: string, target: string): { readonly room: string | null; readonly name: string | null };
+  /** People, pages and the ratings of a thing can't be taken away. What is gone has its own id. */
+  thing(kind: string, target: string): PublicThing | undefined;
+  /** Also what only some may see today. */
+  exists(thing: PublicThing): boolean;
+}
+
+const EXIST: Readonly<Record<PublicKind, string>> = {
+  content: 'SELECT 1 FROM layer_contents WHERE id = ?',
+  comment: 'SELECT 1 FROM layer_comments WHERE id = ? AND author IS NOT NULL',
+  rating: 'SELECT 1 FROM rating_names WHERE id = ?',
+  chat: 'SELECT 1 FROM chat_messages WHERE id = ?',
+  'profile-post': 'SELECT 1 FROM people_posts WHERE id = ?',
+  'profile-comment': 'SELECT 1 FROM people_comments WHERE id = ?',
+  'profile-media': 'SELECT 1 FROM layer_files WHERE id = ?',
+};
+
+export function createReportedThings({ database }: Pick<Ground, 'database'>): ReportedThings {
+  growChat(database);
+  const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
+  const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
+  const said = database.prepare('SELECT room, name FROM chat_messages WHERE id = ?');
+  const exist = Object.entries(EXIST).map(([kind, sql]) => [kind, database.prepare(sql)] as const);
+  const known = new Map(exist);
+
+  const things: ReportedThings = {
+    partOf(kind, target) {
+      if (kind.startsWith('rating-')) return 'rating';
+      const { kind: real, id } = things.thing(kind, target) ?? { kind, id: target };
+      return (real === 'content' ? (typeOf.get(id)?.type ?? 'image') : real) as PublicPart;
+    },
+    placeOf(kind, target) {
+      const { room = null, name = null } = (kind === 'chat' && said.get(target)) || {};
+      return { room, name } as ReturnType<ReportedThings['placeOf']>;
+    },
+    thing(kind, target) {
+      if (kind !== 'media') return known.has(kind) ? { kind: kind as PublicKind, id: target } : undefined;
+      // In a Second Layer it goes with what it was published with.
+      const content = showing.get(target)?.content;
+      return content ? { kind: 'content', id: String(content) } : { kind: 'profile-media', id: target };
+    },
+    exists: ({ kind, id }) => known.get(kind)?.get(id) !== undefined,
+  };
+  return things;
+}

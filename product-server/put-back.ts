@@ -1,0 +1,23 @@
+// Rows that were deleted and kept come back into their table, where they were in its order.
+import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+
+export type Kept = Readonly<Record<string, unknown>>;
+
+/** What an older row lacks is as for a new one. `rowid` or `number` tell its place: since then, others may have got it. */
+export function createPutBack(database: DatabaseSync, table: string): (row: Kept) => void {
+  const columns = database
+    .prepare(`SELECT name FROM pragma_table_info('${table}') WHERE name <> 'number'`)
+    .all()
+    .map(({ name }) => String(name));
+  const statements = new Map<string, StatementSync>();
+  return (row) => {
+    const known = columns.filter((name) => Object.hasOwn(row, name));
+    const names = known.join(', ');
+    const insert =
+      statements.get(names) ??
+      database.prepare(`INSERT INTO ${table} (rowid, ${names})
+        SELECT iif(EXISTS (SELECT 1 FROM ${table} WHERE rowid = ?1), NULL, ?1), ${known.map(() => '?').join(', ')}`);
+    statements.set(names, insert);
+    insert.run((row.number ?? row.rowid ?? null) as number | null, ...known.map((name) => row[name] as SQLInputValue));
+  };
+}
