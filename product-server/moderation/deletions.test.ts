@@ -3,17 +3,14 @@ import { test } from 'node:test';
 import type { ChatAction } from '../../app/shared/chat/chat-exchange.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { MessagePage } from '../../app/shared/conversations/conversation-actions.ts';
-import type { ModerationKind } from '../../app/shared/moderation/moderation-actions.ts';
+import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
-import { layAccount } from '../../tests/accounts.ts';
-import { askAt, openAlone } from '../../tests/endpoint.ts';
-import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
+import { askAt } from '../../tests/endpoint.ts';
+import { layContent, layLayer } from '../../tests/layers.ts';
+import { openPublicPlace } from '../../tests/public-things.ts';
 import { openChat } from '../chat/actions.ts';
-import { openMessages } from '../chat/messages.ts';
-import { openLayers } from '../layers/actions.ts';
 
 const url = 'https://shop.example/';
-const PICTURE = Buffer.from('GIF89a');
 
 interface Laid {
   readonly id: string;
@@ -21,55 +18,17 @@ interface Laid {
   take(token: string | undefined): Promise<number>;
 }
 
-async function openPlace() {
-  const server = openAlone<keyof ServerActions>(openLayers, ['Mod=moderator', 'Adm=admin', 'Own=owner']);
-  const tokens: Record<string, string> = {};
-  for (const name of ['Member', 'Author', 'Mod', 'Adm', 'Own']) {
-    tokens[name] = server.accounts.signIn((await layAccount(server, name)).id).token;
-  }
-  const author = server.memberOf(tokens.Author ?? '') ?? assert.fail();
-  const make = async (name: string, action: keyof ServerActions, fields: object) =>
-    String((await server.ask(action, { anonymous: false, asModerator: false, ...fields }, tokens[name])).id);
-  return { server, tokens, author, make };
-}
-
 test('everybody takes away what is their business, and a copy of what was public stays', async (t) => {
-  const { server, tokens, author, make } = await openPlace();
+  const { server, tokens, make, things: lay } = await openPublicPlace();
   t.after(server.connections.close);
   const chat = askAt<ChatAction>(openChat(server));
-  const messages = openMessages(server);
-  let count = 0;
 
   const by = (action: keyof ServerActions, id: string, more: object = {}): Laid => ({
     id,
     take: async (token) => (await server.ask(action, { anonymous: false, id, ...more }, token)).status,
   });
-  const tidied = (kind: ModerationKind, id: string) => by('moderation-delete', id, { kind });
+  const tidied = (kind: PublicKind, id: string) => by('moderation-delete', id, { kind });
 
-  const post = () => layContent(server, author, url);
-  const picture = async () => (await layMedia(server, author, url, PICTURE)).content;
-  const comment = () => make('Author', 'comment', { content: post(), parent: null, body: 'Hallo' });
-  const profilePost = (audience = 'public', name = 'Author') =>
-    make(name, 'profile-post-save', { body: `${count++}`, audience, files: [] });
-  const profileComment = async () =>
-    make('Author', 'profile-comment', { post: await profilePost('public', 'Member'), body: 'Ja' });
-  const portrait = () =>
-    server.layers.files.store(async (id, file) => {
-      await file.writeFile(PICTURE);
-      const place = { owner: author.id, request: null, draft: null, content: null, profileKind: 'avatar' } as const;
-      server.layers.files.add({ ...place, id, mime: 'image/gif', name: 'Ich', size: 6, width: null, height: null });
-      const account = server.accounts.find(author.id) ?? assert.fail();
-      const profile = { ...server.people.profiles.of(account), avatar: id };
-      assert.equal((await server.ask('profile-save', { anonymous: false, profile }, tokens.Author)).status, 200);
-      return id;
-    });
-  async function rating() {
-    const target = layContent(server, { id: (await layAccount(server, `Rated${count++}`)).id }, url);
-    await make('Author', 'rating-set', { kind: 'content', target, values: { clear: 2 } });
-    const wanted = { kind: 'rating', offset: 0, targetKind: 'content', target };
-    const { items } = await server.ask('moderation-list', wanted, tokens.Own);
-    return String((items as { id: string }[])[0]?.id);
-  }
   async function message() {
     const conversation = await make('Author', 'conversation-create', { type: 'dm', username: 'Member' });
     await server.ask('message-send', { conversation, body: 'Hallo', files: [] }, tokens.Author);
@@ -77,8 +36,7 @@ test('everybody takes away what is their business, and a copy of what was public
     return by('message-delete', items?.at(-1)?.id ?? '', { conversation });
   }
   function said(): Laid {
-    const person = { sender: 'me', name: 'Author', person: `u:${author.id}` };
-    const { id } = JSON.parse(messages.add(GLOBAL_ROOM, person, 'Hallo'));
+    const id = lay.said();
     const removal = { type: 'message-delete', room: GLOBAL_ROOM, id };
     return {
       id,
@@ -90,22 +48,23 @@ test('everybody takes away what is their business, and a copy of what was public
   }
 
   const things: Readonly<Record<string, () => Laid | Promise<Laid>>> = {
-    'own post': () => by('delete', post()),
-    'own comment': async () => by('comment-delete', await comment()),
-    'own profile post': async () => by('profile-post-delete', await profilePost()),
+    'own post': () => by('delete', lay.post()),
+    'own comment': async () => by('comment-delete', await lay.comment()),
+    'own profile post': async () => by('profile-post-delete', await lay.profilePost()),
     // Also whose post it stands below.
-    'own profile comment': async () => by('profile-comment-delete', await profileComment()),
+    'own profile comment': async () => by('profile-comment-delete', await lay.profileComment()),
     'own public message': said,
     'own private message': message,
-    post: () => tidied('content', post()),
-    picture: async () => tidied('content', await picture()),
-    review: () => tidied('content', layContent(server, author, url, { type: 'review' })),
-    comment: async () => tidied('comment', await comment()),
-    stars: async () => tidied('rating', await rating()),
-    'profile post': async () => tidied('profile-post', await profilePost()),
-    'profile comment': async () => tidied('profile-comment', await profileComment()),
-    'profile picture': async () => tidied('profile-media', await portrait()),
-    'post for friends': async () => tidied('profile-post', await profilePost('friends')),
+    post: () => tidied('content', lay.post()),
+    picture: async () => tidied('content', await lay.picture()),
+    review: () => tidied('content', lay.review()),
+    comment: async () => tidied('comment', await lay.comment()),
+    stars: async () => tidied('rating', await lay.stars()),
+    'public message': () => tidied('chat', lay.said()),
+    'profile post': async () => tidied('profile-post', await lay.profilePost()),
+    'profile comment': async () => tidied('profile-comment', await lay.profileComment()),
+    'profile picture': async () => tidied('profile-media', await lay.portrait()),
+    'post for friends': async () => tidied('profile-post', await lay.profilePost('friends')),
   };
   const copied = server.database.prepare('SELECT 1 FROM protected_copies WHERE target = ?');
   const seen: Record<string, string> = {};
@@ -133,6 +92,7 @@ test('everybody takes away what is their business, and a copy of what was public
     review: '401 403 403 403 200 200',
     comment: '401 403 403 200 200 200',
     stars: '401 403 403 403 200 200',
+    'public message': '401 403 403 403 200 200',
     'profile post': '401 403 403 200 200 200',
     'profile comment': '401 403 403 200 200 200',
     'profile picture': '401 403 403 403 200 200',
@@ -141,7 +101,7 @@ test('everybody takes away what is their business, and a copy of what was public
 });
 
 test('what is gone can’t be taken away again, and its copy is empty once the author has gone', async () => {
-  const { server, tokens, author } = await openPlace();
+  const { server, tokens, author } = await openPublicPlace();
   const post = layContent(server, author, url);
   const remove = async () => (await server.ask('moderation-delete', { kind: 'content', id: post }, tokens.Mod)).status;
   assert.deepEqual([await remove(), await remove()], [200, 404]);
@@ -152,7 +112,7 @@ test('what is gone can’t be taken away again, and its copy is empty once the a
 });
 
 test('who deleted a post is told to its author alone, and only when it was somebody else', async () => {
-  const { server, tokens, author } = await openPlace();
+  const { server, tokens, author } = await openPublicPlace();
   const told = async (name: string, id: string) => (await server.ask('get', { id }, tokens[name])).error;
   const [tidied, own] = [layContent(server, author, url), layContent(server, author, url)];
   await server.ask('moderation-delete', { kind: 'content', id: tidied }, tokens.Mod);
@@ -168,7 +128,7 @@ test('who deleted a post is told to its author alone, and only when it was someb
 });
 
 test('what was said of a page goes with its stars, and all of it leaves a copy', async () => {
-  const { server, tokens, make } = await openPlace();
+  const { server, tokens, make } = await openPublicPlace();
   const target = layLayer(server, url);
   const kinds = server.database.prepare('SELECT kind FROM protected_copies ORDER BY number');
   const review = { title: '', body: 'Guter Laden' };

@@ -9,9 +9,11 @@ import type {
   Overview,
 } from '../../../app/shared/console/watch-actions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { createReportCards } from '../../moderation/report-cards.ts';
+import { scopeOf } from '../../moderation/scope.ts';
 import { seconds } from '../../seconds.ts';
-import type { Rights } from '../access/policy.ts';
 import { operatingOf } from '../operating.ts';
+import type { Operator } from '../operators.ts';
 import { createFigures } from './figures.ts';
 import { inventoryOf } from './inventory.ts';
 
@@ -31,13 +33,14 @@ const NAMES: Readonly<Record<string, string>> = {
 };
 
 export interface Report {
-  of(rights: Rights, anew: boolean): Promise<Overview | ModeratorOverview>;
+  of(operator: Operator, anew: boolean): Promise<Overview | ModeratorOverview>;
   health(): Promise<PageHealth>;
 }
 
 export function createReport(ground: Ground): Report {
   const { clock, folder, settings, connections, monitor, unexpected, published } = ground;
   const figures = createFigures(ground);
+  const reports = createReportCards(ground);
   const operating = operatingOf(settings);
 
   async function spaceOf(): Promise<{ readonly free: number; readonly percent: number } | undefined> {
@@ -81,28 +84,31 @@ export function createReport(ground: Ground): Report {
     return [...found, space];
   }
 
-  /** Their pages are still to come, and keep nobody out until then. */
-  function waitingFor({ effective }: Rights, { reportedContent, feedback }: ModerationSummary): ModerationSummary {
-    const may = (right: string) => (effective as Readonly<Record<string, boolean>>)[right] !== false;
+  /** Of what its reader may see. The page of feedback is still to come, and keeps nobody out until then. */
+  async function waitingFor(operator: Operator, feedback: ModerationSummary['feedback']): Promise<ModerationSummary> {
+    const { effective } = operator.rights;
     const hidden = { available: false, reason: 'permission' } as const;
+    const isHidden = (effective as Readonly<Record<string, boolean>>)['admin-tickets'] === false;
     return {
-      reportedContent: may('admin-content-reports') ? reportedContent : hidden,
-      feedback: may('admin-tickets') ? feedback : hidden,
+      reportedContent: effective['admin-content-reports']
+        ? { available: true, ...(await reports.count(scopeOf(operator))) }
+        : hidden,
+      feedback: isHidden ? hidden : feedback,
     };
   }
 
   return {
-    async of(rights, anew) {
-      const [{ counts, waiting, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), spaceOf()]);
+    async of(operator, anew) {
+      const [{ counts, feedback, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), spaceOf()]);
       const { pollMs, requestTimeoutMs } = operating.now().values;
       const { checkedAt, services } = monitor.now();
       const common = {
         monitor: { pollMs, requestTimeoutMs, ...(checkedAt !== undefined && { checkedAt }) },
         services,
-        moderationSummary: waitingFor(rights, waiting),
+        moderationSummary: await waitingFor(operator, feedback),
         databaseMs,
       };
-      if (rights.role === 'moderator') {
+      if (operator.rights.role === 'moderator') {
         const named = Object.entries(counts).map(([key, count]) => [NAMES[key] ?? key, count]);
         return { ...common, counts: Object.fromEntries(named) };
       }

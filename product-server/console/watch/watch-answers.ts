@@ -23,7 +23,7 @@ export function watchArea(ground: Ground): Area<WatchActions, typeof WATCH_ACTIO
     answers: {
       'admin-overview': {
         takes: object({ refresh: exactOptional(boolean()) }),
-        run: ({ refresh = false }, { rights, anew }) => report.of(rights, refresh || anew),
+        run: ({ refresh = false }, operator) => report.of(operator, refresh || operator.anew),
       },
       'admin-usage': { takes: object({}), run: async () => ({ note: USAGE_NOTE, items: await usage() }) },
       'admin-sql': {

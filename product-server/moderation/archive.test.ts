@@ -1,0 +1,82 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
+import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
+import { openPublicPlace } from '../../tests/public-things.ts';
+
+let requests = 0;
+const next = () => String(++requests).padStart(32, '0');
+
+async function openArchive() {
+  const place = await openPublicPlace();
+  const { server, ask } = place;
+  const caseOf = (target: string) => String(server.copies.removal(KIND_OF[target] as PublicKind, target)?.id);
+  const detail = async (name: string, target: string) => {
+    await server.copies.files.checkPending();
+    return ask(name, 'admin-archive-detail', { id: caseOf(target) });
+  };
+  async function restore(name: string, target: string, requestId = next()) {
+    const item = (await detail('Own', target)).item as ArchiveItem;
+    const { id, version, currentStateSHA: expectedStateSHA } = item;
+    return ask(name, 'admin-archive-restore', { id, version, requestId, expectedStateSHA });
+  }
+  const remove = async (name: string, kind: PublicKind, id: string) => {
+    KIND_OF[id] = kind;
+    return (await ask(name, 'moderation-delete', { kind, id })).status;
+  };
+  const see = async (name: string, kind: PublicKind, id: string) => {
+    const { items = [], status } = await ask(name, 'moderation-list', { kind, id });
+    return status === 200 && (items as object[]).length === 0 ? 404 : status;
+  };
+  return { ...place, caseOf, detail, restore, remove, see };
+}
+const KIND_OF: Record<string, string> = {};
+
+test('each role sees, deletes, reads in the archive and restores what is its business, and nothing private', async () => {
+  const { things, detail, restore, remove, see } = await openArchive();
+  const kinds: readonly (readonly [string, PublicKind, () => string | Promise<string>])[] = [
+    ['post', 'content', things.post],
+    ['review', 'content', things.review],
+    ['picture', 'content', things.picture],
+    ['comment', 'comment', things.comment],
+    ['stars', 'rating', things.stars],
+    ['chat', 'chat', things.said],
+    ['profile post', 'profile-post', things.profilePost],
+    ['profile comment', 'profile-comment', things.profileComment],
+    ['portrait', 'profile-media', things.portrait],
+    ['for friends', 'profile-post', () => things.profilePost('friends')],
+  ];
+  const seen: Record<string, string> = {};
+  for (const [name, kind, lay] of kinds) {
+    const statuses: string[] = [];
+    for (const role of ['Member', 'Mod', 'Adm', 'Own']) {
+      const id = await lay();
+      const before = [await see(role, kind, id), await remove(role, kind, id)];
+      if (before[1] !== 200 && (await remove('Own', kind, id)) !== 200) {
+        statuses.push(before.join(' '));
+        continue;
+      }
+      const after = [(await detail(role, id)).status, (await restore(role, id)).status];
+      const isBack = (await see('Own', kind, id)) === 200;
+      assert.equal(isBack, after[1] === 200, `${name} ${role}`);
+      statuses.push([...before, ...after].join(' '));
+    }
+    seen[name] = statuses.join(', ');
+  }
+  const [member, moderator, all] = ['403 403 403 403', '200 200 403 403', '200 200 200 200'];
+  const usual = [member, moderator, all, all].join(', ');
+  const special = [member, member, all, all].join(', ');
+  assert.deepEqual(seen, {
+    post: usual,
+    // Where posts stand as well, nothing tells that there is more.
+    review: [member, '404 403 403 403', all, all].join(', '),
+    picture: [member, '404 403 403 403', all, all].join(', '),
+    comment: usual,
+    stars: special,
+    chat: [member, member, '200 200 200 409', '200 200 200 409'].join(', '),
+    'profile post': usual,
+    'profile comment': usual,
+    portrait: special,
+    'for friends': '403 403, 404 404, 404 404, 404 404',
+  });
+});
