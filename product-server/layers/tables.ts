@@ -267,4 +267,9 @@ const STEPS: readonly string[] = [
     DELETE FROM layer_words WHERE comment = new.id AND new.author IS NULL;
     UPDATE layer_words SET words = small(new.body) WHERE comment = new.id;
   END;`,
+
+  // For whoever looks through all that is public, the newest first.
+  `CREATE INDEX layer_contents_newest ON layer_contents (created, id);
+  CREATE INDEX layer_comments_newest ON layer_comments (created, id) WHERE author IS NOT NULL;
+  CREATE INDEX layer_files_newest ON layer_files (created, id) WHERE shown = 1;`,
 ];

@@ -36,11 +36,13 @@ interface Source {
   readonly media?: string;
   /** Is about one thing. */
   readonly rated?: string;
+  /** Where its title and body stand in small letters already. */
+  readonly words?: string;
 }
 
 const SOURCES: Readonly<Record<PublicKind, Source>> = {
   content: {
-    from: 'layer_contents AS item JOIN layers ON layers.id = layer',
+    from: 'layer_contents AS item CROSS JOIN layers ON layers.id = layer',
     where: 'true',
     type: 'item.type',
     part: 'item.type',
@@ -50,16 +52,18 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     context: 'layers.title',
     url: 'layers.url',
     files: files('content = item.id'),
+    words: 'item.id IN (SELECT content FROM layer_words WHERE comment IS NULL AND instr(words, ?5) > 0)',
     media: "(item.type = ?8 OR EXISTS (SELECT 1 FROM layer_files WHERE content = item.id AND mime GLOB ?8 || '/*'))",
   },
   comment: {
-    from: `layer_comments AS item JOIN layer_contents AS above ON above.id = content JOIN layers ON layers.id = layer`,
+    from: 'layer_comments AS item CROSS JOIN layer_contents AS above ON above.id = content CROSS JOIN layers ON layers.id = layer',
     where: 'item.author IS NOT NULL',
     type: "'comment'",
     author: 'item.author',
     body: 'item.body',
     context: 'above.title',
     url: 'layers.url',
+    words: 'item.id IN (SELECT comment FROM layer_words WHERE comment IS NOT NULL AND instr(words, ?5) > 0)',
   },
   rating: {
     from: `rating_names AS item LEFT JOIN layers ON item.kind = 'website' AND layers.id = item.target`,
@@ -117,14 +121,15 @@ function columns(kind: PublicKind, source: Source, most: number): string {
     ${url} AS url, ${source.files ?? 'NULL'} AS files, ${source.more ?? 'NULL AS stars'} FROM ${source.from}`;
 }
 const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string) =>
-  `${part} IN (SELECT value FROM json_each(${parts}))`;
+  // The plus keeps SQLite from looking for types first: the newest would have to be sorted out of all.
+  `+${part} IN (SELECT value FROM json_each(${parts}))`;
 
 /** What is looked for stands in its words, or is its id, its author's name or id, or where it was published. */
-function found({ author, name, title, body, url }: Source): string {
-  const texts = [name, title, body, url].filter((text) => text !== undefined);
-  return `(item.id = ?5 OR ${author} = ?5 OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ?4)${texts
-    .map((text) => ` OR ${text} GLOB ?4`)
-    .join('')})`;
+function found({ author, name, title, body, url, words }: Source): string {
+  const texts = words === undefined ? [name, title, body, url] : [url];
+  const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ?4`]));
+  const whose = `${author} = ?5 OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ?4)`;
+  return `(item.id = ?5 OR ${[whose, ...(words === undefined ? [] : [words]), ...all].join(' OR ')})`;
 }
 
 const entries = Object.entries(SOURCES) as [PublicKind, Source][];

@@ -77,6 +77,9 @@ const STEPS = [
     UPDATE people_friendships SET aside = 0 WHERE (asker = substr(old.owner, 3) AND asked = substr(old.target, 3))
       OR (asker = substr(old.target, 3) AND asked = substr(old.owner, 3));
   END;`,
+  // For whoever looks through all that is public, the newest first.
+  `CREATE INDEX people_posts_newest ON people_posts (created, id) WHERE audience = 'public';
+  CREATE INDEX people_comments_newest ON people_comments (created, id);`,
 ];
 
 export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);
