@@ -26,6 +26,8 @@ test('a guest takes back what they wrote, also after a new start, and nobody els
   writer = await openApp(t, { server, dataDir });
   const late = await openApp(t, { server });
   await late.call('add-page', place);
+  // What stood there before counts as read, and is told all the same.
+  await late.until(({ rooms }) => rooms.some(({ scope, words, unread }) => scope === 'page' && words && !unread));
   assert.equal(await isTheirs(writer, 'Zwei Stunden, zugedeckt.'), true);
   const { id, room, ownerProof } = await find(late, 'Zwei Stunden, zugedeckt.');
   assert.equal(ownerProof, undefined);

@@ -178,7 +178,7 @@ export function createConversations(parts: {
   }
   if (surface !== 'websites') {
     // What somebody wrote who was just blocked goes from here, too.
-    window.addEventListener('tivora-block-changed', tick);
+    window.addEventListener('tivora-block-changed', talk.blocksChanged);
     setInterval(() => {
       if (document.hidden || !own() || document.querySelector('dialog[open]')) return;
       markRead();

@@ -44,6 +44,8 @@ export interface OpenConversation {
   /** To the end, wherever one reads. */
   toNewest(): Promise<void>;
   goTo(message: string): Promise<void>;
+  /** Somebody was blocked, or is heard again: nothing that is kept may show them for a moment. */
+  blocksChanged(): void;
   /** It is deleted: nobody has to ask the server for that. */
   drop(message: string): void;
   markRead(): void;
@@ -193,6 +195,10 @@ export function createOpenConversation(
       id = '';
     },
     refresh: newest.refresh,
+    blocksChanged() {
+      kept.clear();
+      if (id) void newest.refresh();
+    },
     tick() {
       if (id && !newest.busy) void newest.refresh();
     },
