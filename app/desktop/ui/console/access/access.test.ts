@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import type { AccessModel, PermissionGroup } from '../../../../shared/console/access-actions.ts';
 import type { Role } from '../../../../shared/console/roles.ts';
@@ -104,10 +105,11 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   await page.getByText('2 von 8 Funktionen').waitFor();
   await press('Sichtbare Funktionen auswählen');
   await page.fill('dialog [type=search]', '');
-  await inspect(console, 'access-group');
+  await accessible(page, 'dialog');
   answers['admin-access-group-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
   await press('Änderungen speichern');
   await page.getByText('Deine Eingaben bleiben erhalten.').waitFor();
+  await page.getByRole('button', { name: 'Aktuellen Stand laden' }).last().waitFor();
   answers['admin-access-group-save'] = {};
   await press('Änderungen speichern');
   await page.waitForSelector('dialog', { state: 'detached' });
@@ -127,7 +129,7 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   await page.getByText('Geplante Grundrechte nach dem Speichern: Buchhaltung.').waitFor();
   assert.equal(await preset.isChecked(), false);
   await page.getByLabel('Öffentliche Inhalte löschen · persönliche Ausnahme').selectOption('deny');
-  await inspect(console, 'access-account');
+  await accessible(page, 'dialog');
   await press('Änderungen speichern');
   await page.waitForSelector('dialog', { state: 'detached' });
   const { overrides, ...sent } = last('admin-access-user-save') as { readonly overrides: Record<string, string> };
@@ -174,4 +176,15 @@ test('a lost answer takes away what the server said, and leaves the words in the
   await tick.click();
   await page.getByText('Nicht gespeichert.').waitFor();
   assert.equal(await tick.isChecked(), true);
+
+  // Elsewhere, its parts are drawn one by one.
+  const drawn = await page.evaluate(async (items) => {
+    const here = globalThis as unknown as Record<string, { render(place: Element, kit: object): unknown } | undefined>;
+    while (!here.TivoraRoleSettings) await new Promise((done) => setTimeout(done, 20));
+    const place = document.createElement('main');
+    here.TivoraRoleSettings.render(place, { request: async () => ({ items, more: false }), role: 'owner' });
+    while (!place.querySelector('td')) await new Promise((done) => setTimeout(done, 20));
+    return [place.querySelectorAll('.panel').length, typeof here.TivoraAdminAccess?.render];
+  }, ADMINS.items);
+  assert.deepEqual(drawn, [2, 'function']);
 });

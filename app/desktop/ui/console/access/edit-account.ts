@@ -6,7 +6,7 @@ import { type AccessAccount, OVERRIDES, type Override } from '../../../../shared
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { chosen, optionsOf } from '../blocks/follow.ts';
 import { functionFilter } from './function-filter.ts';
-import { CONFLICT, offeredBy, type Rights, savedBy } from './saving.ts';
+import { CONFLICT, offeredBy, type Rights, reloadFor, savedBy } from './saving.ts';
 import { baselineOf, modeName, rightsIn, roleName } from './wording.ts';
 
 const SAVE = 'admin-access-user-save';
@@ -76,5 +76,9 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
       return savedBy(rights, SAVE, () => page.ask(SAVE, fields));
     },
     conflict: CONFLICT,
+    reload: reloadFor(rights, () => {
+      const newest = rights.now?.users.find((each) => each.id === id);
+      if (newest) editAccount(rights, newest);
+    }),
   });
 }

@@ -7,7 +7,7 @@ import { GROUP_NAME, type GroupMode, type PermissionGroup } from '../../../../sh
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { chosen } from '../blocks/follow.ts';
 import { functionFilter } from './function-filter.ts';
-import { CONFLICT, offeredBy, type Rights, savedBy } from './saving.ts';
+import { CONFLICT, offeredBy, type Rights, reloadFor, savedBy } from './saving.ts';
 import { modeName } from './wording.ts';
 
 const SAVE = 'admin-access-group-save';
@@ -71,5 +71,11 @@ export function editGroup(rights: Rights, group?: PermissionGroup): Edit | undef
       return savedBy(rights, SAVE, () => page.ask(SAVE, { id, name, mode, grants, revision }));
     },
     conflict: CONFLICT,
+    reload: reloadFor(rights, () =>
+      editGroup(
+        rights,
+        rights.now?.groups.find((each) => each.id === id),
+      ),
+    ),
   });
 }

@@ -22,7 +22,7 @@ const ROLES: Readonly<Record<Exclude<Role, 'owner'>, string>> = {
 
 const muted = (text: string) => html`<span class="muted">${text}</span>`;
 
-function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUserRow, given: () => unknown): void {
+function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUserRow, reload: () => unknown): void {
   if (!page.maySensitive(RIGHT)) return;
   openEdit(page, {
     heading: `Rolle ändern · ${username}`,
@@ -33,9 +33,15 @@ function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUs
     async submit(data) {
       const chosen = String(data.get('role')) as Exclude<Role, 'owner'>;
       await page.ask(RIGHT, { user: id, revision, role: chosen, blocked: blocked === true });
-      given();
+      reload();
     },
-    conflict: 'Lade die Liste neu, bevor du erneut speicherst.',
+    reload: {
+      label: 'Aktuellen Stand laden',
+      async run({ close }) {
+        close();
+        reload();
+      },
+    },
   });
 }
 
@@ -71,14 +77,14 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
   });
   void list.refresh();
 
-  function given(): void {
+  function reload(): void {
     void list.refresh();
     void page.refresh();
   }
   function deed(row: AdminUserRow): TemplateResult {
     if (row.role === 'owner') return muted('Feste Inhaberkennung · geschützt');
     if (!page.maySensitive(RIGHT)) return muted('Nur Inhaber kann Rollen ändern');
-    return html`<button type="button" class="btn line small" @click=${() => giveRole(page, row, given)}>Rolle einstellen</button>`;
+    return html`<button type="button" class="btn line small" @click=${() => giveRole(page, row, reload)}>Rolle einstellen</button>`;
   }
   function way(words: string, by: number, rests: boolean): TemplateResult {
     const go = () => {

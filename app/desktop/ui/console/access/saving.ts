@@ -1,6 +1,7 @@
 // What both editors of rights have in common: what they offer, when they may send, and what follows.
 import type { AccessModel } from '../../../../shared/console/access-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import type { EditContent } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { functionsOf, type Shown } from './captions.ts';
 
@@ -20,6 +21,16 @@ export interface Rights {
 /** Nobody gives away what they don't have. */
 export const offeredBy = (model: AccessModel, page: Page): Shown[] =>
   functionsOf(model).filter(({ id, delegable }) => delegable && page.may(id));
+
+/** After a conflict: what was typed goes, and the editor opens with what holds now. */
+export const reloadFor = ({ page }: Rights, open: () => unknown): NonNullable<EditContent['reload']> => ({
+  label: 'Aktuellen Stand laden',
+  async run({ close }) {
+    if (!(await page.refresh())) return;
+    close();
+    open();
+  },
+});
 
 /** The reader's own rights come first: a change may concern them, and the page with them. */
 export async function savedBy(rights: Rights, save: Save, send: () => Promise<unknown>): Promise<void> {

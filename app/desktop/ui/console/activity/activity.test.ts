@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
 
 const entry = (at: number, change: object = {}) => ({
@@ -52,7 +53,7 @@ test('operators filter what was changed, go on by pages, read one change, and sa
   await row('Abendmoderation');
   await page.locator('dialog mark').first().waitFor();
   assert.match(await read(), /"apiKey": "Geschützt"/);
-  await inspect(console, 'activity-change');
+  await accessible(page, 'dialog');
   await page.keyboard.press('Escape');
   await row('admin-Chat-note');
   await page.getByText('Kommunikationsinhalte sind').waitFor();

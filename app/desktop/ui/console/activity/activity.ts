@@ -57,10 +57,15 @@ export const open: Open = (page) => {
   let filters: ActivityFilters = {};
   const pages = cursors();
   const log = confirmed(page, async () => {
-    if (page.offline) throw UserError.of('Das aktuelle Änderungsprotokoll ist offline nicht verfügbar.');
-    if (!page.may('admin-activity')) throw UserError.of('Keine aktuelle Berechtigung für das Änderungsprotokoll.');
+    const refuseUnread = () => {
+      if (page.offline) throw UserError.of('Das aktuelle Änderungsprotokoll ist offline nicht verfügbar.');
+      if (!page.may('admin-activity')) throw UserError.of('Keine aktuelle Berechtigung für das Änderungsprotokoll.');
+    };
+    refuseUnread();
     const cursor = pages.at;
     const reply = await page.ask('admin-activity', { ...filters, ...(cursor && { cursor }), limit: ACTIVITY_PAGE });
+    // They may have lost the right meanwhile.
+    refuseUnread();
     if (!Array.isArray(reply.items)) throw UserError.of('Protokollantwort nicht bestätigt.');
     return reply;
   });
