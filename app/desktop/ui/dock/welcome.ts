@@ -12,12 +12,12 @@ import { openPairing } from '../pages/pairing-dialog.ts';
 const broken = (text: string) => text.split('\n').map((line, index) => (index ? html` <br>${line}` : line));
 
 function words(state: AppState): { readonly above: string; readonly heading: string; readonly text: string } {
-  const above = isFirstVisit(state) ? t('DAS WEB HAT JETZT GESPRÄCHE.') : t('SCHÖN, DASS DU WIEDER DA BIST.');
+  const above = isFirstVisit() ? t('DAS WEB HAT JETZT GESPRÄCHE.') : t('SCHÖN, DASS DU WIEDER DA BIST.');
   if (state.paused) {
     const text = t('Du bist gerade in keinem Chat sichtbar.\nMit „Fortsetzen“ bist du wieder dabei.');
     return { above, heading: t('Eine kleine Pause.\nBis gleich.'), text };
   }
-  return isFirstVisit(state)
+  return isFirstVisit()
     ? {
         above,
         heading: t('Du bist bestimmt\nnicht allein hier.'),
@@ -32,7 +32,7 @@ function words(state: AppState): { readonly above: string; readonly heading: str
 
 export function welcome(state: AppState): TemplateResult {
   const { above, heading, text } = words(state);
-  const isNew = isFirstVisit(state);
+  const isNew = isFirstVisit();
   return html`<section id="welcome" class="hello">
   <svg class="scene placed" ${placed('hoehenweg.example')} width="620" height="200" viewBox="0 0 620 200"
     aria-hidden="true"><use href="#scene-welcome"></use></svg>

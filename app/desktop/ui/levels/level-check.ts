@@ -10,6 +10,7 @@ import { askLevels } from './ask-levels.ts';
 
 const EVERY = 60_000;
 const SETTLED = 1000;
+const PUT_OFF = 'tivora-level-put-off:';
 const WRITTEN_INTO = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
 
 /** Also in a frame of ours. */
@@ -23,10 +24,10 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
   let running = false;
   let account: string | undefined;
   let shown: { readonly dialog: OpenDialog; readonly level: number } | undefined;
-  /** By account and level. Every window celebrates, so all of them know. */
-  const putOff = new Set<unknown>();
+  // By account and level, until the app ends. Every window celebrates, so all of them know.
   const windows = new BroadcastChannel('levels-put-off');
-  windows.onmessage = ({ data }) => putOff.add(data);
+  const putOff = (key: string) => sessionStorage.setItem(`${PUT_OFF}${key}`, 'true');
+  windows.onmessage = ({ data }) => putOff(String(data));
 
   /** Somebody writes, decides, or isn't there. */
   const isBadMoment = () =>
@@ -52,7 +53,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     if (!pending.length || isBadMoment()) return;
     const level = Math.max(...pending);
     const key = `${own.id}:${level}`;
-    if (putOff.has(key)) return;
+    if (sessionStorage.getItem(`${PUT_OFF}${key}`)) return;
     const isCurrent = () => appState()?.account?.id === own.id;
     const dialog = celebrate(progress, level, () => askLevels('xp-seen', { level }), {
       key,
@@ -64,7 +65,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     dialog.signal.addEventListener('abort', () => {
       // Closed by its reader, and not because it is settled or somebody else's.
       if (shown && isCurrent()) {
-        putOff.add(key);
+        putOff(key);
         windows.postMessage(key);
       }
       shown = undefined;

@@ -20,7 +20,6 @@ async function shown(selector: string): Promise<string | undefined> {
 test('each state has its own words', async () => {
   const { config } = someState();
   const mira = { id: 'a', username: 'mira' };
-  await alone.page.evaluate(() => sessionStorage.setItem('tivora-first-visit', 'new here'));
   for (const [change, selector, text] of [
     [{}, '#profile-name', 'Gast'],
     [{}, '#connection', 'Mit Tivora verbunden'],
@@ -36,7 +35,6 @@ test('each state has its own words', async () => {
     [{ local: true, config: { ...config, serverUrl: 'http://127.0.0.1/' } }, '#http-notice', undefined],
     [{ error: 'Server nicht erreichbar.' }, '#error p', 'Server nicht erreichbar.'],
     [{ selected: null }, '#welcome h1', 'Wohin geht es heute?'],
-    [{ selected: null, profileKey: 'new here' }, '#welcome h1', 'Du bist bestimmt nicht allein hier.'],
     [{ selected: null, paused: true }, '#welcome h1', 'Eine kleine Pause. Bis gleich.'],
     [{ selected: null, paused: true }, '#welcome .acts', undefined],
     [{ paused: true }, '#pause', 'Fortsetzen'],
@@ -46,6 +44,10 @@ test('each state has its own words', async () => {
     await alone.push(someState(change));
     assert.equal(await shown(selector), text, `${selector} at ${JSON.stringify(change)}`);
   }
+  // Somebody's first visit, until the app ends.
+  await alone.page.evaluate(() => sessionStorage.setItem('tivora-first-visit', 'true'));
+  await alone.push(someState({ selected: null }));
+  assert.equal(await shown('#welcome h1'), 'Du bist bestimmt nicht allein hier.');
 });
 
 test('the longest name leaves the buttons beside it free', async () => {

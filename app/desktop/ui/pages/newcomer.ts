@@ -9,9 +9,12 @@ export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boo
 
 const FIRST_VISIT = 'tivora-first-visit';
 
-/** With the first snapshot: a profile that no page has used before is somebody's first visit, which lasts until the app ends. */
-export function noteFirstVisit({ migratePreferences, profileKey }: AppState): void {
-  if (migratePreferences) sessionStorage.setItem(FIRST_VISIT, profileKey);
+/**
+ * With the first snapshot: a profile that no page has used before is somebody's first visit. It lasts until the app
+ * ends, also when they register meanwhile, or choose another language.
+ */
+export function noteFirstVisit({ migratePreferences }: AppState): void {
+  if (migratePreferences) sessionStorage.setItem(FIRST_VISIT, 'true');
 }
 /** Who has been here before is greeted as such. */
-export const isFirstVisit = ({ profileKey }: AppState): boolean => sessionStorage.getItem(FIRST_VISIT) === profileKey;
+export const isFirstVisit = (): boolean => sessionStorage.getItem(FIRST_VISIT) !== null;
