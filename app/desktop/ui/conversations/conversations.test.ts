@@ -15,6 +15,8 @@ let alone: AlonePage;
 let [mira, jonas] = ['', ''];
 let conversation = '';
 let [lost, said, down] = [false, 0, false];
+/** As if they had come with the last message. */
+let files: readonly object[] = [];
 /** What the server does at once, and answers only later. */
 let slow: { readonly action: Action; readonly until: Promise<unknown> } | undefined;
 
@@ -45,6 +47,8 @@ before(async () => {
     if (action === 'message-send') said++;
     const { status, ...reply } = await server.ask(action, fields, mira);
     if (action === slow?.action) await slow.until;
+    const last = (reply.items as object[] | undefined)?.at(-1);
+    if (action === 'messages' && last && files.length) Object.assign(last, { files });
     if (action === 'message-send' && lost) return { ok: false, error: 'Keine Verbindung.' };
     return status === 200 ? { ...reply, ok: true } : { ...reply, ok: false, status };
   };
@@ -190,6 +194,32 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await accessible(page, '#personal-chats');
 });
 
+test('a file is named before it is sent, and a picture opens whole', async () => {
+  const { page, answers } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const name = 'Blick vom Falkengrat.png';
+  const id = 'b'.repeat(32);
+  answers.upload = () => ({ ok: true, file: id, name, mime: 'image/png' });
+  await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
+  await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  await page.locator('.ready').getByText(name).waitFor();
+
+  await page.route('https://media.test/**', (route) =>
+    route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+  );
+  files = [{ id, name, kind: 'image', mime: 'image/png', size: 70, width: 3000, height: 1500 }];
+  await server.ask('message-send', { conversation, body: 'Schau mal', files: [] }, jonas);
+  await alone.push({ ...state(conversation, account), layers: { unread: 2000 } as never });
+  const small = page.locator('#private-messages img');
+  await small.waitFor();
+  const { width = 0 } = (await small.boundingBox()) ?? {};
+  await page.getByRole('button', { name: 'Bild ganz ansehen' }).click();
+  const whole = await page.getByRole('dialog', { name }).locator('img').boundingBox();
+  assert.ok(whole && whole.width > 2 * width, JSON.stringify([whole, width]));
+  await page.keyboard.press('Escape');
+  files = [];
+});
+
 test('news that could not be asked for are there once the connection is back', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
@@ -200,7 +230,7 @@ test('news that could not be asked for are there once the connection is back', a
   await side.getByText('Keine Verbindung.').waitFor();
   down = false;
   await alone.push({ ...state(conversation, account), connected: true });
-  await side.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
+  await side.locator('.paged').getByText('Nachricht', { exact: true }).first().waitFor();
 });
 
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {

@@ -178,6 +178,16 @@ test('what others want shows where it waits, also in a narrow window, and a ment
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('a search takes its words along, and one press of Escape ends it', async () => {
+  const { page } = alone;
+  await page.fill('#search', 'Finsternis');
+  await page.press('#search', 'Enter');
+  const words = page.locator('.search-all input');
+  assert.deepEqual([await words.inputValue(), await page.inputValue('#search')], ['Finsternis', '']);
+  await page.keyboard.press('Escape');
+  await words.waitFor({ state: 'detached', timeout: 5000 });
+});
+
 test('the arrows of a row of tabs go with its last hidden tab', async () => {
   const { page } = alone;
   const layers = (count: number) =>
