@@ -49,7 +49,8 @@ before(async () => {
     if (action === slow?.action) await slow.until;
     const last = (reply.items as object[] | undefined)?.at(-1);
     if (action === 'messages' && last && files.length) Object.assign(last, { files });
-    if (action === 'message-send' && lost) return { ok: false, error: 'Keine Verbindung.' };
+    // Nor does the next look tell that it has arrived.
+    if (['message-send', 'messages'].includes(action) && lost) return { ok: false, error: 'Keine Verbindung.' };
     return status === 200 ? { ...reply, ok: true } : { ...reply, ok: false, status };
   };
   page.answers.workspace = async ({ conversation: open }: { conversation: string }) => {
