@@ -1,13 +1,8 @@
 // What the overview says of the service: measured, and never more than that.
 import { statfs } from 'node:fs/promises';
-import { dashboardStatus, incidents } from '../../../app/shared/console/service-health.ts';
+import { dashboardStatus } from '../../../app/shared/console/service-health.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
-import type {
-  Finding,
-  ModerationSummary,
-  ModeratorOverview,
-  Overview,
-} from '../../../app/shared/console/watch-actions.ts';
+import type { ModerationSummary, ModeratorOverview, Overview } from '../../../app/shared/console/watch-actions.ts';
 import type { Ground } from '../../endpoint.ts';
 import { createReportCards } from '../../moderation/report-cards.ts';
 import { scopeOf } from '../../moderation/scope.ts';
@@ -15,10 +10,8 @@ import { seconds } from '../../seconds.ts';
 import { operatingOf } from '../operating.ts';
 import type { Operator } from '../operators.ts';
 import { createFigures } from './figures.ts';
+import { findingsOf } from './findings.ts';
 import { inventoryOf } from './inventory.ts';
-
-/** Of the disk, in percent. */
-const SCARCE = { warning: 10, critical: 5 } as const;
 
 /** Moderators read them as they are sent. */
 const NAMES: Readonly<Record<string, string>> = {
@@ -48,41 +41,7 @@ export function createReport(ground: Ground): Report {
     return disk && { free: disk.bavail * disk.bsize, percent: (disk.bavail / disk.blocks) * 100 };
   }
 
-  function findings(percent: number | undefined): Finding[] {
-    const now = clock.now() / 1000;
-    const { services, checkedAt } = monitor.now();
-    const found = incidents({ services, monitor: { checkedAt } }, now).map(
-      ({ id, service, title, message, next, checkedAt: at }): Finding => {
-        const probe = service === undefined ? undefined : services[service];
-        const about = { id, title, ...(at !== null && { checkedAt: at }) };
-        if (!probe) return { ...about, message, next };
-        const evidence = {
-          expectedHttpStatus: 200,
-          observedHttpStatus: probe.httpStatus ?? null,
-          recordedMs: probe.ms,
-          monitorReportedOk: probe.reachable,
-        };
-        return {
-          ...about,
-          service: service as string,
-          scope: service === 'wordpress' ? 'quellmark' : 'tivora',
-          evidence,
-        };
-      },
-    );
-    if (percent === undefined || percent > SCARCE.warning) return found;
-    const left = percent.toLocaleString('de-DE', { maximumFractionDigits: 1 });
-    const space: Finding = {
-      id: 'free-space',
-      severity: percent > SCARCE.critical ? 'warning' : 'critical',
-      title: 'Freier Speicher',
-      message: `Auf dem Dateisystem des Servers sind noch ${left} % frei.`,
-      next: 'Nachsehen, was den Platz belegt, und welchen schaffen. Ist keiner mehr da, kann der Server nichts mehr speichern.',
-      checkedAt: seconds(clock.now()),
-      scope: 'hosting',
-    };
-    return [...found, space];
-  }
+  const findings = (free: number | undefined) => findingsOf(monitor.now(), free, clock.now() / 1000);
 
   /** Of what its reader may see. The page of feedback is still to come, and keeps nobody out until then. */
   async function waitingFor(operator: Operator, feedback: ModerationSummary['feedback']): Promise<ModerationSummary> {

@@ -5,9 +5,11 @@ import type { Overview } from '../../../app/shared/console/watch-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { type Fetch, HttpError } from '../../../platform/network/client.ts';
 import { layAccount } from '../../../tests/accounts.ts';
-import { openAlone } from '../../../tests/endpoint.ts';
+import { askAt, openAlone } from '../../../tests/endpoint.ts';
 import { layContent } from '../../../tests/layers.ts';
+import { openChat } from '../../chat/actions.ts';
 import { openLayers } from '../../layers/actions.ts';
+import { findingsOf } from './findings.ts';
 import { openMonitor } from './monitor.ts';
 
 const page = { status: 200, headers: { 'content-type': 'text/html' }, body: new Uint8Array() };
@@ -92,13 +94,14 @@ test('the day outlives a restart, and has no points where nobody measured', asyn
 test('each role gets what it may see, and counts are true', async (t) => {
   const server = await open();
   t.after(server.connections.close);
-  const { ask, owner, admin, moderator, mira, connections, overview, pass } = server;
+  const { ask, owner, admin, moderator, mira, overview, pass } = server;
   layContent(server, mira, 'https://shop.example/', { title: 'Schuhe' });
-  const plugin = { instance: 'b', version: '0.38.16', platform: 'chromium' };
-  for (const app of ['a', 'a', 'c']) {
-    connections.open(undefined, app, '1.2.3', '', 'win32');
-    connections.apps.with([plugin]);
+  const chat = askAt<'hello'>(openChat(server));
+  const plugins = [{ instance: 'b', version: '0.38.16', platform: 'chromium' }];
+  for (const instance of ['a', 'a', 'c']) {
+    await chat('hello', { client: { instance, version: '1.2.3', platform: 'win32' }, plugins });
   }
+  server.unexpected.note(new TypeError('Mein Passwort ist 1234'), '/layers.php');
   const report = await overview();
   assert.partialDeepStrictEqual(report.counts, { users: 3, layers: 1, posts: 1, videos: 0 });
   assert.deepEqual(report.apps, {
@@ -106,6 +109,9 @@ test('each role gets what it may see, and counts are true', async (t) => {
     versions: [{ platform: 'PC-App · Windows', label: '1.2.3', count: 2 }],
     plugins: [{ version: '0.38.16', platform: 'chromium', count: 1 }],
   });
+  const [[where, what] = []] = Object.entries(report.phpErrors);
+  assert.equal(where, 'layers.php · TypeError');
+  assert.match(what ?? '', /^Unerwarteter Fehler · 1 in 24 Stunden · zuletzt 4\.5\.2026, [\d:]+$/);
   await layAccount(server, 'Jonas');
   assert.equal((await overview()).counts.users, 3, 'counted for each who asks');
   assert.partialDeepStrictEqual(await ask('admin-overview', { refresh: true }, owner), { counts: { users: 4 } });
@@ -145,4 +151,12 @@ test('small groups of people leave the server without a number', async (t) => {
     { month: '05.2026', dimension: 'age', bucket: 'under18', suppressed: true, samples: null, seconds: null },
     { month: '06.2025', dimension: 'web', bucket: 'layer', suppressed: false, samples: 2, seconds: 90 },
   ]);
+});
+
+test('a disk that gets full is told before nothing can be stored any more', () => {
+  const monitor = { services: {}, checkedAt: 1000 };
+  const found = [undefined, 10.1, 10, 5.1, 5].map((free) =>
+    findingsOf(monitor, free, 1000).map(({ severity }) => severity),
+  );
+  assert.deepEqual(found, [[], [], ['warning'], ['warning'], ['critical']]);
 });

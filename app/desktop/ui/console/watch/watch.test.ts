@@ -6,80 +6,9 @@ import { startProductServer } from '../../../../../product-server/server.ts';
 import { layAccount } from '../../../../../tests/accounts.ts';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
 import { temporary } from '../../../../../tests/memory-app.ts';
+import { overviewReport } from '../../../../../tests/overview-report.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import { MAKER_HOST } from '../../../../shared/build-settings.ts';
-import type { Overview } from '../../../../shared/console/watch-actions.ts';
-
-const now = () => Math.floor(Date.now() / 1000);
-const SERVICES = [
-  ['tivora-home', 'Tivora-Webseite', 184],
-  ['tivora-chat', 'Chat-Server', 142],
-  ['tivora-accounts', 'Konto-Service', 167],
-  ['tivora-layer', 'Second Layer', 211],
-  ['wordpress', 'Ostrilo Quellmark', 96],
-] as const;
-
-/** All is well, but for the services that fail. */
-function report(failing: readonly string[] = []): Overview {
-  const at = now();
-  const probe = (key: string, label: string, ms: number) =>
-    failing.includes(key)
-      ? { label, ms, checkedAt: at, reachable: false, httpStatus: 500 }
-      : { label, ms, checkedAt: at, reachable: true, httpStatus: 200 };
-  return {
-    monitor: { checkedAt: at, pollMs: 60_000, requestTimeoutMs: 15_000 },
-    services: Object.fromEntries(SERVICES.map(([key, label, ms]) => [key, probe(key, label, ms)])),
-    incidentDetails: failing.map((key) => ({ id: `service-${key}`, service: key, scope: 'tivora' })),
-    recovery: 'Automatische Entstörung ausgeschaltet',
-    counts: {
-      users: 12_480,
-      layers: 4116,
-      posts: 38_204,
-      reviews: 6927,
-      comments: 91_350,
-      ratings: 54_018,
-      photos: 8764,
-      videos: 1203,
-    },
-    apps: {
-      total: 318,
-      versions: [
-        { platform: 'PC-App · Windows', label: '0.44.2', count: 204 },
-        { label: '0.41.0', count: 6 },
-      ],
-      plugins: [
-        { platform: 'chromium', version: '0.38.16', count: 118 },
-        { platform: 'firefox', version: '1.2.3', count: 2 },
-      ],
-    },
-    databaseMs: 38,
-    databaseBytes: 2.6e9,
-    requestMemoryBytes: 2e8,
-    hostFreeBytes: 3e10,
-    phpVersion: 'Node.js 24.21.0',
-    media: [
-      { kind: 'Fotos', bytes: 1.9e10 },
-      { kind: 'Videos', bytes: 1.2e10 },
-      { kind: 'Profilbilder', bytes: 2e9 },
-    ],
-    history: Array.from({ length: 288 }, (_, index) => ({
-      at: at - (288 - index) * 300,
-      ms: { 'tivora-layer': 150 + ((index * 37) % 90) + (index % 71 === 0 ? 250 : 0) },
-      failed: index > 80 && index < 84 ? 2 : 0,
-    })),
-    inventory: {
-      items: [
-        { label: 'PC-App · Windows', bytes: 1e8, version: '0.44.2' },
-        { label: 'Erweiterung · Firefox', version: '0.38.5' },
-      ],
-    },
-    phpErrors: { 'layers.php · TypeError': 'Unerwarteter Fehler · 2 in 24 Stunden · zuletzt 22.8.2026, 09:31:05' },
-    moderationSummary: {
-      reportedContent: { available: true, count: 3, entries: 5 },
-      feedback: { available: true, pending: 7, open: 4, working: 3 },
-    },
-  };
-}
 
 const ACCOUNTS = {
   items: ['mira.w', 'aylin.demir', 'jonas_brandt'].map((username, index) => ({
@@ -99,7 +28,7 @@ const open = (content: Partial<ConsoleContent> = {}) =>
   openConsole({
     page: 'overview',
     ...content,
-    answers: { 'admin-overview': () => report(), 'admin-users': ACCOUNTS, ...content.answers },
+    answers: { 'admin-overview': () => overviewReport(), 'admin-users': ACCOUNTS, ...content.answers },
   });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const look = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
@@ -132,7 +61,7 @@ test('a poll changes only what is new, and whoever looks on stays where they are
   const chat = page.locator('[data-signal=tivora-chat]');
   await chat.focus();
   const before = await Promise.all([chat.elementHandle(), page.locator('.chart-line').first().elementHandle()]);
-  answers['admin-overview'] = () => report(['tivora-chat']);
+  answers['admin-overview'] = () => overviewReport(['tivora-chat']);
   answers['admin-users'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
   await look(page);
   await page.getByText('Nutzerliste nicht erneuert: Gerade nicht erreichbar. Letzte').waitFor();
@@ -156,7 +85,7 @@ test('a poll changes only what is new, and whoever looks on stays where they are
   await button(page, 'Erneut prüfen').click();
   await dialog.getByText('Abruf nicht bestätigt: Keine Antwort. Die letzten').waitFor();
   assert.deepEqual(asked.at(-1), ['admin-overview', { refresh: true }]);
-  answers['admin-overview'] = () => report();
+  answers['admin-overview'] = () => overviewReport();
   await button(page, 'Erneut prüfen').click();
   await dialog.getByText('Keine aktuellen Auffälligkeiten gemeldet.').waitFor();
   await button(page, 'Schließen').last().click();
@@ -170,7 +99,7 @@ test('a poll changes only what is new, and whoever looks on stays where they are
 
   const moderator = await open({
     role: 'moderator',
-    answers: { 'admin-overview': { ...report(), counts: { Konten: 7 } } },
+    answers: { 'admin-overview': { ...overviewReport(), counts: { Konten: 7 } } },
   });
   t.after(moderator.close);
   await moderator.page.getByText('Moderation · Community im Blick').waitFor();
