@@ -86,7 +86,8 @@ test('an administrator sets up the second factor, is asked again after eight hou
   // The same sign-in has unlocked the other window, too.
   await administer();
   const console = await windowAt(/desktop\/ui\/admin\.html/);
-  await console.getByRole('button', { name: 'Nutzerverwaltung' }).click();
+  await console.getByRole('button', { name: 'Community', exact: true }).click();
+  await console.locator('[data-page=users]').click();
   await console.getByRole('row', { name: 'Tomek' }).getByRole('button', { name: 'Verwalten' }).click();
   await console.getByRole('button', { name: 'Zugang sperren' }).click();
   await console.fill('[name=reason]', 'Werbung in 14 Chats');

@@ -22,9 +22,12 @@ export function latestAccounts(page: Page): LatestAccounts {
     load: () => page.ask('admin-users', { offset: 0 }),
     owner: () => page,
     draw({ items }) {
-      rows = items.slice(0, SHOWN);
+      const newest = items.slice(0, SHOWN);
+      // Mostly they are the same, and the page was drawn a moment ago.
+      const isSame = !failure && JSON.stringify(newest) === JSON.stringify(rows);
+      rows = newest;
       failure = '';
-      page.redraw();
+      if (!isSame) page.redraw();
     },
     failed(error) {
       const message = error instanceof UserError ? error.message.replace(/\.$/, '') : 'Keine aktuelle Antwort';
