@@ -41,7 +41,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     ...known,
     layers,
     people,
-    levels: openLevelStore({ ...known, people }),
+    levels: openLevelStore({ ...known, people, settings }),
     proofs: createProofs(known),
     operators,
     roleOf: (member) => operators.rightsOf(member).role,

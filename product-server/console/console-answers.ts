@@ -14,6 +14,7 @@ import { factorArea } from './factor-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
+import { pointsArea } from './points/points-answers.ts';
 import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
 import { usersArea } from './users-answers.ts';
@@ -52,6 +53,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...appealsArea(ground).answers,
     ...reportsArea(ground).answers,
     ...archiveArea(ground).answers,
+    ...pointsArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

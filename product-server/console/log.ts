@@ -40,8 +40,10 @@ const STEPS = [
   CREATE INDEX operator_log_about ON operator_log (target);`,
 ];
 
+export const growLog = (database: Ground['database']): void => growTables(database, 'operator-log', STEPS);
+
 export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
-  growTables(database, 'operator-log', STEPS);
+  growLog(database);
   // Who left meanwhile doesn't come back by the end of what they began.
   const write = database.prepare(
     `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, before, after)

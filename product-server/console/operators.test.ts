@@ -132,7 +132,7 @@ test('a setting refuses who saw an older one, unless nothing changes, and outgro
   const shape = object({ weight: whole(1, 10), note: string() });
   const of = (shown: typeof shape) => settings.of('xp', shown, { weight: 3, note: '' });
   const xp = of(shape);
-  assert.deepEqual(xp.now(), { revision: 1, values: { weight: 3, note: '' } });
+  assert.deepEqual(xp.now(), { revision: 1, values: { weight: 3, note: '' }, changed: 0 });
   assert.deepEqual(xp.change(1, { weight: 5 }), { before: { weight: 3, note: '' }, after: { weight: 5, note: '' } });
   assert.throws(() => xp.change(1, { weight: 6 }), { status: 409 });
   xp.change(1, { weight: 5 });

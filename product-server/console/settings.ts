@@ -5,7 +5,12 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 
 export interface Setting<Values extends object> {
-  now(): { readonly revision: number; readonly values: Values };
+  now(): {
+    readonly revision: number;
+    readonly values: Values;
+    /** In milliseconds; 0 when nobody ever did, or longer ago than this is kept. */
+    readonly changed: number;
+  };
   /**
    * Of all values, those that are given. Refuses who looked at an older revision; after a lost answer the same change
    * comes again, and finds nothing to do.
@@ -24,25 +29,32 @@ export interface Settings {
 
 const STEPS = [
   'CREATE TABLE settings (name TEXT PRIMARY KEY, revision INTEGER NOT NULL, record TEXT NOT NULL) WITHOUT ROWID',
+  'ALTER TABLE settings ADD COLUMN changed INTEGER NOT NULL DEFAULT 0',
 ];
 
 export const changedMeanwhile = () =>
   Refused.of('Inzwischen hat jemand anderes hier etwas geändert. Bitte lade den aktuellen Stand.', 409);
 
-export function openSettings({ database }: Pick<Ground, 'database'>): Settings {
+export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clock'>): Settings {
   growTables(database, 'settings', STEPS);
-  const find = database.prepare('SELECT revision, record FROM settings WHERE name = ?');
-  const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?)');
+  const find = database.prepare('SELECT revision, record, changed FROM settings WHERE name = ?');
+  const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?, ?)');
 
   return {
     of(name, { entries }, start) {
       type Values = typeof start;
       const fits = ([key, value]: [string, unknown]) =>
         Object.hasOwn(entries, key) && safeParse(entries[key] as GenericSchema, value).success;
+      /** Some are asked for with every word that somebody writes. */
+      let read: { readonly record: string; readonly values: Values } | undefined;
       function now() {
         const row = find.get(name);
-        const kept = Object.entries(JSON.parse(String(row?.record ?? '{}')) as object).filter(fits);
-        return { revision: Number(row?.revision ?? 1), values: { ...start, ...Object.fromEntries(kept) } as Values };
+        const record = String(row?.record ?? '{}');
+        if (read?.record !== record) {
+          const kept = Object.entries(JSON.parse(record) as object).filter(fits);
+          read = { record, values: { ...start, ...Object.fromEntries(kept) } as Values };
+        }
+        return { revision: Number(row?.revision ?? 1), values: read.values, changed: Number(row?.changed ?? 0) };
       }
       return {
         now,
@@ -51,7 +63,7 @@ export function openSettings({ database }: Pick<Ground, 'database'>): Settings {
           const after = { ...before, ...changes };
           if (isDeepStrictEqual(before, after)) return { before, after };
           if (given !== revision) throw changedMeanwhile();
-          write.run(name, revision + 1, JSON.stringify(after));
+          write.run(name, revision + 1, JSON.stringify(after), clock.now());
           return { before, after };
         },
       };

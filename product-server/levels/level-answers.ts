@@ -51,7 +51,10 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
   };
 
   return {
-    'xp-state': { takes: object({}), run: (_, { member }) => levels.stateOf(member.id) },
+    'xp-state': {
+      takes: object({}),
+      run: (_, { member }) => ({ ...levels.stateOf(member.id), workRules: ground.roleOf(member) !== 'user' }),
+    },
     'xp-save': {
       takes: object({
         title: exactOptional(level),

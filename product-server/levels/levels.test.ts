@@ -130,7 +130,7 @@ test('each thing counts once, whatever is deleted and done anew, and also from b
     );
     for (const { name } of parts.all(type)) database.exec(`DROP ${type} IF EXISTS ${name}`);
   }
-  database.exec("DELETE FROM table_steps WHERE subject = 'levels'");
+  database.exec("DELETE FROM table_steps WHERE subject GLOB 'level*'");
   const levels = openLevelStore(server);
   const { progress, pending } = levels.stateOf(mira.id);
   // All that was deleted had been done anew, or it would be missing now.

@@ -6,6 +6,7 @@ import type { ProfilePost } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
 import { seconds } from '../seconds.ts';
+import { LEVEL_UPS } from './level-ups.ts';
 
 const opensGroup = (level: number) => groupOf(level).from === level;
 
@@ -16,9 +17,15 @@ export function milestoneIn(level: unknown): Pick<ProfilePost, 'milestone'> {
   return { milestone: { color, groupChanged: opensGroup(level), group: { name } } };
 }
 
+const SILENT = `(SELECT record ->> '$.enabled' FROM settings WHERE name = '${LEVEL_UPS}') IS 0`;
+/** Of the post `item`: the level that it tells of, if anybody may hear of levels now. */
+export const LEVEL = `(SELECT level FROM level_milestones WHERE post = item.id AND NOT ${SILENT})`;
+/** It tells of a level and nothing else, and nobody may hear of that now. */
+export const ONLY_SILENCED = `(item.body = '' AND ${SILENT} AND item.id IN (SELECT post FROM level_milestones))`;
+
 /** Asked every second: a CROSS JOIN goes from the newest to their posts, and never through all posts. */
 const NEWEST = `SELECT author, post, level, created FROM level_milestones CROSS JOIN people_posts ON id = post
-  WHERE news AND audience = 'public' ORDER BY level_milestones.number DESC LIMIT 3`;
+  WHERE news AND audience = 'public' AND NOT ${SILENT} ORDER BY level_milestones.number DESC LIMIT 3`;
 
 const featuresAt = (level: number) =>
   guideAt(pointsFor(level)).progress.roadmap.features.filter(({ enabled }) => enabled);

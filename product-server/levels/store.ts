@@ -1,4 +1,5 @@
 // How far each member has come, and what they made of it.
+import { object } from 'valibot';
 import {
   type FavouriteCollection,
   guideAt,
@@ -15,9 +16,14 @@ import {
   markOf,
   standingAt,
 } from '../../app/shared/levels/levels.ts';
+import { FIRST_WEIGHTS, POINTS_KINDS, type Weights } from '../../app/shared/levels/points.ts';
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
+import type { Setting } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
+import { whole } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
+import { type LevelUps, openLevelUps } from './level-ups.ts';
 import { growLevels } from './tables.ts';
 
 export interface LevelStore {
@@ -35,15 +41,30 @@ export interface LevelStore {
   book(account: string, kind: string, thing?: string): void;
   /** What was booked of a kind. */
   booked(account: string, kind: string): readonly string[];
+  /** What each kind is worth from now on. */
+  readonly weights: Setting<Weights>;
+  readonly levelUps: LevelUps;
 }
 
 type ShownLevel = Pick<OpenProfile, 'progress' | 'rewards'>;
 
+const WEIGHTS = object(Object.fromEntries(POINTS_KINDS.map(({ kind, maximum }) => [kind, whole(0, maximum)])));
+const WORK_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
+  POINTS_KINDS.filter(({ group, status }) => group === 'work' && !status).map(({ kind, label }) => [kind, label]),
+);
+
 const START: LevelSettings = { title: null, mail: false, publicMilestones: true, collections: [], showcase: [] };
 const tooFew = () => new Refused('Dafür reicht deine Stufe noch nicht.', 403);
 
-export function openLevelStore({ database, clock, people }: Pick<Ground, 'database' | 'clock' | 'people'>): LevelStore {
-  growLevels(database, clock);
+/** So much of their work members see. */
+const WORK_SHOWN = 30;
+
+export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'people' | 'settings'>): LevelStore {
+  const { database, clock, settings } = ground;
+  const weights = settings.of('xp', WEIGHTS, FIRST_WEIGHTS) as Setting<Weights>;
+  // What is only remembered has no weight.
+  growLevels(database, clock, (kind) => weights.now().values[kind] ?? 0);
+  const levelUps = openLevelUps(ground);
   const find = database.prepare(
     'SELECT points, iif(day = level_day(), today, 0) AS today, seen, settings FROM level_members WHERE account = ?',
   );
@@ -51,7 +72,10 @@ export function openLevelStore({ database, clock, people }: Pick<Ground, 'databa
   const see = database.prepare('UPDATE level_members SET seen = ? WHERE account = ?');
   const book = database.prepare('INSERT INTO level_earnings (account, kind, thing) VALUES (?, ?, ?)');
   const booked = database.prepare('SELECT thing FROM level_points WHERE account = ? AND kind = ?');
-  const tell = database.prepare('INSERT INTO level_milestones (post, level, news) VALUES (?, ?, ?)');
+  const workOf = database.prepare(
+    `SELECT at, points, kind FROM level_points WHERE account = ? AND kind IN (SELECT value FROM json_each(?))
+      ORDER BY at DESC LIMIT ${WORK_SHOWN}`,
+  );
 
   function memberIn(account: string) {
     const { points = 0, today = 0, seen = 0, settings = '{}' } = find.get(account) ?? {};
@@ -72,7 +96,9 @@ export function openLevelStore({ database, clock, people }: Pick<Ground, 'databa
     markOf: (account) => markOf(memberIn(account).level),
     shownOn(account, reader, audiences) {
       const { points, settings } = memberIn(account);
-      const progress = reader ? standingAt(points) : { ...standingAt(points), guide: guideAt(0) };
+      const progress = reader
+        ? standingAt(points)
+        : { ...standingAt(points), guide: guideAt(0, 0, weights.now().values) };
       const showcase = settings.showcase.filter(({ audience }) => audiences.includes(audience)).map(shown);
       if (settings.title !== null) return { progress, rewards: { title: LEVEL_NAMES[settings.title] ?? '', showcase } };
       return showcase.length > 0 ? { progress, rewards: { showcase } } : { progress };
@@ -80,12 +106,16 @@ export function openLevelStore({ database, clock, people }: Pick<Ground, 'databa
     stateOf(account) {
       const { points, today, level, seen, settings } = memberIn(account);
       return {
-        ...guideAt(points, today),
+        ...guideAt(points, today, weights.now().values),
         settings,
         benefits: benefitsOf(level),
         pending: Array.from({ length: Math.max(0, level - seen) }, (_, index) => seen + 1 + index),
         workRules: false,
-        work: [],
+        work: workOf.all(account, JSON.stringify(Object.keys(WORK_LABELS))).map(({ at, points, kind }) => ({
+          created: seconds(at),
+          points: Number(points),
+          note: WORK_LABELS[String(kind)] ?? '',
+        })),
       };
     },
     change(account, changes) {
@@ -104,16 +134,16 @@ export function openLevelStore({ database, clock, people }: Pick<Ground, 'databa
       if (wanted <= seen) return false;
       allOrNone(database, () => {
         see.run(wanted, account);
-        if (!settings.publicMilestones) return;
-        for (let each = seen + 1; each <= wanted; each++) {
-          const post = people.posts.add({ author: account, audience: 'public', body: '' });
-          tell.run(post, each, each === wanted ? 1 : 0);
-        }
+        const reached = Array.from({ length: wanted - seen }, (_, index) => seen + 1 + index);
+        if (settings.publicMilestones && levelUps.setting.now().values.enabled) levelUps.tell(account, reached, wanted);
+        else levelUps.keepQuiet(account, reached);
       });
       return true;
     },
     keepQuiet: (account) => void see.run(HIGHEST_LEVEL, account),
     book: (account, kind, thing = '') => void book.run(account, kind, thing),
     booked: (account, kind) => booked.all(account, kind).map(({ thing }) => String(thing)),
+    weights,
+    levelUps,
   };
 }

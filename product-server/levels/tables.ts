@@ -1,25 +1,29 @@
 // Points are booked by the tables in which things appear: whoever adds something there, and for whatever reason.
 import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
-import { pointsOf } from '../../app/shared/levels/points.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { growChat } from '../chat/tables.ts';
+import { growLog } from '../console/log.ts';
 import { growLayers } from '../layers/tables.ts';
 import { growPages } from '../pages/tables.ts';
 import { growTables } from '../tables.ts';
 
 const DAY = 86_400_000;
 
-export function growLevels(database: DatabaseSync, clock: Clock): void {
+/** `pointsOf` tells what a kind is worth at this moment. */
+export function growLevels(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
   growChat(database);
   growLayers(database);
   growPages(database);
-  database.function('points_of', { deterministic: true }, (kind) => pointsOf(String(kind)));
+  growLog(database);
+  database.function('points_of', (kind) => pointsOf(String(kind)));
+  database.function('level_now', () => clock.now());
   database.function('level_day', () => Math.floor(clock.now() / DAY));
   database.function('mark_of', { deterministic: true, varargs: true }, (...parts) =>
     createHash('sha256').update(JSON.stringify(parts)).digest('hex'),
   );
   growTables(database, 'levels', TABLES);
+  growTables(database, 'level-bookings', BOOKINGS);
   database.exec(BOOKING);
   growTables(database, 'levels', [...TABLES, EARLIER]);
 }
@@ -91,6 +95,21 @@ const EARNINGS: readonly Earning[] = [
     when: `'' <> new.settings ->> 'avatar' OR '' <> new.settings ->> 'cover'
       OR '' <> trim(new.settings ->> '$.fields.bio')`,
   },
+  // Work is done once its row in the console's log says so. A row is written when it begins, and again at its end.
+  ...[
+    { kind: 'moderation', when: "new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')" },
+    { kind: 'feedback', when: "new.action = 'admin-ticket-update' AND new.after ->> 'status' = 'resolved'" },
+    { kind: 'answer', when: "new.action = 'admin-agent-answer'" },
+  ].flatMap(({ kind, when }) =>
+    ['INSERT', 'UPDATE OF outcome'].map((at) => ({
+      kind,
+      table: 'operator_log',
+      at,
+      who: 'new.actor',
+      thing: 'new.target',
+      when: `new.outcome = 'ok' AND new.target IS NOT NULL AND ${when}`,
+    })),
+  ),
 ];
 
 const booked = ({ kind, who, thing }: Earning) =>
@@ -129,6 +148,25 @@ const TABLES = [
   CREATE INDEX level_milestones_new ON level_milestones (number) WHERE news;`,
 ];
 
+/** Each booking keeps what it was worth, and its time, which those from before lack. */
+const BOOKINGS = [
+  `ALTER TABLE level_points ADD COLUMN points INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE level_points ADD COLUMN at INTEGER;
+  UPDATE level_points SET points = CASE kind
+    WHEN 'registration' THEN 10 WHEN 'onboarding' THEN 30 WHEN 'workspace' THEN 50 WHEN 'profile' THEN 20
+    WHEN 'post' THEN 10 WHEN 'review' THEN 20 WHEN 'media' THEN 10 WHEN 'friendship' THEN 10 WHEN 'favourite' THEN 2
+    WHEN 'comment' THEN 5 WHEN 'share' THEN 5 WHEN 'rating' THEN 5 WHEN 'chat' THEN 5 ELSE 0 END;
+
+  -- The levels that a timeline has told of, or was to be silent about: they stay when a post goes.
+  CREATE TABLE level_told (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, level INTEGER NOT NULL, told INTEGER NOT NULL,
+    PRIMARY KEY (account, level)
+  ) WITHOUT ROWID;
+  INSERT INTO level_told
+    SELECT account, value, 1 FROM level_members
+      JOIN json_each('[1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20]') ON value <= seen;`,
+];
+
 /**
  * Of this connection, which alone writes and has the functions. Whatever is written to the view counts, unless it did
  * before. No OR IGNORE: the statement that was the cause overrules it.
@@ -138,7 +176,7 @@ const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
     WHEN EXISTS (SELECT 1 FROM accounts WHERE id = new.account) AND NOT EXISTS
       (SELECT 1 FROM level_points WHERE account = new.account AND kind = new.kind AND thing = new.thing)
   BEGIN
-    INSERT INTO level_points VALUES (new.account, new.kind, new.thing);
+    INSERT INTO level_points VALUES (new.account, new.kind, new.thing, points_of(new.kind), level_now());
     INSERT INTO level_members (account)
       SELECT new.account WHERE NOT EXISTS (SELECT 1 FROM level_members WHERE account = new.account);
     UPDATE level_members SET points = points + points_of(new.kind),
@@ -150,4 +188,5 @@ const BOOKING = `CREATE TEMP VIEW level_earnings AS SELECT * FROM level_points;
 const EARLIER = `${EARNINGS.map(
   (earning) => `${booked(earning)} FROM ${earning.table} AS new WHERE ${earning.when ?? 'true'};`,
 ).join('\n')}
-  UPDATE level_members SET today = 0;`;
+  UPDATE level_members SET today = 0;
+  UPDATE level_points SET at = NULL;`;

@@ -10,7 +10,7 @@ import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
-import { milestoneIn } from '../levels/milestones.ts';
+import { LEVEL, milestoneIn, ONLY_SILENCED } from '../levels/milestones.ts';
 import type { Rows } from '../reader.ts';
 import { seconds } from '../seconds.ts';
 import type { FindShared } from '../sharing/public-items.ts';
@@ -22,13 +22,13 @@ const PAGE = 50;
 const LONGEST_PAGE = 400;
 
 const MEDIA = `AND (?4 = '' OR EXISTS (SELECT 1 FROM layer_files WHERE post = item.id AND mime GLOB ?4 || '/*'))`;
-const SEEN = `author = ?2 AND audience IN (SELECT value FROM json_each(?3)) ${MEDIA}`;
+const SEEN = `author = ?2 AND audience IN (SELECT value FROM json_each(?3)) AND NOT ${ONLY_SILENCED} ${MEDIA}`;
 const POSTS = `SELECT item.*, username,
     (SELECT count(*) FROM people_comments WHERE post = item.id AND author NOT IN ${UNHEARD}) AS commentsCount,
     (SELECT json_group_array(json_object('id', file.id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY key)
       FROM json_each(item.files) JOIN layer_files AS file ON file.id = value) AS media,
-    (SELECT level FROM level_milestones WHERE post = item.id) AS level
+    ${LEVEL} AS level
   FROM people_posts AS item JOIN accounts ON accounts.id = author
   WHERE ${SEEN} ORDER BY item.number DESC LIMIT ?5 OFFSET ?6`;
 const ABOVE = `SELECT count(*) AS count FROM people_posts AS item

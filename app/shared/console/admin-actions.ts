@@ -37,13 +37,6 @@ const TO_COME = [
   'admin-address-save',
   'admin-level-access',
   'admin-level-save',
-  'admin-xp',
-  'admin-xp-save',
-  'admin-xp-reconcile-plan',
-  'admin-xp-reconcile-retry',
-  'admin-xp-feed-save',
-  'admin-xp-feed-plan',
-  'admin-xp-feed-apply',
   // How the service is used and set, its storage and its documents.
   'admin-feature-center',
   'admin-site-discovery',

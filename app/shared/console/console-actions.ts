@@ -7,6 +7,7 @@ import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
+import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
@@ -23,7 +24,8 @@ export interface ConsoleActions
     MessagesActions,
     AppealsActions,
     ReportsActions,
-    ArchiveActions {}
+    ArchiveActions,
+    PointsActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -37,4 +39,5 @@ export const CONSOLE_ACTIONS = {
   ...APPEALS_ACTIONS,
   ...REPORTS_ACTIONS,
   ...ARCHIVE_ACTIONS,
+  ...POINTS_ACTIONS,
 } satisfies Traits<ConsoleActions>;

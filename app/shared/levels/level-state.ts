@@ -13,7 +13,7 @@ import {
   pointsFor,
   standingAt,
 } from './levels.ts';
-import { POINTS_RULES, type PointsRule, WORK_RULES } from './points.ts';
+import { FIRST_WEIGHTS, type PointsRule, rulesWith, type Weights } from './points.ts';
 
 export const LABEL_LENGTH = 60;
 export const SHOWCASE_URL_LENGTH = 2000;
@@ -122,7 +122,8 @@ const REACHED: Readonly<Partial<Record<Text, keyof LevelBenefits>>> = {
   'Profil-Schaufenster (erreichte Anzahl)': 'showcase',
 };
 
-export function guideAt(points: number, today = 0): LevelGuide {
+export function guideAt(points: number, today = 0, weights: Weights = FIRST_WEIGHTS): LevelGuide {
+  const { rules, work } = rulesWith(weights);
   const standing = standingAt(points);
   const { level } = standing;
   const benefits = benefitsOf(level);
@@ -136,7 +137,7 @@ export function guideAt(points: number, today = 0): LevelGuide {
         minimum: pointsFor(level),
         benefits: benefitsOf(level),
       })),
-      rules: POINTS_RULES,
+      rules,
       roadmap: {
         groups: LEVEL_GROUPS.map((group) => ({
           ...group,
@@ -150,6 +151,6 @@ export function guideAt(points: number, today = 0): LevelGuide {
         }),
       },
     },
-    workActivityRules: WORK_RULES,
+    workActivityRules: work,
   };
 }

@@ -1,4 +1,4 @@
-// What earns points, each thing once for each account.
+// What earns points, each thing once for each account. How many is the owners' to say: a weight for each kind.
 import type { Text } from '../texts/sources.ts';
 
 export interface PointsRule {
@@ -10,16 +10,32 @@ export interface PointsRule {
   readonly status?: 'prepared';
 }
 
-type Rules = Readonly<Record<string, readonly [label: Text, points: number]>>;
+/** What happens once, what people do for each other, and what operators do for all. */
+export type PointsGroup = 'learning' | 'community' | 'work';
+
+export interface PointsKind extends PointsRule {
+  readonly group: PointsGroup;
+  /** The highest weight that it may have. */
+  readonly maximum: number;
+}
+
+export type Weights = Readonly<Record<string, number>>;
+
+/** With the points that each begins with. */
+type Counted = Readonly<Record<string, readonly [label: Text, points: number]>>;
+type Prepared = Readonly<Record<string, Text>>;
+
+const USUAL_MOST = 50;
+const FOUNDING_MOST = 500;
 
 /** The server books by these names: they stay as they are for good. */
-const ONCE = {
+const ONCE: Counted = {
   registration: ['Konto registrieren · einmalig', 10],
   onboarding: ['Onboarding vollständig abschließen · einmalig', 30],
   workspace: ['Ersten vollständigen Rundgang abschließen · einmalig', 50],
+};
+const EACH: Counted = {
   profile: ['Profil gestalten', 20],
-} satisfies Rules;
-const EACH = {
   post: ['Beitrag veröffentlichen', 10],
   review: ['Rezension schreiben', 20],
   media: ['Foto oder Video teilen', 10],
@@ -29,50 +45,76 @@ const EACH = {
   chat: ['Aktiv im Chat schreiben', 5],
   friendship: ['Freundschaft annehmen', 10],
   favourite: ['Favorit hinzufügen', 2],
-} satisfies Rules;
-const COUNTED: Rules = { ...ONCE, ...EACH };
+};
+/** Each proven by the console's log. */
+const WORK: Counted = {
+  moderation: ['Nachweisbare Moderationsentscheidung', 0],
+  feedback: ['Bearbeiteter Feedbackvorgang', 0],
+  answer: ['Gespeicherte Projektantwort', 0],
+};
 
-const PREPARED: Readonly<Record<string, Text>> = {
+const LATER_ONCE: Prepared = {
   another_tour: 'Weiteren eigenständigen Rundgang abschließen · je einmal',
   founding: 'Einmaliger Gründungsbonus',
+};
+const LATER: Prepared = {
   like: 'Inhalt liken oder als hilfreich markieren',
   post_like: 'Beitrag liken / als hilfreich markieren',
   post_comment: 'Beitrag kommentieren',
   profile_post_comment: 'Chronikbeitrag kommentieren',
 };
-const RATED: Readonly<Record<string, Text>> = {
+const LATER_WORK: Prepared = {
+  idea: 'Belegte umgesetzte neue Idee',
+  improvement: 'Belegte Verbesserung / Änderung',
+  change: 'Belegte umgesetzte Änderung',
+  development: 'Bestätigter einzelner Entwicklungspunkt',
+};
+const RATED: Prepared = {
   website: 'Webseite',
   user: 'Mitglied',
   post: 'Second-Layer-Beitrag',
   profile_post: 'Chronikbeitrag',
   comment: 'Kommentar',
 };
-const RATINGS: Readonly<Record<string, Text>> = { stars: 'Sterne vergeben', text: 'Bewertungstext schreiben' };
-const WORK: Readonly<Record<string, Text>> = {
-  idea: 'Belegte umgesetzte neue Idee',
-  improvement: 'Belegte Verbesserung / Änderung',
-  change: 'Belegte umgesetzte Änderung',
-  development: 'Bestätigter einzelner Entwicklungspunkt',
-  moderation: 'Nachweisbare Moderationsentscheidung',
-  feedback: 'Bearbeiteter Feedbackvorgang',
-  answer: 'Gespeicherte Projektantwort',
-};
+const RATINGS: Prepared = { stars: 'Sterne vergeben', text: 'Bewertungstext schreiben' };
 
-const prepared = (labels: Readonly<Record<string, string>>): PointsRule[] =>
-  Object.entries(labels).map(([kind, label]) => ({ kind, label, points: 0, status: 'prepared' }));
+const counted = (group: PointsGroup, kinds: Counted): PointsKind[] =>
+  Object.entries(kinds).map(([kind, [label, points]]) => ({ kind, label, points, group, maximum: USUAL_MOST }));
+const prepared = (group: PointsGroup, kinds: Readonly<Record<string, string>>): PointsKind[] =>
+  Object.entries(kinds).map(([kind, label]) => {
+    const maximum = kind === 'founding' ? FOUNDING_MOST : USUAL_MOST;
+    return { kind, label, points: 0, status: 'prepared', group, maximum };
+  });
 
-export const POINTS_RULES: readonly PointsRule[] = [
-  ...Object.entries(COUNTED).map(([kind, [label, points]]) => ({ kind, label, points })),
-  ...prepared(PREPARED),
+export const POINTS_KINDS: readonly PointsKind[] = [
+  ...counted('learning', ONCE),
+  ...counted('community', EACH),
+  ...prepared('learning', LATER_ONCE),
+  ...prepared('community', LATER),
   ...Object.entries(RATED).flatMap(([target, rated]) =>
     prepared(
+      'community',
       Object.fromEntries(
         Object.entries(RATINGS).map(([kind, rating]) => [`rating_${target}_${kind}`, `${rated} · ${rating}`]),
       ),
     ),
   ),
+  ...counted('work', WORK),
+  ...prepared('work', LATER_WORK),
 ];
-export const WORK_RULES: readonly PointsRule[] = prepared(WORK);
 
-/** Nothing for what is only remembered. */
-export const pointsOf = (kind: string): number => COUNTED[kind]?.[1] ?? 0;
+export const FIRST_WEIGHTS: Weights = Object.fromEntries(POINTS_KINDS.map(({ kind, points }) => [kind, points]));
+
+/** Those of work apart from all others. */
+export function rulesWith(weights: Weights): Readonly<Record<'rules' | 'work', readonly PointsRule[]>> {
+  const rule = ({ kind, label, points, status }: PointsKind): PointsRule => ({
+    kind,
+    label,
+    points: weights[kind] ?? points,
+    ...(status && { status }),
+  });
+  return {
+    rules: POINTS_KINDS.filter(({ group }) => group !== 'work').map(rule),
+    work: POINTS_KINDS.filter(({ group }) => group === 'work').map(rule),
+  };
+}

@@ -44,7 +44,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'people_release_mail',
     'saved_pages',
   ],
-  'Dein Level': ['level_members', 'level_points', 'level_milestones'],
+  'Dein Level': ['level_members', 'level_points', 'level_milestones', 'level_told'],
   Rechnungen: ['invoices', 'memberships', 'billing_customers'],
   Netzwerkadresse: ['closed_networks'],
   'Als Gast': ['guests', 'guest_accounts'],

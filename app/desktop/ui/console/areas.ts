@@ -22,6 +22,7 @@ export type Areas = Readonly<Partial<Record<ConsolePage, Load>>>;
 export const AREAS: Areas = {
   overview: () => import('./watch/overview.ts'),
   system: () => import('./watch/system.ts'),
+  'operator-messages': () => import('./messages/messages.ts'),
   users: () => import('./accounts/users.ts'),
   guests: () => import('./accounts/guests.ts'),
   access: () => import('./access/access.ts'),
@@ -45,4 +46,5 @@ export const OUTSIDE_NAMES: OutsideNames = {
   'TivoraAdminAccess.render': { page: 'access', load: () => import('./access/rights.ts') },
   'TivoraRoleSettings.render': { page: 'access', load: () => import('./access/role-settings.ts') },
   'TivoraAdminActivity.render': ['activity'],
+  'TivoraAdminOperatorMessages.render': ['operator-messages'],
 };

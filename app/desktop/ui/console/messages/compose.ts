@@ -1,0 +1,261 @@
+// Writing a message: it is saved as a draft, and sent from its preview.
+import { html, nothing } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { ref } from 'lit-html/directives/ref.js';
+import { createSending } from '../../../../page/kit/sending.ts';
+import { statusLine } from '../../../../page/kit/status.ts';
+import { MAKER_HOST } from '../../../../shared/build-settings.ts';
+import {
+  MOST_ACCOUNTS,
+  type OperatorMessageDraft,
+  type OperatorMessageRow,
+  type OperatorMessagesOverview,
+} from '../../../../shared/console/messages-actions.ts';
+import type { Surface } from '../../../../shared/support/help.ts';
+import type { MessageAction, Severity } from '../../../../shared/support/service-messages.ts';
+import { attempt } from '../blocks/attempt.ts';
+import { openEdit } from '../blocks/dialogs.ts';
+import { pick } from '../blocks/fields.ts';
+import { settle } from '../blocks/follow.ts';
+import { fold, panel } from '../blocks/panel.ts';
+import type { Page } from '../page.ts';
+import { createChooser } from './chooser.ts';
+import { line, platforms, wording, wordsIn } from './fields.ts';
+import { openPreview } from './preview.ts';
+import { ACTIONS, ALL, actionIn, kindsOf, OTHERS, PLATFORMS, SEVERITIES } from './words.ts';
+
+const HOUR = 3600;
+const LANGUAGES = ['de', ...OTHERS] as const;
+const VERSION = 'z. B.0.68.0';
+const OUT = 'Meldung bereitgestellt. Tatsächliche Anzeige und Bestätigung werden getrennt gemeldet.';
+
+export interface Compose {
+  draw(overview: OperatorMessagesOverview): unknown;
+  /** Asks first where something would be lost. */
+  edit(row: OperatorMessageRow): void;
+  /** This message is out. */
+  sent(id: string): void;
+}
+
+export function createCompose(page: Page): Compose {
+  const isOwner = page.role === 'owner';
+  const empty = (): OperatorMessageDraft => ({
+    id: '',
+    revision: 0,
+    texts: { de: { title: '', body: '' } },
+    severity: 'info',
+    messageAction: { kind: 'none' },
+    targets: {
+      mode: isOwner ? 'all' : 'users',
+      userIds: [],
+      platforms: Object.keys(PLATFORMS) as Surface[],
+      minVersion: null,
+      maxVersion: null,
+    },
+    ttl: 24 * HOUR,
+  });
+  let draft = empty();
+  /** Another draft gets a form of its own: nothing that was typed goes with it. */
+  let forms = 0;
+  let form: HTMLFormElement | undefined;
+  let unsaved = false;
+  let sends = false;
+  /** What is chosen now decides which fields there are. */
+  let kind: MessageAction['kind'] = 'none';
+  let mode = draft.targets.mode;
+  const chooser = createChooser(page, () => touch());
+
+  function touch(): void {
+    if (unsaved) return;
+    unsaved = true;
+    page.redraw();
+  }
+  function load(next: OperatorMessageDraft, scroll = true): void {
+    draft = next;
+    forms++;
+    unsaved = false;
+    kind = next.messageAction.kind;
+    mode = next.targets.mode;
+    chooser.set(next.targets.userIds);
+    sending.say('');
+    if (scroll) form?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+  function replace(next: OperatorMessageDraft): void {
+    if (!unsaved) load(next);
+    else
+      openEdit(page, {
+        heading: 'Ungespeicherte Meldung verwerfen?',
+        className: 'small',
+        danger: true,
+        fields: () => html`<p>Der gespeicherte Stand bleibt erhalten. Nur diese offenen Eingaben werden verworfen.</p>`,
+        send: 'Eingaben verwerfen',
+        leave: 'Weiter bearbeiten',
+        submit: async () => load(next),
+      });
+  }
+
+  function read(data: FormData): OperatorMessageDraft {
+    const others = OTHERS.map((language) => [language, wordsIn(data, language)] as const);
+    const text = (name: string) => String(data.get(name) ?? '').trim();
+    return {
+      id: draft.id,
+      revision: draft.revision,
+      texts: {
+        de: wordsIn(data, 'de'),
+        ...Object.fromEntries(others.filter(([, { title, body }]) => title || body)),
+      },
+      severity: text('severity') as Severity,
+      messageAction: actionIn(data),
+      targets: {
+        mode,
+        userIds: mode === 'users' ? chooser.ids() : [],
+        platforms: kindsOf(data),
+        minVersion: text('from') || null,
+        maxVersion: text('to') || null,
+      },
+      ttl: Math.round(Number(data.get('hours')) * HOUR),
+    };
+  }
+  function complaintAbout({ targets }: OperatorMessageDraft): string | undefined {
+    if (targets.platforms.length === 0) return 'Bitte mindestens eine Plattform wählen.';
+    if (targets.mode === 'users' && targets.userIds.length === 0) return 'Bitte mindestens ein Konto auswählen.';
+    return targets.userIds.length > MOST_ACCOUNTS ? 'Bitte höchstens 100 Konten auswählen.' : undefined;
+  }
+
+  const sending = createSending({
+    element: () => form as HTMLFormElement,
+    redraw: page.redraw,
+    gone: () => page.signal.aborted,
+    async send(data) {
+      const toPreview = sends;
+      sends = false;
+      const wanted = read(data);
+      const error = complaintAbout(wanted);
+      if (error) return { ok: false, error, field: null };
+      const place = form as HTMLFormElement;
+      const refused = await attempt(page, place, async () => {
+        draft = { ...wanted, ...(await page.ask('admin-operator-messages-save', wanted)) };
+      });
+      if (refused) return refused;
+      settle(place);
+      unsaved = false;
+      if (!toPreview) {
+        await page.refresh();
+        sending.say('Entwurf gespeichert. Es wurde keine Meldung bereitgestellt.');
+        return undefined;
+      }
+      const failed = await attempt(page, place, () => openPreview(page, draft, compose.sent));
+      if (failed) {
+        const reason = failed.error ?? 'Die Anfrage konnte nicht bestätigt werden.';
+        return { ...failed, error: `Entwurf gespeichert, aber nicht gesendet. ${reason}` };
+      }
+      sending.say('Entwurf gespeichert. Bitte die konkrete Versandvorschau prüfen und bestätigen.');
+      return undefined;
+    },
+  });
+  function send(): void {
+    sends = true;
+    form?.requestSubmit();
+    // A missing word may have stopped it.
+    sends = false;
+  }
+
+  /** All four languages, also those that the template hasn't. */
+  function fill({ settings }: OperatorMessagesOverview, key: string): void {
+    const template = settings.values.templates[key];
+    if (!template || !form) return;
+    const { texts, severity, action } = template;
+    const href = action.kind === 'link' ? action.href : '';
+    const values: Record<string, string> = { severity, action: action.kind, href };
+    for (const language of LANGUAGES) {
+      values[`title-${language}`] = texts[language]?.title ?? '';
+      values[`body-${language}`] = texts[language]?.body ?? '';
+    }
+    kind = action.kind;
+    unsaved = true;
+    page.redraw();
+    for (const [name, value] of Object.entries(values)) {
+      const field = form.elements.namedItem(name) as HTMLInputElement | null;
+      if (field) field.value = value;
+    }
+  }
+  function typed({ target }: Event): void {
+    const field = target as HTMLInputElement;
+    if (!field.name) return;
+    if (field.name === 'action') kind = field.value as typeof kind;
+    if (field.name === 'mode') mode = field.value as typeof mode;
+    unsaved = true;
+    page.redraw();
+  }
+
+  function drawn(overview: OperatorMessagesOverview) {
+    const { texts, severity, messageAction, targets, ttl } = draft;
+    const templates = Object.entries(overview.settings.values.templates).map(([id, { texts }]) => [id, texts.de.title]);
+    const modes = { ...(isOwner && { all: ALL }), users: 'Ausgewählte Konten' };
+    const href = messageAction.kind === 'link' ? messageAction.href : '';
+    const take = ({ target }: Event) => {
+      const list = target as HTMLSelectElement;
+      if (list.name === 'template' && list.value) fill(overview, list.value);
+    };
+    return html`<form class="stands" novalidate data-unsaved=${unsaved || nothing} ${ref((element) => (form = (element as HTMLFormElement) ?? form))}
+      @submit=${sending.submit} @input=${typed} @change=${take}>
+      <div class="fields two">
+        ${pick({ name: 'template', label: 'Vorlage auswählen', options: { '': 'Eigener Text', ...Object.fromEntries(templates) }, value: '' })}
+        ${pick({ name: 'severity', label: 'Meldungsstufe', options: SEVERITIES, value: severity })}
+        ${wording('de', { words: texts.de, required: true })}
+        <div class="all translations">${OTHERS.map((language) =>
+          fold(
+            `operator:language-${language}`,
+            html`<span class=${texts[language] ? 'filled' : ''}>${language.toUpperCase()} · optionale eigene Übersetzung</span>`,
+            html`<div class="fields two">${wording(language, { words: texts[language], required: false })}</div>`,
+          ),
+        )}</div>
+        <p class="note all">Ohne zusätzliche Sprachfassung wird der deutsche Text mit sichtbarer Sprachkennzeichnung verwendet. Es findet keine automatische Übersetzung statt.</p>
+        ${pick({ name: 'action', label: 'Aktion nach bewusstem Klick', options: ACTIONS, value: messageAction.kind })}
+        <label class="field"><span>Gültigkeit ab Bereitstellung · Stunden</span><input class="input" name="hours" type="number" step="1" min="1"
+          max="168" required data-rule="Gültigkeit: eine ganze Zahl von 1 bis 168 Stunden" .defaultValue=${String(ttl / HOUR)}></label>
+        ${
+          kind === 'link'
+            ? line({
+                name: 'href',
+                label: 'Tivora-Link · nur angebotene eigene Seiten',
+                value: href,
+                placeholder: `https://${MAKER_HOST}/downloads.html`,
+                className: 'all',
+              })
+            : nothing
+        }
+        ${line({ name: 'from', label: 'Ab App-Version · optional', value: targets.minVersion ?? '', placeholder: VERSION })}
+        ${line({ name: 'to', label: 'Bis App-Version · optional', value: targets.maxVersion ?? '', placeholder: VERSION })}
+        ${pick({ name: 'mode', label: 'Empfänger', options: modes, value: targets.mode })}
+        ${platforms(targets.platforms)}
+        ${mode === 'users' ? chooser.draw() : nothing}
+      </div>
+      ${statusLine(sending.status)}
+      <div class="acts"><button type="button" class="btn main" aria-disabled=${sending.busy || nothing} @click=${send}>Senden</button>
+        <button class="btn line" aria-disabled=${sending.busy || nothing}>Entwurf speichern</button>
+        <button type="button" class="btn quiet" @click=${() => replace(empty())}>Neuer leerer Entwurf</button></div>
+      <p class="note">Senden speichert den aktuellen Stand und öffnet die Versandvorschau. Erst die dortige Bestätigung sendet die Meldung einmalig.</p>
+      <p class="note">Bei der Rückkehr werden Ablauf und aktuelle Version erneut geprüft. Ältere Apps ohne Meldungsempfänger können diese Funktion noch nicht nutzen; eine Bereitstellung ist kein Zustellnachweis. Aktionen sind feste, lokale Funktionen und starten keine unbeaufsichtigte Installation.</p>
+    </form>`;
+  }
+
+  const compose: Compose = {
+    draw: (overview) =>
+      panel(
+        {
+          title: draft.id ? 'Entwurf bearbeiten' : 'Neue Betriebsmeldung',
+          detail: 'Als Entwurf speichern oder einmalig nach Vorschau senden',
+        },
+        keyed(forms, drawn(overview)),
+      ),
+    edit: ({ id, revision, texts, severity, action, targets, ttl }) =>
+      replace({ id, revision, texts, severity, messageAction: action, targets, ttl }),
+    sent(id) {
+      // Newer words stay.
+      if (draft.id === id && !unsaved) load(empty(), false);
+      sending.say(OUT);
+    },
+  };
+  return compose;
+}

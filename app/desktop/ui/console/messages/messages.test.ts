@@ -1,0 +1,193 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { FIRST_SETTINGS } from '../../../../../product-server/support/first-rules.ts';
+import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { until } from '../../../../../tests/waiting.ts';
+import type {
+  OperatorMessageDraft,
+  OperatorMessageRow,
+  OperatorMessagesOverview,
+} from '../../../../shared/console/messages-actions.ts';
+import type { GivenRole } from '../../../../shared/console/roles.ts';
+
+const AT = 1_787_370_480;
+const DELIVERY = {
+  offered: 286,
+  shown: 241,
+  acknowledged: 230,
+  dismissed: 61,
+  actionClicked: 169,
+  actionSucceeded: 168,
+  actionFailed: 1,
+};
+const row = (title: string, change: Partial<OperatorMessageRow> = {}): OperatorMessageRow => ({
+  id: title,
+  revision: 3,
+  status: 'published',
+  expired: false,
+  severity: 'info',
+  texts: { de: { title, body: 'Was ihr geschrieben habt, bleibt erhalten.\nDanach sind alle Chats wieder da.' } },
+  action: { kind: 'none' },
+  targets: { mode: 'all', userIds: [], platforms: ['pcapp'], minVersion: null, maxVersion: null },
+  ttl: 86_400,
+  created: AT,
+  published: AT,
+  expires: AT + 86_400,
+  delivery: DELIVERY,
+  ...change,
+});
+const DRAFT = row('Fragen zum neuen Regelwerk', {
+  status: 'draft',
+  published: null,
+  expires: null,
+  targets: { mode: 'users', userIds: ['a', 'b'], platforms: ['pcapp'], minVersion: null, maxVersion: null },
+});
+const OVERVIEW: OperatorMessagesOverview = {
+  messages: [
+    row('Version 0.44.2 behebt das springende Fenster'),
+    DRAFT,
+    row('Anmeldung heute Nacht gestört', { expired: true }),
+  ],
+  automatic: [],
+  settings: { revision: 4, values: FIRST_SETTINGS },
+  canManageRules: true,
+  semantics: {
+    draft: 'Ein Entwurf bleibt hier. Erst die Bestätigung in der Vorschau stellt ihn bereit.',
+    offline: 'Wer offline ist, sieht die Meldung bei der Rückkehr, solange sie gilt.',
+    offered: '',
+    shown: '',
+    acknowledged: '',
+    privacy: '',
+  },
+  coverage: {
+    note: 'Gezählt werden Apps, die sich gemeldet haben.',
+    relay: {
+      available: true,
+      versions: [
+        { label: 'PC-App 0.44.2', count: 204, messageSupport: 'unconfirmed' },
+        { label: 'Ohne Versionsangabe', count: 6, messageSupport: 'unavailable' },
+      ],
+    },
+    compatible: 214,
+    reportedClients: ['aylin.demir', null].map((username, at) => ({
+      id: String(at),
+      username,
+      platform: 'pcapp',
+      version: '0.44.2',
+      fresh: at === 0,
+      last_seen: AT,
+      capabilities: { appRepair: 1 },
+      last_error: at ? 'server-slow' : '',
+    })),
+  },
+  events: [{ code: 'update-failed', count: 7, lastAt: AT }],
+};
+
+async function open(role: GivenRole = 'owner', overview: Partial<OperatorMessagesOverview> = {}) {
+  let stored: OperatorMessageDraft | undefined;
+  const console = await openConsole({
+    page: 'operator-messages',
+    role,
+    answers: {
+      'admin-operator-messages': { ...OVERVIEW, ...overview },
+      'admin-operator-messages-save': (draft: OperatorMessageDraft) => {
+        stored = draft;
+        return { id: draft.id || 'new', revision: draft.revision + 1 };
+      },
+      'admin-operator-messages-preview': ({ revision }: { revision: number }) => ({
+        preview: { ...(stored ?? DRAFT), revision, action: stored?.messageAction ?? DRAFT.action },
+        digest: 'what was shown',
+        knownCompatibleSessions: 1214,
+        notice: 'Spanisch und Französisch fehlen.',
+      }),
+      'admin-users': { items: [{ id: 'c', username: 'hanno_k' }], more: false },
+    },
+  });
+  const { page, asked } = console;
+  await page.waitForSelector('.messages form');
+  return {
+    ...console,
+    last: (action: string) => asked.filter(([name]) => name === action).at(-1)?.[1] as never,
+    button: (name: string) => page.getByRole('button', { name, exact: true }),
+  };
+}
+
+test('a message is written, looked at and sent once, and newer words stay', async (t) => {
+  const console = await open();
+  t.after(console.close);
+  const { page, button, last, answers } = console;
+  await inspect(console, 'messages');
+  await button('Senden').click();
+  assert.match(await page.innerText('.messages .status'), /Titel · DE/);
+  await page.fill('[name=title-de]', ' Kurze Pause am Sonntag ');
+  await page.fill('[name=body-de]', 'Danach sind alle Chats wieder da.');
+  await page.locator('summary', { hasText: 'EN · optionale' }).click();
+  await page.fill('[name=title-en]', 'A short break');
+  await page.selectOption('[name=action]', 'link');
+  await page.fill('[name=href]', '/downloads.html');
+  await button('Senden').click();
+  await page.waitForSelector('dialog .reach');
+  const sent = last('admin-operator-messages-save') as OperatorMessageDraft;
+  assert.deepEqual(sent.texts, {
+    de: { title: 'Kurze Pause am Sonntag', body: 'Danach sind alle Chats wieder da.' },
+    en: { title: 'A short break', body: '' },
+  });
+  assert.deepEqual([sent.messageAction, sent.ttl], [{ kind: 'link', href: '/downloads.html' }, 86_400]);
+  await inspect(console, 'messages-preview');
+  answers['admin-operator-messages-send'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
+  await button('Genau diese Meldung bereitstellen').click();
+  await page.waitForSelector('dialog .status.err');
+  answers['admin-operator-messages-send'] = {};
+  await button('Genau diese Meldung bereitstellen').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  assert.deepEqual(last('admin-operator-messages-send'), {
+    id: 'new',
+    revision: 1,
+    digest: 'what was shown',
+    confirmed: true,
+  });
+  assert.equal(await page.inputValue('[name=title-de]'), '');
+
+  await page.fill('[name=title-de]', 'Neuere Worte');
+  await button('Bearbeiten').click();
+  await button('Weiter bearbeiten').click();
+  assert.equal(await page.inputValue('[name=title-de]'), 'Neuere Worte');
+  await button('Bearbeiten').click();
+  await button('Eingaben verwerfen').click();
+  await until(async () => (await page.inputValue('[name=title-de]')) === DRAFT.texts.de.title);
+  await button('Konten suchen').click();
+  await button('hanno_k').click();
+  await button('a ×').click();
+  await button('Entwurf speichern').click();
+  await page.getByText('Es wurde keine Meldung bereitgestellt.').waitFor();
+  assert.deepEqual((last('admin-operator-messages-save') as OperatorMessageDraft).targets.userIds, ['b', 'c']);
+});
+
+test('an owner changes a rule and a text, and administrators find neither', async (t) => {
+  const owner = await open();
+  t.after(owner.close);
+  const { page, button, last } = owner;
+  await page.getByText('update-failed').first().click();
+  await page.check('[name=update-failed-enabled]');
+  await page.fill('[name=update-failed-cooldown]', '4');
+  await button('Regeln und Vorlagen speichern').click();
+  assert.match(await page.innerText('.message-rules .status'), /mindestens 5/);
+  await page.fill('[name=update-failed-cooldown]', '5');
+  await inspect(owner, 'messages-rules');
+  await button('Regeln und Vorlagen speichern').click();
+  await page.getByText('Regeln gespeichert.').waitFor();
+  const { revision, values } = last('admin-operator-messages-settings') as OperatorMessagesOverview['settings'];
+  const rules = {
+    ...FIRST_SETTINGS.rules,
+    'update-failed': { ...FIRST_SETTINGS.rules['update-failed'], enabled: true, cooldownSeconds: 300 },
+  };
+  assert.deepEqual([revision, values], [4, { ...FIRST_SETTINGS, rules }]);
+
+  const admin = await open('admin', { canManageRules: false, messages: [] });
+  t.after(admin.close);
+  assert.equal(await admin.page.locator('.message-rules').count(), 0);
+  await admin.page.fill('[name=title-de]', 'Hallo');
+  await admin.page.fill('[name=body-de]', 'Welt');
+  await admin.button('Entwurf speichern').click();
+  assert.match(await admin.page.innerText('.messages .status'), /mindestens ein Konto/);
+});

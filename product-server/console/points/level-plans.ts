@@ -1,0 +1,52 @@
+// Telling of levels that were reached without a word: first what would be told, then exactly that.
+import type { LevelPlan, PointsActions } from '../../../app/shared/console/points-actions.ts';
+import { groupOf, markOf } from '../../../app/shared/levels/levels.ts';
+import { hashOf } from '../../account/accounts.ts';
+import { type Ground, type Member, Refused } from '../../endpoint.ts';
+
+type Wanted = PointsActions['admin-xp-feed-plan']['in'];
+
+export interface LevelPlans {
+  of(wanted: Wanted, operator: Pick<Member, 'id'>): LevelPlan;
+  /** Gives the levels that are told from now on. */
+  apply(wanted: Wanted, plan: LevelPlan): readonly number[];
+}
+
+export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' | 'levels'>): LevelPlans {
+  const { levelUps } = levels;
+  return {
+    of({ user, mode, through, ownRequest }, operator) {
+      const account = accounts.find(user);
+      if (!account) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
+      const { progress, settings } = levels.stateOf(user);
+      const { level: currentLevel, points } = progress;
+      const last = through ?? currentLevel;
+      if (last > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
+      // Nobody but the account's own operator passes over what it chose.
+      const wants = settings.publicMilestones || (ownRequest === true && user === operator.id);
+      const mayTell = wants && levelUps.setting.now().values.enabled;
+      const isNew = (level: number) => level > 0 && mayTell && !levelUps.has(user, level);
+      const all = mode === 'profile-levels' ? Array.from({ length: last }, (_, index) => index + 1) : [];
+      const plan = {
+        username: account.username,
+        points,
+        currentLevel,
+        users: [{ level: currentLevel, points, eligible: isNew(currentLevel) }],
+        posts: all.map((level) => ({
+          level,
+          achievement: { name: markOf(level).name, group: { name: groupOf(level).name } },
+          existing: levelUps.has(user, level),
+          eligible: isNew(level),
+        })),
+      };
+      const told = mode ? plan.posts : [{ level: currentLevel, eligible: isNew(currentLevel) }];
+      return { ...plan, digest: hashOf(JSON.stringify([user, mode ?? 'now', told])) };
+    },
+    apply({ user, mode }, { posts, users }) {
+      const told = (mode ? posts : users).filter(({ eligible }) => eligible).map(({ level }) => level);
+      // Only how it is now is news.
+      levelUps.tell(user, told, mode ? undefined : told[0]);
+      return told;
+    },
+  };
+}

@@ -1,0 +1,154 @@
+// Points at a glance: what earns them, who has how many, and what one account got them for.
+import {
+  HOLDERS_PAGE,
+  LEDGER_PAGE,
+  type LevelUpFeed,
+  type XpAccountRow,
+  type XpOverview,
+  type XpRule,
+} from '../../../app/shared/console/points-actions.ts';
+import type { Role } from '../../../app/shared/console/roles.ts';
+import { LEARNING_PROGRAMS } from '../../../app/shared/levels/level-actions.ts';
+import { HIGHEST_LEVEL, pointsFor, standingAt } from '../../../app/shared/levels/levels.ts';
+import { POINTS_KINDS, type PointsKind } from '../../../app/shared/levels/points.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+
+interface Wanted {
+  readonly search: string;
+  readonly offset: number;
+  readonly user: string;
+  readonly ledgerOffset: number;
+}
+
+const kindsOf = (...groups: readonly string[]) =>
+  JSON.stringify(POINTS_KINDS.filter(({ group }) => groups.includes(group)).map(({ kind }) => kind));
+const WORK = kindsOf('work');
+const LABELS = new Map(POINTS_KINDS.map(({ kind, label }) => [kind, label]));
+
+/** First the page, then what its accounts did: nobody sums up a million bookings. */
+const HOLDERS = `SELECT page.*, (SELECT ifnull(sum(points), 0) FROM level_points
+      WHERE account = page.id AND kind IN (SELECT value FROM json_each(?1))) AS work
+  FROM (SELECT accounts.id, username, role, ifnull(points, 0) AS points
+    FROM accounts JOIN account_roles ON account_roles.account = accounts.id
+    LEFT JOIN level_members ON level_members.account = accounts.id
+    WHERE ?2 IN ('', accounts.id) AND instr(lower(username), ?3) > 0
+    ORDER BY points DESC, username COLLATE NOCASE LIMIT ${HOLDERS_PAGE + 1} OFFSET ?4) AS page`;
+const LEDGER = `SELECT kind, thing, points, at FROM level_points
+  WHERE account = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY at DESC LIMIT ${LEDGER_PAGE + 1} OFFSET ?`;
+const DONE = `SELECT kind, count(*) AS count, sum(points) AS points, min(at) AS first, max(at) AS last
+  FROM level_points WHERE account = ? GROUP BY kind`;
+const PENDING = `SELECT sum(${Array.from(
+  { length: HIGHEST_LEVEL },
+  (_, index) => `(seen < ${index + 1} AND points >= ${pointsFor(index + 1)})`,
+).join(' + ')}) AS pending FROM level_members`;
+const TOLD = 'SELECT ifnull(sum(told), 0) AS published, count(*) AS all_of_them FROM level_told';
+
+const PROGRAMS = { onboarding: 'Onboarding', workspace: 'App-Rundgang' } as const;
+const secondsOrNull = (time: unknown) => (time === null || time === undefined ? null : seconds(time));
+
+function explained({ group, status }: PointsKind): string {
+  if (status) return 'Zählt noch nicht: Dafür gibt es hier keinen Nachweis.';
+  if (group === 'work') return 'Belegt durch das Protokoll des Control Rooms, jeder Vorgang einmal.';
+  return group === 'learning'
+    ? 'Einmal je Konto.'
+    : 'Jedes Ziel einmal je Konto, auch wenn es gelöscht und neu angelegt wird.';
+}
+
+function holderIn({ id, username, role, points, work }: Readonly<Record<string, unknown>>): XpAccountRow {
+  const progress = standingAt(Number(points));
+  return {
+    id: String(id),
+    username: String(username),
+    role: role as Role,
+    progress,
+    calculatedProgress: progress,
+    totals: {
+      points: Number(points),
+      communityPoints: Number(points) - Number(work),
+      workPoints: Number(work),
+      legacyWorkPoints: 0,
+      legacyWorkIncluded: false,
+    },
+    synchronized: true,
+  };
+}
+
+export function createPointsOverview({ search, levels }: Pick<Ground, 'search' | 'levels'>) {
+  const { weights, levelUps } = levels;
+
+  async function feed(): Promise<LevelUpFeed> {
+    const [[waiting], [told]] = await Promise.all([search(PENDING), search(TOLD)]);
+    const { revision, values } = levelUps.setting.now();
+    const published = Number(told?.published);
+    return {
+      ready: true,
+      settings: { enabled: values.enabled, revision },
+      counts: { pending: Number(waiting?.pending), published, suppressed: Number(told?.all_of_them) - published },
+      retrospective: 'Ausgeschaltet erfährt niemand von einer Stufe, auch nicht von früheren.',
+      outbox: 'Eine neue Stufe wird erzählt, sobald das Mitglied sie bestätigt, und jede nur einmal.',
+    };
+  }
+
+  return async ({ search: text, offset, user, ledgerOffset }: Wanted, isOwner: boolean): Promise<XpOverview> => {
+    const { revision, values } = weights.now();
+    const [holders, ledger, done, publicFeed] = await Promise.all([
+      search(HOLDERS, WORK, isOwner ? '' : user, isOwner ? text.trim().toLowerCase() : '', isOwner ? offset : 0),
+      search(LEDGER, user, WORK, ledgerOffset),
+      search(DONE, user),
+      isOwner ? feed() : undefined,
+    ]);
+    const sums = new Map(done.map((row) => [String(row.kind), row]));
+    return {
+      target: user,
+      policy: {
+        revision,
+        rules: POINTS_KINDS.map(
+          (kind): XpRule => ({
+            ...kind,
+            points: values[kind.kind] ?? 0,
+            explanation: explained(kind),
+          }),
+        ),
+      },
+      policyActivation: { ready: true, reason: '' },
+      canEdit: isOwner,
+      basis:
+        'Bestätigte Community-Aktionen und eindeutige Arbeitsnachweise bestimmen den Fortschritt. Ein neues Gewicht gilt für alles, was danach geschieht. Punkte werden nie weniger.',
+      ...(publicFeed && { publicFeed }),
+      learning: {
+        registrationPoints: values.registration ?? 0,
+        programs: Object.entries(PROGRAMS).map(([program, title]) => {
+          const finished = sums.get(program);
+          return {
+            title,
+            confirmed: Number(sums.get(`${program} step`)?.count ?? 0),
+            total: LEARNING_PROGRAMS[program as keyof typeof PROGRAMS].length,
+            completed: finished !== undefined,
+            completedAt: secondsOrNull(finished?.first),
+            points: values[program] ?? 0,
+          };
+        }),
+      },
+      users: holders.slice(0, HOLDERS_PAGE).map(holderIn),
+      moreUsers: holders.length > HOLDERS_PAGE,
+      ledger: ledger.slice(0, LEDGER_PAGE).map(({ kind, thing, points, at }) => ({
+        created: secondsOrNull(at),
+        kind: String(kind),
+        label: LABELS.get(String(kind)) ?? String(kind),
+        points: Number(points),
+        status: 'credited',
+        provenance: 'Protokoll des Control Rooms',
+        identity: String(thing),
+      })),
+      moreLedger: ledger.length > LEDGER_PAGE,
+      community: POINTS_KINDS.filter(({ group }) => group === 'community').flatMap(({ kind, label }) => {
+        const row = sums.get(kind);
+        if (!row) return [];
+        const [firstAt, lastAt] = [secondsOrNull(row.first), secondsOrNull(row.last)];
+        const [count, points] = [Number(row.count), Number(row.points)];
+        return [{ kind, label, count, points, firstAt, lastAt, classification: 'Community' }];
+      }),
+    };
+  };
+}

@@ -1,0 +1,45 @@
+// Telling others of new levels: each once, whatever becomes of the post that does.
+import { boolean, object } from 'valibot';
+import type { Setting } from '../console/settings.ts';
+import type { Ground } from '../endpoint.ts';
+
+/** The name of the setting. */
+export const LEVEL_UPS = 'level-ups';
+
+export interface LevelUps {
+  /** Whether anybody hears of any level at all. */
+  readonly setting: Setting<{ readonly enabled: boolean }>;
+  has(account: string, level: number): boolean;
+  /** Those that were told before stay as they are. `news` is the one that everybody's news tell of. */
+  tell(account: string, levels: readonly number[], news?: number): void;
+  keepQuiet(account: string, levels: readonly number[]): void;
+}
+
+export function openLevelUps({
+  database,
+  people,
+  settings,
+}: Pick<Ground, 'database' | 'people' | 'settings'>): LevelUps {
+  const find = database.prepare('SELECT 1 FROM level_told WHERE account = ? AND level = ? AND told');
+  const remember = database.prepare(
+    'INSERT INTO level_told VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET told = max(told, excluded.told)',
+  );
+  const tell = database.prepare('INSERT INTO level_milestones (post, level, news) VALUES (?, ?, ?)');
+
+  const levelUps: LevelUps = {
+    setting: settings.of(LEVEL_UPS, object({ enabled: boolean() }), { enabled: true }),
+    has: (account, level) => find.get(account, level) !== undefined,
+    tell(account, levels, news) {
+      for (const level of levels) {
+        if (levelUps.has(account, level)) continue;
+        const post = people.posts.add({ author: account, audience: 'public', body: '' });
+        tell.run(post, level, level === news ? 1 : 0);
+        remember.run(account, level, 1);
+      }
+    },
+    keepQuiet(account, levels) {
+      for (const level of levels) remember.run(account, level, 0);
+    },
+  };
+  return levelUps;
+}
