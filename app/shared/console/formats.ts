@@ -26,8 +26,11 @@ export function date(value: unknown): string {
   return seconds ? timeText(seconds * 1000, 'plain') : NONE;
 }
 
+/** Each `toLocaleString` makes one of its own: a page has hundreds of numbers. */
+const german = new Intl.NumberFormat('de-DE');
+
 export const number = (value: unknown): string =>
-  typeof value === 'number' && Number.isFinite(value) ? value.toLocaleString('de-DE') : NONE;
+  typeof value === 'number' && Number.isFinite(value) ? german.format(value) : NONE;
 
 export function bytes(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value)) return NONE;

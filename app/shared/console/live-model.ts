@@ -1,6 +1,6 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
 import { projectStatus } from './agent-status.ts';
-import { isFresh, secondsOf } from './formats.ts';
+import { isFresh, number, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { databaseState, fieldsOf, present, probesOf, serviceState, textOf } from './service-state.ts';
 
@@ -74,7 +74,7 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 /** Only numbers are times here. */
 const timeOf = (value: unknown) => (isNumber(value) ? secondsOf(value) : null);
 const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-const inMs = (ms: number | null) => (ms === null ? null : `${ms.toLocaleString('de-DE')} ms`);
+const inMs = (ms: number | null) => (ms === null ? null : `${number(ms)} ms`);
 
 /** As a server names it. */
 function levelOf(health: unknown): ShownHealth {

@@ -90,4 +90,4 @@ function drawn(points: readonly Point[], { error = false, spark = false, dates =
 
 /** Hundreds of points are looked at again only when one of them is new. */
 export const lineChart = (points: readonly Point[], look: LineLook = {}): unknown =>
-  guard([points.map(({ at, value }) => `${at}:${value}`).join()], () => drawn(points, look));
+  guard([...points.map(({ at }) => at), ...points.map(({ value }) => value)], () => drawn(points, look));

@@ -3,7 +3,7 @@
 //   topology(report, { press: (part) => … })          each part and each line is a button
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { NONE } from '../../../../shared/console/formats.ts';
+import { number } from '../../../../shared/console/formats.ts';
 import { type ConnectionState, connections } from '../../../../shared/console/service-health.ts';
 import {
   databaseState,
@@ -42,8 +42,7 @@ interface Node {
 
 function nodesOf(report: MonitorReport & { readonly apps?: unknown }, links: readonly ConnectionState[]): Node[] {
   const probes = fieldsOf(report.services);
-  const told = (value: unknown) => (typeof value === 'number' ? value.toLocaleString('de-DE') : NONE);
-  const msOf = (key: string) => told(fieldsOf(probes[key]).ms);
+  const msOf = (key: string) => number(fieldsOf(probes[key]).ms);
   const stateOf = (key: string) => serviceState(probes[key], report);
   const websites = links.find(({ id }) => id === 'websites-api');
   const [api, chat, accounts] = ['tivora-layer', 'tivora-chat', 'tivora-accounts'].map(stateOf);
@@ -53,7 +52,7 @@ function nodesOf(report: MonitorReport & { readonly apps?: unknown }, links: rea
       box: [15, 35, 165, 70],
       sign: '◉',
       title: 'Verbundene Clients',
-      detail: `${told(fieldsOf(report.apps).total)} · Desktop & Web`,
+      detail: `${number(fieldsOf(report.apps).total)} · Desktop & Web`,
       about:
         'Die Clientanzahl stammt aus den letzten Anwesenheitsmeldungen. Für jeden einzelnen Client wird hier keine eigene Verbindungsmessung angezeigt.',
     },
@@ -94,7 +93,7 @@ function nodesOf(report: MonitorReport & { readonly apps?: unknown }, links: rea
       box: [550, 215, 175, 70],
       sign: '▰',
       title: 'SQLite & Medien',
-      detail: `${told(report.databaseMs)} ms · Datenbankabfragen`,
+      detail: `${number(report.databaseMs)} ms · Datenbankabfragen`,
       state: database,
       about: database.cause,
     },

@@ -19,6 +19,8 @@ import { isMoving, setMoving } from './motion.ts';
 export interface CockpitOptions {
   /** Leads to the page that is responsible for a value. */
   readonly navigate?: ((page: string) => unknown) | undefined;
+  /** Nothing leads to what its reader can't open. */
+  readonly mayOpen?: Page['mayOpen'];
   /** When the answer came, in milliseconds. */
   readonly updatedAt?: number | undefined;
 }
@@ -39,23 +41,22 @@ const memoryOf = (page: string) => {
   return known;
 };
 
+const twoDigits = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
 const shown = (value: LiveSignal['value']) =>
-  value === null
-    ? 'Nicht gemeldet'
-    : typeof value === 'number'
-      ? value.toLocaleString('de-DE', { maximumFractionDigits: 2 })
-      : value;
+  value === null ? 'Nicht gemeldet' : typeof value === 'number' ? twoDigits.format(value) : value;
 
 export class Cockpit {
   readonly element = document.createElement('div');
   #model: LiveModel;
   #navigate: CockpitOptions['navigate'];
+  #mayOpen: Page['mayOpen'];
   #updatedAt = 0;
   /** Why nothing current is shown: the first reason counts until news come. */
   #stale: string | undefined;
 
   constructor(model: LiveModel, options: CockpitOptions = {}) {
     this.#model = model;
+    this.#mayOpen = options.mayOpen ?? (() => true);
     this.element.className = 'control-live-console';
     this.element.role = 'group';
     cockpits.set(this.element, this);
@@ -153,7 +154,7 @@ export class Cockpit {
       this.#select(undefined);
       this.element.querySelector<HTMLElement>(`[data-signal="${CSS.escape(id)}"]`)?.focus();
     };
-    const leads = this.#navigate && target !== this.#model.page && isPage(target);
+    const leads = this.#navigate && target !== this.#model.page && isPage(target) && this.#mayOpen(target);
     return html`<section class="finding" data-health=${health}>
       ${this.#isOld ? html`<p class="note">${this.#stale} · zuvor bestätigte Werte</p>` : nothing}
       <h3>${sign()}${title}: ${shown(value)}</h3><p>${detail}</p>
@@ -200,13 +201,17 @@ function move(): void {
 class InView extends Directive {
   #cockpit: Cockpit | undefined;
   #reply: unknown;
-  render(page: Pick<Page, 'key' | 'go'>, reply: unknown) {
+  render(page: Pick<Page, 'key' | 'go' | 'mayOpen'>, reply: unknown) {
     if (reply === this.#reply) return this.#cockpit?.element ?? nothing;
     this.#reply = reply;
     const model = liveModel(page.key, reply, undefined, host.preview);
     if (model.rows.length === 0) this.#cockpit = undefined;
     else if (this.#cockpit) this.#cockpit.update(model);
-    else this.#cockpit = new Cockpit(model, { navigate: (target) => isPage(target) && page.go(target) });
+    else
+      this.#cockpit = new Cockpit(model, {
+        navigate: (target) => isPage(target) && page.go(target),
+        mayOpen: page.mayOpen,
+      });
     return this.#cockpit?.element ?? nothing;
   }
 }

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { bytes, date, NONE, number } from '../../../../shared/console/formats.ts';
 import { facts, panel, row, sheet } from '../blocks/panel.ts';
-import { sign } from '../blocks/signs.ts';
+import { badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
 import { type Open, type Page, view } from '../page.ts';
@@ -71,10 +71,7 @@ function noticed(page: Page, report: Report): TemplateResult {
       : undefined;
   const found = incidents.map(({ id, title, message, checkedAt, health: level }) => ({
     key: id,
-    cells: [
-      html`<span class="found-name" data-health=${level}>${sign()}${title}</span>`,
-      `${message} · Messzeit: ${date(checkedAt)}`,
-    ],
+    cells: [badge(title, level === 'critical' ? 'blocked' : 'attention'), `${message} · Messzeit: ${date(checkedAt)}`],
   }));
   const errors = Object.entries(report.phpErrors).map(([name, text]) => ({
     key: `error ${name}`,

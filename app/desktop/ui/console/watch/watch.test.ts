@@ -173,9 +173,13 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   await button(page, 'Ausführen').click();
   await until(async () => (await output.textContent())?.endsWith('Weitere Zeilen wurden begrenzt.'));
 
-  const closed = await open({ page: 'console', rights: { 'admin-console': false } });
+  // Where the start allows no commands; and a page that measures nothing hears from the server how things are.
+  const overview = { health: 'critical', checkedAt: Date.now() / 1000, message: 'Bestätigter kritischer Befund' };
+  const told = { 'admin-nav-health': { pages: { overview } } };
+  const closed = await open({ page: 'console', rights: { 'admin-console': false }, answers: told });
   t.after(closed.close);
   assert.deepEqual(await closed.page.locator('select option').allTextContents(), ['Datenbank · SELECT']);
+  await closed.page.locator('.side .state[data-health=critical]', { hasText: overview.message }).waitFor();
 });
 
 test('the owner learns what fails and what to do, loses no value with the server, and needs no click when it is back', async (t) => {
