@@ -1,8 +1,9 @@
 // The words with which Tivora asks for support, and the way to the page about it. They are short enough to stand here in
 // all languages: the page that shows them may have no catalogue.
 import { render } from 'lit-html';
-import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { label } from '../kit/label.ts';
+import { previewBase } from '../preview-base.ts';
 
 const TEXTS = {
   de: {
@@ -64,13 +65,6 @@ export function supportTexts(language = document.documentElement.lang) {
 export interface SupportOptions {
   readonly oneTime?: boolean;
   reportError?(text: string): void;
-}
-
-/** Where a site is looked at before it is published, its own support page belongs to it. */
-function previewBase(): string | undefined {
-  const own = location.protocol === 'https:' && [PRODUCT_HOST, MAKER_HOST].includes(location.host);
-  const base = document.querySelector<HTMLMetaElement>('meta[name="tivora-preview-base"]')?.content ?? '';
-  return own && /^\/review\.php\/c\/[a-z0-9][a-z0-9.-]{2,79}\/$/.test(base) && !base.includes('..') ? base : undefined;
 }
 
 /** A button, or a link on a page that is only being looked at. `open` leads outside the app. */

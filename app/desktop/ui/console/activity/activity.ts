@@ -75,13 +75,6 @@ export const open: Open = (page) => {
     pages.first();
     void page.refresh();
   }
-  const way = (words: string, change: () => void, rests = false) => {
-    const go = () => {
-      change();
-      return page.refresh();
-    };
-    return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${go}>${words}</button>`;
-  };
   const tools = html`<form class="filters" novalidate @submit=${apply}>
     <div class="joined">${field('query', 'Protokoll durchsuchen', 'Änderungen durchsuchen', 100)}${field(
       'actor',
@@ -111,11 +104,7 @@ export const open: Open = (page) => {
         }</p>`,
         now
           ? html`<div class="found">${now.items.length > 0 ? entries(page, now.items) : nothingHere('Keine passenden Einträge.')}</div>
-            <div class="below">${way('← Zurück', pages.back, pages.number === 1)}${way(
-              'Weitere Änderungen →',
-              () => pages.on(next ?? ''),
-              !next,
-            )}${way('Neueste anzeigen', pages.first)}${
+            <div class="below">${pages.ways(next, page.refresh, { on: 'Weitere Änderungen →', counts: false })}${
               page.may('admin-activity-export')
                 ? html`<button type="button" class="btn line small" @click=${press(page, () => offerExport(page, filters))}>JSON-Ausschnitt exportieren</button>`
                 : nothing

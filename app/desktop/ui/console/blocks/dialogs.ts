@@ -51,10 +51,13 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   more?(edit: Edit): unknown;
   /** The way out. */
   readonly leave?: string;
+  /** Said while it sends. Nobody can leave then: it would promise to undo what is under way. */
+  readonly meanwhile?: string;
 }
 
 export function openEdit(page: Page, content: EditContent): Edit {
-  const { fields, send, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...frame } = content;
+  const { fields, send, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
+  const { meanwhile, ...frame } = rest;
   const id = newId();
   let outdated = false;
   let closes = true;
@@ -63,7 +66,9 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const sending = sendingIn(() => edit, {
     send: (data) => trying(async () => submit?.(data, id)),
     done: () => closes && edit.close(),
+    ...(meanwhile && { meanwhile }),
   });
+  const stays = () => meanwhile !== undefined && sending.busy;
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (sending.busy) return;
     closes = false;
@@ -77,13 +82,14 @@ export function openEdit(page: Page, content: EditContent): Edit {
 
   const edit = open(page, {
     ...frame,
+    stays,
     submit: sending.submit,
     body: (dialog) => html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
     foot: (dialog) =>
       html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.({
         ...dialog,
         run,
-      })}<button type="button" class="btn quiet out" @click=${dialog.close}>${leave}</button>`,
+      })}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`,
   });
   keepTyped(edit);
   return { ...edit, run };

@@ -18,6 +18,8 @@ export interface Choice {
   /** In their order: value and words. */
   readonly options: Readonly<Record<string, string>>;
   readonly list?: true;
+  /** It stands before the search. */
+  readonly first?: true;
 }
 
 export interface Filters {
@@ -54,7 +56,11 @@ export function filters({ search, choices = [], values, deeds, note, change }: F
     html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
       placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
       ><button class="btn small quiet">Suchen</button></form>`;
-  return html`<div class="filters">${find ?? nothing}${choices.map((choice) => (choice.list ? list(choice) : pills(choice)))}${deeds ?? nothing}${
+  const shown = (isFirst: boolean) =>
+    choices
+      .filter(({ first = false }) => first === isFirst)
+      .map((choice) => (choice.list ? list(choice) : pills(choice)));
+  return html`<div class="filters">${shown(true)}${find ?? nothing}${shown(false)}${deeds ?? nothing}${
     note ? html`<p class="note">${note}</p>` : nothing
   }</div>`;
 }

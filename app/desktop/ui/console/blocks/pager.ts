@@ -5,6 +5,7 @@
 //   load: () => page.ask('…', { cursor: pages.at })
 //   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
 //   pages.first()                                                after another filter was chosen
+//   html`<div class="below">${pages.ways(nextCursor, page.refresh)}</div>`     each way always in its place
 // A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`.
 import { html, nothing, type TemplateResult } from 'lit-html';
 
@@ -35,6 +36,17 @@ export interface Cursors {
   back(): void;
   on(next: string): void;
   pager(next: string | null | undefined, go: () => unknown, note?: unknown): TemplateResult;
+  /** All ways at once: those that lead nowhere rest. */
+  ways(next: string | null | undefined, go: () => unknown, look?: Ways): TemplateResult;
+}
+
+interface Ways {
+  /** To the next page. */
+  readonly on?: string;
+  /** Says which page it is. */
+  readonly counts?: boolean;
+  /** A way back to the first page at once. */
+  readonly newest?: boolean;
 }
 
 export function cursors(): Cursors {
@@ -61,6 +73,20 @@ export function cursors(): Cursors {
         return go();
       };
       return draw(path.length > 0 && to(pages.back), !!next && to(() => pages.on(next ?? '')), note);
+    },
+    ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
+      const way = (words: string, change: () => void, rests = false) => {
+        const follow = () => {
+          change();
+          return go();
+        };
+        return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${follow}>${words}</button>`;
+      };
+      return html`${way('← Zurück', pages.back, path.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
+        on,
+        () => pages.on(next ?? ''),
+        !next,
+      )}${newest ? way('Neueste anzeigen', pages.first) : nothing}`;
     },
   };
   return pages;

@@ -1,0 +1,60 @@
+// What people say who were shut out. Answering them and letting them in again are two things.
+import { html } from 'lit-html';
+import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
+import { date } from '../../../../shared/console/formats.ts';
+import { restrict } from '../accounts/restrict.ts';
+import { openEdit } from '../blocks/dialogs.ts';
+import { pick } from '../blocks/fields.ts';
+import { panel } from '../blocks/panel.ts';
+import { badge } from '../blocks/signs.ts';
+import { table } from '../blocks/table.ts';
+import { type Open, type Page, view } from '../page.ts';
+
+const ANSWERS: Readonly<Record<AnsweredState, string>> = {
+  working: 'In Bearbeitung',
+  resolved: 'Erledigt',
+  rejected: 'Abgelehnt',
+};
+const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen', ...ANSWERS };
+
+const answer = (page: Page, { id, name, body, status, response, peer }: AccessAppeal) =>
+  openEdit(page, {
+    heading: `Einspruch · ${name}`,
+    fields: () => html`<p class="quoted told">${body}</p>
+      <label class="field"><span>Antwort · für die betroffene Person sichtbar</span>
+        <textarea class="input" name="response" rows="5" maxlength=${ANSWER_LENGTH} .defaultValue=${response ?? ''}></textarea></label>
+      ${pick({ name: 'status', label: 'Bearbeitungsstand', options: ANSWERS, value: status === 'open' ? 'working' : status })}`,
+    ...(page.may('admin-appeal-update') && { send: 'Antwort speichern' }),
+    async submit(data) {
+      const state = String(data.get('status')) as AnsweredState;
+      await page.ask('admin-appeal-update', { id, response: String(data.get('response')), status: state });
+      void page.refresh();
+    },
+    more: () =>
+      page.may('admin-restrict')
+        ? html`<button type="button" class="btn line" @click=${() => restrict(page, peer, name, true)}>Sperre aufheben</button>`
+        : '',
+  });
+
+export const open: Open = (page) =>
+  view({
+    load: () => page.ask('admin-appeals', {}),
+    draw: ({ items }) => html`${panel(
+      { title: 'Einsprüche', detail: 'Neueste zuerst · offene Einsprüche zuerst', look: 'repeats' },
+      table(
+        ['Eingang', 'Person / Kennung', 'Einspruch', 'Status', 'Aktion'],
+        items.map((item) => ({
+          key: item.id,
+          cells: [
+            date(item.created),
+            html`<b class="name">${item.name}</b>`,
+            html`<p class="told appealed">${item.body}</p>`,
+            badge(STATES[item.status] ?? item.status, item.status === 'open' ? 'attention' : ''),
+            html`<button type="button" class="btn line small" @click=${() => answer(page, item)}>Bearbeiten</button>`,
+          ],
+        })),
+        { look: 'list' },
+      ),
+    )}
+    <div class="below"><p class="note">Ein erledigter Einspruch hebt eine Sperre nicht automatisch auf. Nutze dafür „Sperre aufheben“. Antworten erscheinen unter Konto → Sperre & Einspruch.</p></div>`,
+  });

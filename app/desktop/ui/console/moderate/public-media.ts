@@ -1,0 +1,61 @@
+// Pictures, films and sounds that members have published. Only a console on the web shows them: in the app's own window
+// the protected one opens instead.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { previewBase } from '../../../../page/preview-base.ts';
+import { CONSOLE_HOSTS } from '../../../../shared/console/served.ts';
+import type { MediaFile } from '../../../../shared/layers/layer-contents.ts';
+import { isServerId } from '../../../../shared/server-ids.ts';
+import { press } from '../blocks/press.ts';
+import { host } from '../host.ts';
+import type { Page } from '../page.ts';
+
+const SHOWN = /^(?:image\/(?:png|jpeg|webp|gif)|video\/(?:mp4|webm)|audio\/[a-z0-9.+-]+)$/;
+
+const isOnWeb = () => CONSOLE_HOSTS.includes(location.hostname);
+
+/** Where a file lies, on the console's own host. */
+export function publicMediaUrl(id: string): string | undefined {
+  if (!isServerId(id) || !isOnWeb()) return undefined;
+  const base = host.preview ? previewBase() : '/';
+  return base && `${base}layers.php?file=${id}`;
+}
+
+/** Said once, where the file would be. */
+function failed({ target }: Event): void {
+  const figure = (target as Element).closest('figure');
+  if (!figure || figure.querySelector('[role=alert]')) return;
+  const line = document.createElement('p');
+  line.className = 'status err';
+  line.role = 'alert';
+  line.textContent = 'Medium nicht verfügbar. Anmeldung und Datei prüfen.';
+  figure.append(line);
+}
+
+function element({ mime, name }: MediaFile, url: string): TemplateResult {
+  if (mime.startsWith('image/')) {
+    return html`<img src=${url} alt=${name || 'Öffentlich geteiltes Bild'} loading="lazy" decoding="async"
+      referrerpolicy="no-referrer" @error=${failed}>`;
+  }
+  return mime.startsWith('video/')
+    ? html`<video src=${url} controls preload="metadata" referrerpolicy="no-referrer" @error=${failed}></video>`
+    : html`<audio src=${url} controls preload="metadata" referrerpolicy="no-referrer" @error=${failed}></audio>`;
+}
+
+export function contentMedia(
+  page: Page,
+  files: readonly MediaFile[] = [],
+  limit = 20,
+): TemplateResult | typeof nothing {
+  const shown = files.slice(0, limit).filter(({ mime }) => SHOWN.test(mime));
+  const media = shown.map((file) => {
+    const url = publicMediaUrl(file.id);
+    if (url) {
+      return html`<figure>${element(file, url)}<figcaption>${file.name || file.kind || 'Öffentliches Medium'}</figcaption></figure>`;
+    }
+    const open = press(page, () => page.call('protected', { page: 'content' }));
+    return isOnWeb()
+      ? nothing
+      : html`<button type="button" class="btn quiet small" @click=${open}>Medium im geschützten Control Room ansehen</button>`;
+  });
+  return shown.length > 0 ? html`<div class="media">${media}</div>` : nothing;
+}

@@ -1,0 +1,77 @@
+// What operators decide about a report: where it stands, and whether the thing goes.
+import { html } from 'lit-html';
+import {
+  NOTE_LENGTH,
+  type ReportedContentItem,
+  type ReportState,
+  type ReportsActions,
+} from '../../../../shared/console/reports-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { pick } from '../blocks/fields.ts';
+import type { Page } from '../page.ts';
+import { STATES, titleOf } from './report-words.ts';
+
+export const editReport = (page: Page, item: ReportedContentItem): Edit => {
+  const { source, id, version, status, details, staffNote = '' } = item;
+  return openEdit(page, {
+    heading: 'Meldung bearbeiten',
+    fields: () => html`<p class="quoted told">${details || 'Keine zusätzliche Begründung.'}</p>
+      <p class="note ids">Quelle: ${source} · Änderungsstand ${version}</p>
+      ${pick({ name: 'status', label: 'Bearbeitungsstand', options: STATES, value: status })}
+      <label class="field"><span>Interne Moderationsnotiz · keine persönlichen Geheimnisse</span>
+        <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH} .defaultValue=${staffNote}></textarea></label>`,
+    send: 'Bearbeitung speichern',
+    async submit(data) {
+      await page.ask('admin-content-report-update', {
+        source,
+        id,
+        version,
+        status: String(data.get('status')) as ReportState,
+        staffNote: String(data.get('staffNote')),
+      });
+      void page.refresh();
+    },
+    conflict:
+      'Deine Notiz bleibt erhalten. Schließe diesen Dialog und lade die Meldung erneut; Änderungen anderer Personen werden nicht überschrieben.',
+  });
+};
+
+/** The server offers exactly this, and the reader may do it. */
+export const mayDelete = (page: Page, { canDelete, deleteAction }: ReportedContentItem): boolean =>
+  page.may('admin-content-report-delete') &&
+  canDelete === true &&
+  deleteAction?.action === 'admin-content-report-delete';
+
+const AGAIN = 'Eine erneute Bestätigung verwendet dieselbe Löschanfrage.';
+const OWN_WORDS = [409, 428];
+
+export function deleteReported(page: Page, item: ReportedContentItem): Edit | undefined {
+  if (!mayDelete(page, item)) return undefined;
+  const { source, id, version } = item;
+  /** From the first press on, each one sends the very same. */
+  let request: ReportsActions['admin-content-report-delete']['in'] | undefined;
+  return openEdit(page, {
+    heading: 'Gemeldeten Inhalt endgültig löschen?',
+    danger: true,
+    fields: () => html`<h3 class="stand">${titleOf(item)}</h3>
+      <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
+      <label class="field"><span>Interne Löschbegründung · optional</span>
+        <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}></textarea></label>`,
+    send: 'Inhalt für alle löschen',
+    meanwhile: 'Löschung wird bestätigt …',
+    async submit(data, requestId) {
+      request ??= { source, id, version, staffNote: String(data.get('staffNote')), requestId };
+      try {
+        const { deleted } = await page.ask('admin-content-report-delete', request);
+        if (deleted !== true) throw UserError.of('Der Server hat die Löschung noch nicht bestätigt.');
+      } catch (error) {
+        if (!(error instanceof UserError) || OWN_WORDS.includes(error.status ?? 0)) throw error;
+        const { status, message } = error;
+        throw UserError.of(`${message} ${AGAIN}`, status === undefined ? {} : { status });
+      }
+      void page.refresh();
+    },
+    conflict: 'Die Meldung hat sich geändert. Deine Notiz bleibt erhalten; lade den aktuellen Stand erneut.',
+  });
+}
