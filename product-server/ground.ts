@@ -31,12 +31,12 @@ type Outside = Pick<
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
   const accounts = openAccounts(outside);
   const blocks = openBlocks({ ...outside, accounts });
-  const membership = openMembershipStore({ ...outside, accounts, blocks });
-  const known = { ...outside, accounts, blocks, membership };
+  const settings = openSettings(outside);
+  const membership = openMembershipStore({ ...outside, accounts, blocks, settings });
+  const known = { ...outside, accounts, blocks, settings, membership };
   const layers = openLayerStore(known);
   const people = openPeopleStore(known);
   const operators = openOperators(known, roles);
-  const settings = openSettings(known);
   return {
     ...known,
     layers,
@@ -45,8 +45,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     proofs: createProofs(known),
     operators,
     roleOf: (member) => operators.rightsOf(member).role,
-    settings,
-    messages: openMessages({ ...known, settings }),
+    messages: openMessages(known),
     monitor: openMonitor(known),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),

@@ -146,7 +146,10 @@ export async function startProductServer(options: Options): Promise<ProductServe
   storage.ready();
   const faults = new Map<string, Fault>();
   const consolePage = createServedConsole(options.appPages);
-  const webPage = createWebPages(options.pages, { operator: operatorOnPages, release: releases.newest });
+  const webPage = createWebPages(options.pages, {
+    operator: () => operatorOnPages(ground.settings),
+    release: releases.newest,
+  });
 
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
     const reply = await endpoint.answer(request);

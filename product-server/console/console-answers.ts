@@ -10,6 +10,8 @@ import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
 import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
+import { billingArea } from './billing/billing-answers.ts';
+import { organizationsArea } from './billing/organizations-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
@@ -35,7 +37,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const { operators } = ground;
   const users = usersArea(ground);
   const watch = watchArea(ground);
-  const health: Health = { ...users.health, ...watch.health };
+  const billing = billingArea(ground);
+  const health: Health = { ...users.health, ...watch.health, ...billing.health };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
     if (action === undefined || !Object.hasOwn(ROWS, action)) return;
@@ -54,6 +57,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...reportsArea(ground).answers,
     ...archiveArea(ground).answers,
     ...pointsArea(ground).answers,
+    ...billing.answers,
+    ...organizationsArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

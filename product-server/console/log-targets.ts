@@ -7,6 +7,14 @@ const WORDS: Readonly<Record<string, string>> = {
   group: 'Gruppe',
   setting: 'Einstellungen',
   message: 'Servicemeldung',
+  institution: 'Institution',
+  contract: 'Vertrag',
+  order: 'Bestellung',
+  payment: 'Zahlung',
+  'payment-dispute': 'Zahlungskonflikt',
+  'payment-provider': 'Zahlungsanbieter',
+  cancellation: 'Kündigung',
+  export: 'Export',
   content: 'Beitrag',
   comment: 'Kommentar',
   rating: 'Bewertung',
@@ -22,7 +30,8 @@ const WORDS: Readonly<Record<string, string>> = {
 const NAME = `CASE kind
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = target)
   WHEN 'guest' THEN (SELECT name FROM guests WHERE id = target)
-  WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target) END`;
+  WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target)
+  WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target) END`;
 
 /** From a row's columns `kind` and `target`: its kind, its name where it has one, and its id. */
 export const TARGET = `iif(kind IS NULL, '—', concat_ws(' · ', coalesce('${JSON.stringify(WORDS)}' ->> kind, kind),

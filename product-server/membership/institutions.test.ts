@@ -66,7 +66,11 @@ test('what is paid decides how many may be invited, and whoever is there stays',
   const names = Array.from({ length: 12 }, (_, index) => `Person${index}`);
   const server = await openWith(...names);
   const owner = server.people[0]?.id ?? '';
-  const inPilot = createInstitutions(server);
+  const termsOf = (pilotFree: boolean, paid: number) => ({
+    now: () => ({ pilotFree, companyMaxSeats: 10, registrationEnabled: true }),
+    paidMonthly: () => paid,
+  });
+  const inPilot = createInstitutions(server, termsOf(true, 0));
   inPilot.create(owner, { name: 'Verlag', kind: 'publisher', employees: 3, color: 'rose' });
   const id = inPilot.of(owner, 0)[0]?.id ?? '';
   for (const name of names.slice(1, 10)) inPilot.invite(id, owner, name);
@@ -77,7 +81,7 @@ test('what is paid decides how many may be invited, and whoever is there stays',
     [200_000, 2],
     [9_900_000, 10],
   ]) {
-    const later = createInstitutions(server, { pilot: false, paidMonthly: () => Number(paid) });
+    const later = createInstitutions(server, termsOf(false, Number(paid)));
     assert.equal(later.owned(id, owner).seats, seats);
     assert.equal(later.of(owner, 0)[0]?.members.length, 10);
     assert.throws(() => later.invite(id, owner, 'Person10'), { status: 409 });

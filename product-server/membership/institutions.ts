@@ -1,53 +1,78 @@
 // Institutions and who speaks for them. Whoever enters one owns it; the others are invited, and accept for themselves.
+import { SEAT_STEP } from '../../app/shared/console/billing-actions.ts';
 import {
   type Institution,
+  type InstitutionColor,
   type InstitutionFacts,
   MEMBER_PAGE,
   type Representative,
+  SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
+import type { BillingValues } from './billing-settings.ts';
+import { SELF_DECLARED, VERIFIED } from './marks.ts';
 import { growMembership } from './tables.ts';
 
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
   create(account: string, facts: InstitutionFacts): void;
   /** Its owner's alone, as are the next two; others are refused. */
-  owned(id: string | undefined, account: string): { readonly name: string; readonly seats: number };
+  owned(id: string | undefined, account: string): Owned;
   save(id: string, account: string, facts: InstitutionFacts): void;
   invite(id: string, account: string, username: string): void;
   remove(id: string, account: string, representative: string): void;
   accept(id: string, account: string): void;
+  seatsOf(id: string): number;
+  /** For operators. Gives the state before. */
+  decide(id: string, state: InstitutionState): InstitutionState;
+}
+
+export interface Owned {
+  readonly id: string;
+  readonly name: string;
+  readonly employees: number;
+  readonly seats: number;
 }
 
 /** What an institution pays decides how many may speak for it. */
 export interface Terms {
-  /** Nothing costs anything yet. */
-  readonly pilot: boolean;
+  /** As owners of the server have set it. */
+  now(): Pick<BillingValues, 'pilotFree' | 'companyMaxSeats' | 'registrationEnabled'>;
   /** In cents. */
   paidMonthly(institution: string): number;
 }
 
-const PILOT: Terms = { pilot: true, paidMonthly: () => 0 };
-const MOST_SEATS = 10;
-const SEAT = 100_000;
+/** What operators decide. */
+export interface InstitutionState {
+  readonly verified: boolean;
+  readonly status: 'active' | 'suspended';
+  readonly color: InstitutionColor;
+}
 
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
 export function createInstitutions(
   { database, accounts, blocks }: Pick<Ground, 'database' | 'accounts' | 'blocks'>,
-  terms: Terms = PILOT,
+  terms: Terms,
 ): Institutions {
   growMembership(database);
-  const byId = database.prepare('SELECT name, owner FROM institutions WHERE id = ?');
+  const byId = database.prepare('SELECT * FROM institutions WHERE id = ?');
   const ofAccount = database.prepare(
-    `SELECT institutions.*, status FROM representatives JOIN institutions ON institutions.id = institution
+    `SELECT institutions.*, representatives.status AS joined FROM representatives JOIN institutions ON institutions.id = institution
       WHERE account = ? ORDER BY number`,
   );
   const speaks = database.prepare("SELECT 1 FROM representatives WHERE account = ? AND status = 'active'");
-  const insert = database.prepare('INSERT INTO institutions VALUES (?, ?, ?, ?, ?, ?)');
-  const update = database.prepare('UPDATE institutions SET name = ?, kind = ?, employees = ?, color = ? WHERE id = ?');
+  const insert = database.prepare(
+    'INSERT INTO institutions (id, owner, name, kind, employees, color) VALUES (?, ?, ?, ?, ?, ?)',
+  );
+  // Who was checked is that institution, and no other.
+  const update = database.prepare(
+    `UPDATE institutions SET verified = verified AND name = ?1 AND kind = ?2, name = ?1, kind = ?2, employees = ?3,
+      color = ?4 WHERE id = ?5`,
+  );
+  const decide = database.prepare('UPDATE institutions SET verified = ?, status = ?, color = ? WHERE id = ?');
   const page = database.prepare(
     `SELECT account AS id, username, status FROM representatives JOIN accounts ON accounts.id = account
       WHERE institution = ? ORDER BY number LIMIT ${MEMBER_PAGE + 1} OFFSET ?`,
@@ -58,8 +83,12 @@ export function createInstitutions(
   const accept = database.prepare("UPDATE representatives SET status = 'active' WHERE institution = ? AND account = ?");
   const remove = database.prepare('DELETE FROM representatives WHERE institution = ? AND account = ?');
 
-  const seatsOf = (id: string) =>
-    terms.pilot ? MOST_SEATS : Math.min(MOST_SEATS, Math.max(1, Math.floor(terms.paidMonthly(id) / SEAT)));
+  function seatsOf(id: string): number {
+    const { pilotFree, companyMaxSeats } = terms.now();
+    return pilotFree
+      ? companyMaxSeats
+      : Math.min(companyMaxSeats, Math.max(1, Math.floor(terms.paidMonthly(id) / SEAT_STEP)));
+  }
 
   function representativesOf(id: string, owner: unknown, offset: number) {
     const rows = page.all(id, offset);
@@ -76,24 +105,26 @@ export function createInstitutions(
 
   const institutions: Institutions = {
     of: (account, memberOffset) =>
-      ofAccount.all(account).map(({ owner, status, ...row }) => {
+      ofAccount.all(account).map(({ owner, joined, verified, status, ...row }) => {
         const facts = row as unknown as InstitutionFacts & { readonly id: string };
         const canManage = owner === account;
         return {
           ...facts,
-          public: { verificationLabel: 'Selbstauskunft' },
-          membershipStatus: status === 'active' ? 'active' : 'invited',
+          public: { verificationLabel: verified ? VERIFIED : SELF_DECLARED },
+          ...(status === 'suspended' && { suspended: true }),
+          membershipStatus: joined === 'active' ? 'active' : 'invited',
           canManage,
           memberOffset: canManage ? memberOffset : 0,
           ...(canManage ? representativesOf(facts.id, owner, memberOffset) : { members: [], membersMore: false }),
           billing: {
-            note: terms.pilot
+            note: terms.now().pilotFree
               ? 'Kostenloser Pilotbetrieb: bis zu zehn Vertreter, ohne Zahlung und ohne Abonnement.'
               : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, höchstens zehn.',
           },
         };
       }),
     create(account, { name, kind, employees, color }) {
+      if (!terms.now().registrationEnabled) throw new Refused('Gerade nehmen wir keine neuen Institutionen auf.', 409);
       if (speaks.get(account)) throw taken();
       const id = newId();
       allOrNone(database, () => {
@@ -105,7 +136,7 @@ export function createInstitutions(
     owned(id, account) {
       const row = byId.get(id ?? '');
       if (row?.owner !== account) throw new Refused('Das kann nur, wer die Institution verwaltet.', 403);
-      return { name: String(row.name), seats: seatsOf(id ?? '') };
+      return { ...(row as unknown as Owned), seats: seatsOf(String(id)) };
     },
     save(id, account, { name, kind, employees, color }) {
       institutions.owned(id, account);
@@ -113,6 +144,7 @@ export function createInstitutions(
     },
     invite(id, account, username) {
       const { seats } = institutions.owned(id, account);
+      if (byId.get(id)?.status === 'suspended') throw new Refused(SUSPENDED, 403);
       const invited = accounts.named(username)?.id;
       if (!invited) throw new Refused('Dieses Konto gibt es nicht.', 404);
       if (find.get(id, invited)) return;
@@ -138,6 +170,13 @@ export function createInstitutions(
       if (status === 'active') return;
       if (speaks.get(account)) throw taken();
       accept.run(id, account);
+    },
+    seatsOf,
+    decide(id, { verified, status, color }) {
+      const row = byId.get(id);
+      if (!row) throw Refused.of('Diese Institution gibt es nicht mehr.', 404);
+      decide.run(Number(verified), status, color, id);
+      return { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
     },
   };
   return institutions;

@@ -1,46 +1,194 @@
-// Invoices are numbered without gaps and never change. They are seen by whoever paid, and stay when the account goes.
-import type { InvoiceRecord } from '../../app/shared/membership/invoices.ts';
+// Payments and what is given back: each is booked together with its document. Documents are numbered without gaps, never
+// change, and stay when the account goes. Whoever paid sees them.
+import type { Mode, Provider } from '../../app/shared/console/billing-actions.ts';
+import type { InvoiceParty, InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { InvoiceHead } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
+import { allOrNone } from '../tables.ts';
+import { billingOf } from './billing-settings.ts';
+import { operatorIn } from './operator.ts';
 import { growMembership } from './tables.ts';
 
+export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
+/** Nobody here can take real money. */
+export const MODE: Mode = 'test';
+
+/** Whose it is: an institution's has its name, too. */
+export interface Payer {
+  readonly account: string;
+  readonly institution: string | null;
+  readonly organization: string | null;
+}
+
+export interface Payment extends Payer {
+  readonly contract: string;
+  readonly provider: Provider;
+  /** What the provider calls it. */
+  readonly remote: string;
+  /** With taxes, in cents. */
+  readonly gross: number;
+  /** What it pays for, in milliseconds. */
+  readonly from: number;
+  readonly until: number;
+  readonly customer: InvoiceParty;
+}
+
+export interface Booking {
+  readonly number: number;
+  readonly contract: string | null;
+  readonly provider: Provider;
+  readonly gross: number;
+  readonly periodEnd: number;
+  readonly isRefunded: boolean;
+}
+
 export interface Invoices {
-  add(account: string, invoice: Omit<InvoiceRecord, 'number'>): void;
-  /** The newest first. */
-  of(account: string): InvoiceHead[];
+  /** Gives the booking's id. */
+  charge(payment: Payment): string;
+  booking(id: string): Booking | undefined;
+  /** All of it, and only once. */
+  refund(id: string, reason: string): void;
+  /** The newest first: the member's own, or those of an institution. */
+  of(account: string, institution?: string): InvoiceHead[];
   find(account: string, id: string): InvoiceRecord;
+  /** For operators: whoever it belongs to. */
+  any(id: string): InvoiceRecord;
+  /** The next that the provider tells of. */
+  observe(provider: Provider): { readonly fetched: number; readonly hasMore: boolean };
 }
 
 /** No account has more to look at. */
 const MOST = 500;
+const PROVIDER_PAGE = 100;
+const SELLER: InvoiceParty = { name: 'Tivora' };
 
-export function createInvoices({ database }: Pick<Ground, 'database'>): Invoices {
+const gone = () => new Refused('Diesen Beleg gibt es nicht.', 404);
+
+export function createInvoices({
+  database,
+  clock,
+  settings,
+}: Pick<Ground, 'database' | 'clock' | 'settings'>): Invoices {
   growMembership(database);
+  const billing = billingOf(settings);
   const last = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
   const insert = database.prepare('INSERT INTO invoices VALUES (?, ?, ?, ?)');
-  const all = database.prepare(`SELECT id, invoice FROM invoices WHERE account = ? ORDER BY number DESC LIMIT ${MOST}`);
-  const byId = database.prepare('SELECT invoice FROM invoices WHERE id = ? AND account = ?');
-  return {
-    add(account, invoice) {
-      const number = Number(last.get()?.number) + 1;
-      const named: InvoiceRecord = { number: `TVR-TEST-${String(number).padStart(6, '0')}`, ...invoice };
-      insert.run(number, newId(), account, JSON.stringify(named));
+  const book = database.prepare(
+    `INSERT INTO bookings (number, id, document, label, account, institution, organization, contract, provider, remote,
+      created, period_end, net, tax, gross, currency, refunds, reason)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const byLedger = database.prepare(
+    `SELECT bookings.*, invoice, EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number) AS isRefunded
+      FROM bookings JOIN invoices ON invoices.number = bookings.number WHERE bookings.id = ?`,
+  );
+  const all = database.prepare(
+    `SELECT document AS id, label, gross, currency, created FROM bookings
+      WHERE account = ? AND ifnull(institution, '') = ? ORDER BY number DESC LIMIT ${MOST}`,
+  );
+  const byId = database.prepare('SELECT account, invoice FROM invoices WHERE id = ?');
+  const observe = database.prepare(
+    `UPDATE bookings SET observed = ? WHERE number IN (SELECT number FROM bookings
+      WHERE provider = ? AND observed IS NULL ORDER BY number LIMIT ${PROVIDER_PAGE})`,
+  );
+  const unseen = database.prepare('SELECT 1 FROM bookings WHERE provider = ? AND observed IS NULL LIMIT 1');
+
+  /** Its number is the next one. */
+  function write(
+    { account, institution, organization }: Payer,
+    invoice: Omit<InvoiceRecord, 'number'>,
+    about: {
+      readonly contract: string | null;
+      readonly provider: Provider;
+      readonly remote: string;
+      readonly refunds?: number;
+      readonly reason?: string;
     },
-    of: (account) =>
-      all.all(account).map((row) => {
-        const {
-          number = '',
-          gross = 0,
-          currency = 'EUR',
-          created = 0,
-        }: InvoiceRecord = JSON.parse(String(row.invoice));
-        return { id: String(row.id), number, grossCents: gross, currency, created };
-      }),
+  ): string {
+    const number = Number(last.get()?.number) + 1;
+    const { invoicePrefix } = billing.now().values;
+    const label = [invoicePrefix, 'TEST', String(number).padStart(6, '0')].filter(Boolean).join('-');
+    const [id, document] = [newId(), newId()];
+    const { created = 0, period_end = 0, net = 0, tax = 0, gross = 0, currency = 'EUR' } = invoice;
+    const { contract, provider, remote, refunds = null, reason = null } = about;
+    const of = [account, institution, organization, contract, provider, remote] as const;
+    const times = [created * 1000, period_end * 1000] as const;
+    insert.run(number, document, account, JSON.stringify({ number: label, ...invoice }));
+    book.run(number, id, document, label, ...of, ...times, net, tax, gross, currency, refunds, reason);
+    return id;
+  }
+
+  const invoices: Invoices = {
+    charge(payment) {
+      const { provider, remote, gross, from, until, customer } = payment;
+      const { vatBps } = billing.now().values;
+      const net = Math.round(gross / (1 + vatBps / 10_000));
+      const invoice: InvoiceRecord = {
+        kind: 'invoice',
+        created: seconds(clock.now()),
+        period_start: seconds(from),
+        period_end: seconds(until),
+        provider: PROVIDER_NAMES[provider],
+        mode: MODE,
+        external: remote,
+        net,
+        tax: gross - net,
+        gross,
+        vat_bps: vatBps,
+        currency: 'EUR',
+        seller: operatorIn(settings) ?? SELLER,
+        customer,
+      };
+      return allOrNone(database, () => write(payment, invoice, payment));
+    },
+    booking(id) {
+      const row = byLedger.get(id);
+      if (!row || Number(row.gross) < 0) return undefined;
+      const { number, contract, provider, gross, period_end: periodEnd, isRefunded } = row;
+      return { number, contract, provider, gross, periodEnd, isRefunded: isRefunded === 1 } as unknown as Booking;
+    },
+    refund(id, reason) {
+      const row = byLedger.get(id);
+      if (!row) throw gone();
+      const { number: _, ...paid }: InvoiceRecord = JSON.parse(String(row.invoice));
+      const { net = 0, tax = 0, gross = 0 } = paid;
+      const credit = { ...paid, kind: 'credit', created: seconds(clock.now()) } as const;
+      write(
+        row as unknown as Payer,
+        { ...credit, net: 0 - net, tax: 0 - tax, gross: 0 - gross },
+        {
+          contract: row.contract as string | null,
+          provider: row.provider as Provider,
+          remote: `re_test${newId()}`,
+          refunds: Number(row.number),
+          reason,
+        },
+      );
+    },
+    of: (account, institution = '') =>
+      all.all(account, institution).map(({ id, label, gross, currency, created }) => ({
+        id: String(id),
+        number: String(label),
+        grossCents: Number(gross),
+        currency: String(currency),
+        created: seconds(created),
+      })),
     find(account, id) {
-      const row = byId.get(id, account);
-      if (!row) throw new Refused('Diesen Beleg gibt es nicht.', 404);
+      const row = byId.get(id);
+      if (row?.account !== account) throw gone();
       return JSON.parse(String(row.invoice));
     },
+    any(id) {
+      const row = byId.get(id);
+      if (!row) throw gone();
+      return JSON.parse(String(row.invoice));
+    },
+    observe(provider) {
+      const { changes } = observe.run(clock.now(), provider);
+      return { fetched: Number(changes), hasMore: unseen.get(provider) !== undefined };
+    },
   };
+  return invoices;
 }

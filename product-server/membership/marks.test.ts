@@ -4,6 +4,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
+import { pay } from '../../tests/paying.ts';
 import { openMessages } from '../chat/messages.ts';
 import { openLayers } from '../layers/actions.ts';
 
@@ -15,7 +16,7 @@ test('marks stand at whoever has them, wherever they are named, and at nobody el
   const { institutions, subscriptions } = server.membership;
   institutions.create(mira.id, { name: 'Verlag "Elbe"', kind: 'publisher', employees: 3, color: 'rose' });
   subscriptions.confirmIdentity(mira.id);
-  subscriptions.confirmPayment(mira.id, 'test_1');
+  pay(server, mira.id);
   const content = layContent(server, mira, url);
   server.layers.comments.add({ content, author: jonas.id, parent: null, body: 'Danke' });
   const messages = openMessages(server);

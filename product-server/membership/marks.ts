@@ -1,21 +1,28 @@
 // The marks beside people's names, worked out anew whenever somebody is named: what ends is gone at once.
 import { INSTITUTION_COLORS } from '../../app/shared/membership/institutions.ts';
 import type { PersonMarks } from '../../app/shared/membership/marks.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Ground } from '../endpoint.ts';
+import { runsAt } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
 export interface Marks {
   of(account: string): PersonMarks;
 }
 
+/** Whether people of ours have looked at who speaks for an institution. */
+export const SELF_DECLARED = 'Selbstauskunft' satisfies Text;
+export const VERIFIED = 'Zuordnung geprüft' satisfies Text;
+
 /** For queries that write JSON themselves: the account's marks at this moment. Those it hasn't are null. */
 export const marksIn = (account: string, now: string): string => `json_object(
   'organization', json((SELECT json_object('name', name, 'color', '${JSON.stringify(INSTITUTION_COLORS)}' ->> color,
-      'verified', json('false'), 'label', 'Vertretung von ' || name, 'verificationLabel', 'Selbstauskunft')
+      'verified', json(iif(verified, 'true', 'false')), 'label', 'Vertretung von ' || name,
+      'verificationLabel', iif(verified, '${VERIFIED}', '${SELF_DECLARED}'))
     FROM representatives JOIN institutions ON institutions.id = institution
-    WHERE representatives.account = ${account} AND status = 'active')),
-  'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships
-    WHERE memberships.account = ${account} AND identity = 'verified' AND paidUntil > ${now})))`;
+    WHERE representatives.account = ${account} AND representatives.status = 'active' AND institutions.status = 'active')),
+  'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships JOIN contracts ON contracts.id = subscription
+    WHERE memberships.account = ${account} AND identity = 'verified' AND ${runsAt(now)})))`;
 
 /** Quickly told of all those who have none. */
 export const mayHaveMarks = (account: string): string =>

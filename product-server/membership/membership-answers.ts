@@ -12,10 +12,12 @@ import {
   string,
   transform,
 } from 'valibot';
+import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import {
   CUSTOMER_LENGTH,
   INSTITUTION_PRICE,
   type MEMBERSHIP_ACTIONS,
+  MEMBERSHIP_PRICE,
   type MembershipActions,
   type MembershipStatus,
   type PlanOf,
@@ -24,10 +26,16 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
+import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
+import { refuseRunning } from './contracts.ts';
+import { type Payer, PROVIDER_NAMES } from './invoices.ts';
+import { subscriptionOf } from './subscriptions.ts';
 
 const COMPLETE: Text = 'Bitte alle Rechnungsdaten angeben, jede mit höchstens 200 Zeichen.';
 const NOT_RELEASED: Text = 'Der Unternehmenstarif ist noch nicht freigegeben. Es wird kein Geld eingezogen.';
-const PROVIDER = { id: 'stripe', name: 'Stripe', enabled: true, configured: true, ready: true };
+const NOT_OFFERED: Text = 'Gerade bieten wir keine neuen Mitgliedschaften an. Laufende gehen weiter.';
+
+const READY = { enabled: true, configured: true, ready: true };
 
 const plan = { kind: exactOptional(picklist(['personal', 'organization'])), organizationId: exactOptional(string()) };
 const given = pipe(
@@ -49,74 +57,120 @@ const customer = object({
   email: pipe(given, rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text)),
 });
 
-export function membershipAnswers({
-  membership: { institutions, invoices, payments, subscriptions },
-}: Ground): Answers<MembershipActions, typeof MEMBERSHIP_ACTIONS> {
-  /** Refuses whoever doesn't own it. */
-  function institutionOf({ kind, organizationId }: PlanOf, account: string) {
-    if (kind === 'organization' || organizationId !== undefined) return institutions.owned(organizationId, account);
-    return undefined;
-  }
-  const refuseInstitution = (of: PlanOf, account: string) => {
-    if (institutionOf(of, account)) throw new Refused(NOT_RELEASED, 409);
-  };
+/** What can be ordered: the member's own plan, or that of an institution. */
+interface Offer extends Payer {
+  readonly cents: number;
+  /** Why nobody can order it now. */
+  readonly closed: Text | undefined;
+  readonly providers: readonly Provider[];
+  readonly seats?: number;
+}
 
-  function planOf(account: string, { name, seats }: { readonly name: string; readonly seats: number }) {
-    const membership = {
-      subscription: { status: 'none' },
-      verified: false,
-      ready: false,
-      priceCents: INSTITUTION_PRICE,
-      currency: 'EUR',
-      seats: { includedSeats: seats },
-      organizationName: name,
-      blockers: [NOT_RELEASED],
+export function membershipAnswers({
+  settings,
+  membership: { institutions, invoices, customers, contracts, payments, subscriptions, providers },
+}: Ground): Answers<MembershipActions, typeof MEMBERSHIP_ACTIONS> {
+  const billing = billingOf(settings);
+
+  /** Refuses whoever doesn't own the institution. */
+  function offerOf({ kind, organizationId }: PlanOf, account: string): Offer {
+    const { values } = billing.now();
+    const open = providers.open();
+    if (kind !== 'organization' && organizationId === undefined) {
+      const closed = values.enabled && values.privateEnabled ? undefined : NOT_OFFERED;
+      return { account, institution: null, organization: null, cents: MEMBERSHIP_PRICE, closed, providers: open };
+    }
+    const { id, name, employees, seats } = institutions.owned(organizationId, account);
+    const cents = institutionPrice(values, employees);
+    return {
+      account,
+      institution: id,
+      organization: name,
+      cents,
+      closed: sellsToInstitutions(values) && cents > 0 ? undefined : NOT_RELEASED,
+      providers: open.filter((provider) => provider === 'stripe'),
+      seats,
     };
-    return { membership, providers: [], invoices: [], customer: subscriptions.customerOf(account) };
   }
-  function ownOf(account: string): MembershipStatus {
-    const status = {
-      membership: subscriptions.statusOf(account),
-      providers: [PROVIDER],
-      customer: subscriptions.customerOf(account),
+
+  function refuseCountry(account: string): void {
+    const { allowedCountries } = billing.now().values;
+    const { country = '' } = customers.of(account);
+    if (allowedCountries.length === 0 || allowedCountries.includes(country)) return;
+    const message =
+      'In deinem Land bieten wir die Mitgliedschaft noch nicht an. Prüfe das Land in deinen Rechnungsdaten.';
+    throw new Refused(message, 409);
+  }
+
+  function statusOf({ organization, institution, account, cents, closed, seats }: Offer) {
+    const own = subscriptions.statusOf(account);
+    if (!institution)
+      return { ...own, ready: own.ready === true && !closed, ...(closed && own.ready && { blockers: [closed] }) };
+    const contract = contracts.of(account, institution);
+    const runs = contracts.runs(contract);
+    return {
+      subscription: subscriptionOf(contracts, contract),
+      verified: false,
+      ready: !runs && !closed,
+      priceCents: runs ? contract.monthly : cents || INSTITUTION_PRICE,
+      currency: 'EUR',
+      seats: { includedSeats: seats ?? 1 },
+      organizationName: organization ?? '',
+      ...(closed && !runs && { blockers: [closed] }),
     };
-    return { ...status, invoices: rowsThatFit(invoices.of(account), status) };
   }
 
   return {
     'membership-status': {
       takes: object(plan),
-      run(of, { member: { id } }) {
-        const institution = institutionOf(of, id);
-        return institution ? planOf(id, institution) : ownOf(id);
+      run(of, { member: { id } }): MembershipStatus {
+        const offer = offerOf(of, id);
+        const { termsUrl } = billing.now().values;
+        const status = {
+          membership: statusOf(offer),
+          providers: offer.closed
+            ? []
+            : offer.providers.map((provider) => ({ id: provider, name: PROVIDER_NAMES[provider], ...READY })),
+          customer: customers.of(id),
+          ...(termsUrl && { termsUrl }),
+        };
+        return { ...status, invoices: rowsThatFit(invoices.of(id, offer.institution ?? undefined), status) };
       },
     },
     'membership-identity-start': {
       takes: object({ provider: picklist(['stripe', 'manual']) }),
       run({ provider }, { member: { id } }) {
         subscriptions.askForCheck(id, provider === 'manual' ? 'requested' : 'pending');
-        return provider === 'manual' ? {} : { url: payments.begin('identity', id) };
+        return provider === 'manual' ? {} : { url: payments.identify(id) };
       },
     },
     'membership-checkout': {
       takes: object({
         ...plan,
-        provider: literal('stripe', 'Dieser Zahlungsanbieter ist nicht freigeschaltet.' satisfies Text),
+        provider: string(),
         returnPath: literal('/app/'),
         acceptTerms: literal(true),
         acceptRecurring: literal(true),
       }),
-      run(wanted, { member: { id } }) {
-        refuseInstitution(wanted, id);
-        subscriptions.refuseRunning(id);
-        return { url: payments.begin('payment', id) };
+      run({ provider: wanted, ...of }, { member: { id } }) {
+        const offer = offerOf(of, id);
+        refuseRunning(contracts, offer);
+        if (offer.closed) throw new Refused(offer.closed, 409);
+        const provider = offer.providers.find((each) => each === wanted);
+        if (!provider) throw new Refused('Dieser Zahlungsanbieter ist nicht freigeschaltet.', 409);
+        refuseCountry(id);
+        return { url: payments.order({ ...offer, provider }) };
       },
     },
     'membership-cancel': {
       takes: object({ ...plan, subscriptionId: string() }),
       run({ subscriptionId, ...of }, { member: { id } }) {
-        refuseInstitution(of, id);
-        subscriptions.cancel(id, subscriptionId);
+        const { institution } = offerOf(of, id);
+        const contract = contracts.find(subscriptionId);
+        if (contract?.account !== id || contract.institution !== institution) {
+          throw new Refused('Dieses Abo gibt es nicht mehr.', 404);
+        }
+        contracts.end(subscriptionId);
         return {};
       },
     },
@@ -127,7 +181,7 @@ export function membershipAnswers({
     'billing-customer-save': {
       takes: object({ customer }),
       run({ customer }, { member }) {
-        subscriptions.saveCustomer(member.id, customer);
+        customers.save(member.id, customer);
         return {};
       },
     },

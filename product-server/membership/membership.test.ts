@@ -1,5 +1,6 @@
 // On the running server: what confirms a payment comes over the wire, under the provider's own hosts.
 import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import type { InvoiceRecord } from '../../app/shared/membership/invoices.ts';
@@ -8,7 +9,9 @@ import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { temporary } from '../../tests/memory-app.ts';
+import { pay } from '../../tests/paying.ts';
 import { openAccount } from '../account/actions.ts';
+import { openGround } from '../ground.ts';
 import { startProductServer } from '../server.ts';
 
 const ORDER = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
@@ -41,7 +44,7 @@ test('only the button on the payment page confirms anything, and only once', asy
   assert.deepEqual([new URL(identity).host, new URL(payment).host], ['verify.stripe.com', 'checkout.stripe.com']);
 
   // Known addresses, made-up ones, and one at the wrong host.
-  assert.match(Buffer.from((await send(payment, 'GET')).body).toString(), /<button>Zahlung bestätigen/);
+  assert.match(Buffer.from((await send(payment, 'GET')).body).toString(), /<button [^>]+>Zahlung bestätigen/);
   const made = payment.replace(/[0-9a-f]{8}$/, '00000000');
   const misplaced = payment.replace('checkout', 'verify');
   for (const address of [made, misplaced]) assert.equal((await send(address)).status, 404);
@@ -72,7 +75,9 @@ test('only the button on the payment page confirms anything, and only once', asy
   );
 });
 
-test('a membership ends with what was paid; invoices stay, and go on without a gap', async () => {
+const DAY = 86_400_000;
+
+test('a membership is renewed every month until it is ended; invoices stay, and go on without a gap', async () => {
   const { ask, accounts, membership, database, pass } = openAlone(openAccount);
   const people = [accounts, accounts].map(({ add }, index) => {
     const profile = { firstName: 'Mira', lastName: 'Wolff', street: '', houseNumber: '', addressLine2: '' };
@@ -88,34 +93,43 @@ test('a membership ends with what was paid; invoices stay, and go on without a g
   const [mira, jonas] = people as [(typeof people)[0], (typeof people)[0]];
   const statusOf = async ({ token }: typeof mira) =>
     ((await ask('membership-status' as never, {}, token)) as unknown as Required<MembershipStatus>).membership;
-  const { subscriptions, invoices } = membership;
+  const { subscriptions, invoices, contracts } = membership;
   subscriptions.confirmIdentity(mira.id);
-  subscriptions.confirmPayment(mira.id, 'test_1');
-  assert.throws(() => subscriptions.confirmPayment(mira.id, 'test_2'), { status: 409 });
-  assert.deepEqual(
-    new Date(Number((await statusOf(mira)).subscription?.paidUntil) * 1000).toISOString(),
-    '2026-06-04T12:00:00.000Z',
-  );
-  pass(32 * 86_400_000);
+  pay({ membership }, mira.id);
+  const until = async (who: typeof mira) =>
+    new Date(Number((await statusOf(who)).subscription?.paidUntil) * 1000).toISOString().slice(0, 10);
+  assert.equal(await until(mira), '2026-06-04');
+  pass(32 * DAY);
+  assert.deepEqual([contracts.renewNext(), contracts.renewNext(), await until(mira)], [true, false, '2026-07-04']);
+  // Off for months: one is charged, and the next are counted from today.
+  pass(100 * DAY);
+  assert.deepEqual([contracts.renewNext(), contracts.renewNext(), await until(mira)], [true, false, '2026-10-13']);
+  pay({ membership }, jonas.id);
+  contracts.end(String((await statusOf(mira)).subscription?.id));
+  assert.deepEqual(membership.marks.of(mira.id), { verifiedMembership: { verified: true } });
+  pass(31 * DAY);
+  assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false], 'only that of Jonas');
   const lapsed = await statusOf(mira);
-  assert.deepEqual([lapsed.subscription?.status, lapsed.verified, lapsed.ready], ['past_due', false, true]);
+  assert.deepEqual([lapsed.subscription?.status, lapsed.verified, lapsed.ready], ['canceled', false, true]);
   assert.deepEqual(membership.marks.of(mira.id), {});
-  subscriptions.confirmPayment(jonas.id, 'test_3');
-  subscriptions.confirmPayment(mira.id, 'test_4');
-  const numbers = (id: string) => invoices.of(id).map(({ number }) => number);
+  const numbers = (id: string) => invoices.of(id).map(({ number }) => Number(number?.replace('TVR-TEST-', '')));
   assert.deepEqual(
     [numbers(mira.id), numbers(jonas.id)],
-    [['TVR-TEST-000003', 'TVR-TEST-000001'], ['TVR-TEST-000002']],
+    [
+      [3, 2, 1],
+      [5, 4],
+    ],
   );
 
   // Years later the newest still fit into one answer.
-  for (let count = 0; count < 300; count++) invoices.add(mira.id, { gross: 138 });
+  for (let count = 0; count < 300; count++) pay({ membership }, mira.id);
   const answer = await ask('membership-status' as never, {}, mira.token);
   assert.ok(Buffer.byteLength(JSON.stringify(answer)) <= 16_384);
-  assert.equal((answer.invoices as { number: string }[])[0]?.number, 'TVR-TEST-000303');
+  assert.equal((answer.invoices as { number: string }[])[0]?.number, 'TVR-TEST-000305');
 
   accounts.remove(mira.id);
-  assert.equal(numbers(mira.id).length, 302);
+  assert.equal(numbers(mira.id).length, 303);
+  assert.equal(contracts.runs(contracts.of(mira.id)), false);
   for (const change of ['DELETE FROM invoices', "UPDATE invoices SET invoice = '{}'"]) {
     assert.throws(() => database.exec(change), /Invoices/);
   }
@@ -123,8 +137,54 @@ test('a membership ends with what was paid; invoices stay, and go on without a g
   const left = tables.filter(({ name }) =>
     JSON.stringify(database.prepare(`SELECT * FROM ${name}`).all()).includes(mira.id),
   );
+  assert.deepEqual(left.map(({ name }) => name).sort(), ['bookings', 'contracts', 'invoices']);
+});
+
+test('memberships and invoices from before are contracts and bookings; what had run out stays so', () => {
+  const database = new DatabaseSync(':memory:', { enableForeignKeyConstraints: false });
+  const day = (date: string) => Date.parse(`${date}T12:00:00Z`);
+  const paid = (date: string) =>
+    JSON.stringify({ number: 'TVR-TEST-000001', period_start: day(date) / 1000, net: 116, tax: 22, gross: 138 });
+  database.exec(`
+    CREATE TABLE table_steps (subject TEXT PRIMARY KEY, taken INTEGER NOT NULL) WITHOUT ROWID;
+    INSERT INTO table_steps VALUES ('membership', 2);
+    CREATE TABLE institutions (
+      id TEXT PRIMARY KEY, owner TEXT NOT NULL UNIQUE REFERENCES accounts ON DELETE CASCADE,
+      name TEXT NOT NULL, kind TEXT NOT NULL, employees INTEGER NOT NULL, color TEXT NOT NULL
+    ) WITHOUT ROWID;
+    CREATE TABLE representatives (
+      number INTEGER PRIMARY KEY, institution TEXT NOT NULL, account TEXT NOT NULL, status TEXT NOT NULL
+    );
+    CREATE TABLE memberships (
+      account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, identity TEXT NOT NULL DEFAULT 'none',
+      subscription TEXT, paidUntil INTEGER NOT NULL DEFAULT 0, ending INTEGER NOT NULL DEFAULT 0
+    ) WITHOUT ROWID;
+    CREATE TABLE billing_customers (account TEXT PRIMARY KEY, customer TEXT NOT NULL) WITHOUT ROWID;
+    CREATE TABLE invoices (
+      number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, account TEXT NOT NULL, invoice TEXT NOT NULL
+    );
+    INSERT INTO memberships VALUES ('mira', 'verified', 'runs', ${day('2999-02-28')}, 0),
+      ('jonas', 'none', 'lapsed', ${day('2020-02-28')}, 0), ('paula', 'requested', NULL, 0, 0);
+    INSERT INTO invoices VALUES (1, 'one', 'mira', '${paid('2999-01-31')}'), (2, 'two', 'jonas', '${paid('2020-01-28')}');`);
+  const read = () => assert.fail();
+  const now = day('2999-03-01');
+  const { membership } = openGround({
+    database,
+    read,
+    search: read,
+    find: read,
+    folder: temporary(),
+    clock: { now: () => now, steady: () => now },
+    mail: async () => true,
+  });
+  const { contracts, invoices, subscriptions } = membership;
+  assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false]);
+  // Counted from its first day, the 31st.
+  assert.equal(contracts.find('runs')?.paidUntil, day('2999-03-31'));
+  assert.deepEqual([contracts.find('lapsed')?.state, contracts.runs(contracts.find('lapsed'))], ['past_due', false]);
   assert.deepEqual(
-    left.map(({ name }) => name),
-    ['invoices'],
+    ['mira', 'jonas', 'paula'].map((id) => invoices.of(id).length),
+    [2, 1, 0],
   );
+  assert.equal(subscriptions.identityOf('paula'), 'requested');
 });

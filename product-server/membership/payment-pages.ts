@@ -1,70 +1,110 @@
-// The payment provider for one machine, under its own hosts: it shows a page with one button, and no money moves.
+// The payment providers for one machine, under their own hosts: they show a page with one button, and no money moves.
 // Only that button confirms anything, and only once. To come back from there, or to know the address, does nothing.
 import { randomBytes } from 'node:crypto';
-import { CHECKOUT_HOST, IDENTITY_HOST } from '../../app/shared/membership/payment-pages.ts';
+import type { Provider } from '../../app/shared/console/billing-actions.ts';
+import { escaped } from '../../app/shared/escaped.ts';
+import { money } from '../../app/shared/formats.ts';
+import { CHECKOUT_HOST, IDENTITY_HOST, PAYPAL_TEST_HOST } from '../../app/shared/membership/payment-pages.ts';
+import { textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { shortLived } from '../short-lived.ts';
+import type { Order } from './contracts.ts';
+import type { Disputes } from './disputes.ts';
+import { type Invoices, PROVIDER_NAMES } from './invoices.ts';
+import type { Orders, PlacedOrder } from './orders.ts';
+import { keepRenewing } from './renewals.ts';
 import type { Subscriptions } from './subscriptions.ts';
 
-type Purpose = 'payment' | 'identity';
-
-export interface Payments {
-  /** The address that confirms it. */
-  begin(purpose: Purpose, account: string): string;
-  find(id: string): Session | undefined;
-  confirm(session: Session): void;
+/** What a page says, and what its buttons do. */
+interface Shown {
+  readonly provider: Provider;
+  readonly text: string;
+  readonly buttons: Readonly<Record<string, { readonly label: string; press(): void }>>;
 }
 
-interface Session {
-  readonly purpose: Purpose;
-  readonly account: string;
-  confirmed: boolean;
+export interface Payments {
+  /** The addresses that confirm it. */
+  order(order: Order): string;
+  identify(account: string): string;
+  at(host: string, secret: string): Shown | undefined;
 }
 
 const PATH = '/test/confirm';
 const DAY = 86_400_000;
-const HOSTS: Readonly<Record<Purpose, string>> = { payment: CHECKOUT_HOST, identity: IDENTITY_HOST };
-export const PAYMENT_HOSTS: readonly string[] = Object.values(HOSTS);
+const CHECKOUTS: Readonly<Record<Provider, string>> = { stripe: CHECKOUT_HOST, paypal: PAYPAL_TEST_HOST };
+export const PAYMENT_HOSTS: readonly string[] = [...Object.values(CHECKOUTS), IDENTITY_HOST];
+const GO_BACK = 'Du kannst diese Seite schließen und zu Tivora zurückkehren.';
 
 export function createPayments(
   { clock, accounts }: Pick<Ground, 'clock' | 'accounts'>,
-  subscriptions: Subscriptions,
+  parts: {
+    readonly orders: Orders;
+    readonly invoices: Invoices;
+    readonly disputes: Disputes;
+    readonly subscriptions: Subscriptions;
+  },
 ): Payments {
-  const sessions = shortLived<Session>(clock, DAY);
+  const { orders, invoices, disputes, subscriptions } = parts;
+  const checks = shortLived<{ readonly account: string; confirmed: boolean }>(clock, DAY);
+  const addressOf = (host: string, secret: string) => `https://${host}${PATH}?id=${secret}`;
+
+  function identityPage(secret: string): Shown | undefined {
+    const check = checks.get(secret);
+    if (!check || !accounts.find(check.account)) return undefined;
+    if (check.confirmed) return { provider: 'stripe', text: `Deine Identität ist bestätigt. ${GO_BACK}`, buttons: {} };
+    const press = () => {
+      // People of ours have decided meanwhile.
+      if (['rejected', 'revoked'].includes(subscriptions.identityOf(check.account))) {
+        throw Refused.of('Diese Prüfung ist abgeschlossen. Bitte beginne sie in Tivora noch einmal.', 409);
+      }
+      subscriptions.confirmIdentity(check.account);
+      check.confirmed = true;
+    };
+    return {
+      provider: 'stripe',
+      text: 'Tivora möchte wissen, ob du bist, wer du sagst. Im Testbetrieb wird kein Ausweis verlangt.',
+      buttons: { confirm: { label: 'Identität bestätigen', press } },
+    };
+  }
+
+  function paidPage({ provider, booking }: PlacedOrder): Shown {
+    const id = booking ?? '';
+    const dispute = disputes.stateOf(id);
+    const text = `Die Zahlung ist bestätigt. ${GO_BACK}`;
+    if (dispute === 'open') {
+      const end = { label: 'Konflikt beenden', press: () => disputes.end(id) };
+      return { provider, text: 'Du hast diese Zahlung bestritten.', buttons: { end } };
+    }
+    if (dispute || invoices.booking(id)?.isRefunded) return { provider, text, buttons: {} };
+    const begin = { label: 'Zahlung bestreiten', press: () => disputes.begin(id, provider) };
+    return { provider, text, buttons: { dispute: begin } };
+  }
+
+  function orderPage(order: PlacedOrder): Shown | undefined {
+    const { provider, organization, cents, state } = order;
+    if (state === 'paid') return paidPage(order);
+    if (state === 'expired') return undefined;
+    const what = organization ? `Unternehmenstarif für ${organization}` : 'Verifizierte Mitgliedschaft';
+    const text = `${what} bei Tivora: ${money(cents)} im Monat. Im Testbetrieb wird kein Geld eingezogen.`;
+    return { provider, text, buttons: { confirm: { label: 'Zahlung bestätigen', press: () => orders.pay(order) } } };
+  }
+
   return {
-    begin(purpose, account) {
-      const id = randomBytes(32).toString('hex');
-      sessions.set(id, { purpose, account, confirmed: false });
-      return `https://${HOSTS[purpose]}${PATH}?id=${id}`;
+    order: (order) => addressOf(CHECKOUTS[order.provider], orders.place(order)),
+    identify(account) {
+      const secret = randomBytes(32).toString('hex');
+      checks.set(secret, { account, confirmed: false });
+      return addressOf(IDENTITY_HOST, secret);
     },
-    find(id) {
-      const session = sessions.get(id);
-      return session && accounts.find(session.account) ? session : undefined;
-    },
-    confirm(session) {
-      if (session.confirmed) return;
-      const { purpose, account } = session;
-      if (purpose === 'identity') subscriptions.confirmIdentity(account);
-      else subscriptions.confirmPayment(account, `test_${randomBytes(8).toString('hex')}`);
-      session.confirmed = true;
+    at(host, secret) {
+      if (host === IDENTITY_HOST) return identityPage(secret);
+      const order = orders.bySecret(secret);
+      return order && CHECKOUTS[order.provider] === host ? orderPage(order) : undefined;
     },
   };
 }
 
-const WORDS: Readonly<Record<Purpose, { readonly ask: string; readonly button: string; readonly done: string }>> = {
-  payment: {
-    ask: 'Verifizierte Mitgliedschaft bei Tivora: 1,38 € im Monat. Im Testbetrieb wird kein Geld eingezogen.',
-    button: 'Zahlung bestätigen',
-    done: 'Die Zahlung ist bestätigt.',
-  },
-  identity: {
-    ask: 'Tivora möchte wissen, ob du bist, wer du sagst. Im Testbetrieb wird kein Ausweis verlangt.',
-    button: 'Identität bestätigen',
-    done: 'Deine Identität ist bestätigt.',
-  },
-};
-
-const page = (text: string, form = '', status = 200): Reply => ({
+const page = (provider: Provider, text: string, form = '', status = 200): Reply => ({
   status,
   headers: {
     'Content-Type': 'text/html; charset=utf-8',
@@ -73,26 +113,33 @@ const page = (text: string, form = '', status = 200): Reply => ({
       "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'",
   },
   body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Stripe · Testbetrieb</title><style>body{font:16px/24px system-ui;max-width:440px;margin:72px auto;padding:0 24px}
-button{font:inherit;padding:8px 16px}</style><h1>Testbetrieb</h1><p>${text}</p>${form}</html>`,
+<title>${PROVIDER_NAMES[provider]} · Testbetrieb</title><style>body{font:16px/24px system-ui;max-width:440px;margin:72px auto;padding:0 24px}
+button{font:inherit;padding:8px 16px}</style><h1>Testbetrieb</h1><p>${escaped(text)}</p>${form}</html>`,
 });
 
-export const openPaymentPages: OpenEndpoint = ({ membership: { payments } }) => ({
+export const openPaymentPages: OpenEndpoint = ({ membership: { payments, contracts } }) => ({
   path: PATH,
   hosts: PAYMENT_HOSTS,
   limit: 1024,
-  answer({ method, host, url }) {
-    const session = payments.find(url.searchParams.get('id') ?? '');
-    if (!session || HOSTS[session.purpose] !== host) return page('Diese Adresse gilt nicht.', '', 404);
-    const { ask, button, done } = WORDS[session.purpose];
-    try {
-      if (method === 'POST') payments.confirm(session);
-    } catch (error) {
-      if (!(error instanceof Refused)) throw error;
-      return page(`${error.message} Es wurde nichts abgebucht.`, '', error.status);
+  async answer({ method, host, url, body }) {
+    const secret = url.searchParams.get('id') ?? '';
+    const found = payments.at(host, secret);
+    if (!found) return page('stripe', 'Diese Adresse gilt nicht.', '', 404);
+    if (method === 'POST') {
+      const pressed = new URLSearchParams(await textOf(body)).get('press') ?? 'confirm';
+      try {
+        // It may have been pressed before: then there is no such button any more.
+        if (Object.hasOwn(found.buttons, pressed)) found.buttons[pressed]?.press();
+      } catch (error) {
+        if (!(error instanceof Refused)) throw error;
+        return page(found.provider, `${error.message} Es wurde nichts abgebucht.`, '', error.status);
+      }
     }
-    return session.confirmed
-      ? page(`${done} Du kannst diese Seite schließen und zu Tivora zurückkehren.`)
-      : page(ask, `<form method="post"><button>${button}</button></form>`);
+    const { provider, text, buttons } = payments.at(host, secret) ?? found;
+    const pressable = Object.entries(buttons).map(
+      ([name, { label }]) => `<button name="press" value="${name}">${label}</button>`,
+    );
+    return page(provider, text, pressable.length > 0 ? `<form method="post">${pressable.join('')}</form>` : '');
   },
+  close: keepRenewing(contracts),
 });

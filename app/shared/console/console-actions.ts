@@ -4,9 +4,11 @@ import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
+import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
+import { ORGANIZATIONS_ACTIONS, type OrganizationsActions } from './organizations-actions.ts';
 import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
@@ -25,7 +27,9 @@ export interface ConsoleActions
     AppealsActions,
     ReportsActions,
     ArchiveActions,
-    PointsActions {}
+    PointsActions,
+    BillingActions,
+    OrganizationsActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -40,4 +44,6 @@ export const CONSOLE_ACTIONS = {
   ...REPORTS_ACTIONS,
   ...ARCHIVE_ACTIONS,
   ...POINTS_ACTIONS,
+  ...BILLING_ACTIONS,
+  ...ORGANIZATIONS_ACTIONS,
 } satisfies Traits<ConsoleActions>;

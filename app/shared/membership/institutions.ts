@@ -1,6 +1,7 @@
 // Companies, publishers, embassies and the like. Only people have accounts: some of them speak for one.
 import type { AccountRecord, AccountType } from '../account/account-record.ts';
 import type { Traits } from '../action-traits.ts';
+import type { Text } from '../texts/sources.ts';
 
 export const INSTITUTION_KINDS = ['company', 'publisher', 'embassy', 'public', 'nonprofit', 'other'] as const;
 export type InstitutionKind = (typeof INSTITUTION_KINDS)[number];
@@ -19,6 +20,10 @@ export const INSTITUTION_NAME_LENGTH = 120;
 export const MOST_EMPLOYEES = 1_000_000_000;
 /** Of each page in the list of representatives. */
 export const MEMBER_PAGE = 25;
+
+/** Said to all who speak for it. */
+export const SUSPENDED =
+  'Die Betreiber haben diese Institution vorübergehend gesperrt: Sie steht bei keinem Namen und kann niemanden einladen.' satisfies Text;
 
 export interface InstitutionFacts {
   readonly name: string;
@@ -42,6 +47,8 @@ export interface Representative {
 export interface Institution extends InstitutionFacts {
   readonly id: string;
   readonly public: { readonly verificationLabel: string };
+  /** Operators have shut it out for a while. */
+  readonly suspended?: true;
   /** The reader's own. */
   readonly membershipStatus: Representative['status'];
   readonly canManage: boolean;

@@ -3,6 +3,7 @@ import { UserError } from '../user-error.ts';
 
 export const CHECKOUT_HOST = 'checkout.stripe.com';
 export const IDENTITY_HOST = 'verify.stripe.com';
+export const PAYPAL_TEST_HOST = 'www.sandbox.paypal.com';
 const HOSTS: readonly string[] = [
   CHECKOUT_HOST,
   'billing.stripe.com',
@@ -10,7 +11,7 @@ const HOSTS: readonly string[] = [
   'paypal.com',
   'www.paypal.com',
   'sandbox.paypal.com',
-  'www.sandbox.paypal.com',
+  PAYPAL_TEST_HOST,
 ];
 
 /** The address in its normal form, or a refusal. */

@@ -232,19 +232,19 @@ export const THE_END: AboutPart = {
     {
       de: [
         'Dein Konto löschen',
-        'Damit gehen deine Angaben, Beiträge, Kommentare, Nachrichten und Dateien, auch die geschützten Kopien. Es bleiben Rechnungen, Feedback, die Datei mit E-Mails und Summen ohne deinen Namen.',
+        'Damit gehen deine Angaben, Beiträge, Kommentare, Nachrichten und Dateien, auch die geschützten Kopien. Es bleiben Rechnungen, Kündigungen, Feedback, die Datei mit E-Mails und Summen ohne deinen Namen.',
       ],
       en: [
         'Delete your account',
-        'With it go your details, posts, comments, messages and files, the protected copies, too. Invoices, feedback, the file with emails and sums without your name stay.',
+        'With it go your details, posts, comments, messages and files, the protected copies, too. Invoices, cancellations, feedback, the file with emails and sums without your name stay.',
       ],
       es: [
         'Borrar tu cuenta',
-        'Con ella se van tus datos, publicaciones, comentarios, mensajes y archivos, también las copias protegidas. Quedan facturas, comentarios para nosotros, el archivo de correos y totales sin tu nombre.',
+        'Con ella se van tus datos, publicaciones, comentarios, mensajes y archivos, también las copias protegidas. Quedan facturas, cancelaciones, comentarios para nosotros, el archivo de correos y totales sin tu nombre.',
       ],
       fr: [
         'Supprimer ton compte',
-        'Tes données, publications, commentaires, messages et fichiers partent avec lui, les copies protégées aussi. Restent les factures, les retours, le fichier des e-mails et des totaux sans ton nom.',
+        'Tes données, publications, commentaires, messages et fichiers partent avec lui, les copies protégées aussi. Restent les factures, les résiliations, les retours, le fichier des e-mails et des totaux sans ton nom.',
       ],
       way: {
         text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },

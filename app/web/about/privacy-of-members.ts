@@ -139,13 +139,49 @@ export const OF_MEMBERS: AboutPart = {
     {
       de: [
         'Rechnungen',
-        'Mit deinem Namen und deiner Anschrift, wenn du zahlendes Mitglied bist.',
+        'Mit deinem Namen und deiner Anschrift, wenn du zahlendes Mitglied bist. Dazu, bis wann du gezahlt hast und ob deine Identität geprüft ist.',
         FOR_EVER.de,
         YOU_AND_OPERATORS.de,
       ],
-      en: ['Invoices', 'With your name and address, if you are a paying member.', FOR_EVER.en, YOU_AND_OPERATORS.en],
-      es: ['Facturas', 'Con tu nombre y dirección, si eres miembro de pago.', FOR_EVER.es, YOU_AND_OPERATORS.es],
-      fr: ['Factures', 'Avec ton nom et ton adresse, si tu es membre payant.', FOR_EVER.fr, YOU_AND_OPERATORS.fr],
+      en: [
+        'Invoices',
+        'With your name and address, if you are a paying member. Also until when you have paid, and whether your identity was checked.',
+        FOR_EVER.en,
+        YOU_AND_OPERATORS.en,
+      ],
+      es: [
+        'Facturas',
+        'Con tu nombre y dirección, si eres miembro de pago. También hasta cuándo has pagado y si se comprobó tu identidad.',
+        FOR_EVER.es,
+        YOU_AND_OPERATORS.es,
+      ],
+      fr: [
+        'Factures',
+        'Avec ton nom et ton adresse, si tu es membre payant. Aussi jusqu’à quand tu as payé, et si ton identité a été vérifiée.',
+        FOR_EVER.fr,
+        YOU_AND_OPERATORS.fr,
+      ],
+    },
+    {
+      de: [
+        'Kündigungen',
+        'Was du in das Formular schreibst, mit dem du einen Vertrag kündigst.',
+        FOR_EVER.de,
+        OPERATORS.de,
+      ],
+      en: ['Cancellations', 'What you write into the form with which you end a contract.', FOR_EVER.en, OPERATORS.en],
+      es: [
+        'Cancelaciones',
+        'Lo que escribes en el formulario con el que cancelas un contrato.',
+        FOR_EVER.es,
+        OPERATORS.es,
+      ],
+      fr: [
+        'Résiliations',
+        'Ce que tu écris dans le formulaire avec lequel tu résilies un contrat.',
+        FOR_EVER.fr,
+        OPERATORS.fr,
+      ],
     },
   ],
 };

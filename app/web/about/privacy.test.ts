@@ -45,7 +45,8 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'saved_pages',
   ],
   'Dein Level': ['level_members', 'level_points', 'level_milestones', 'level_told'],
-  Rechnungen: ['invoices', 'memberships', 'billing_customers'],
+  Rechnungen: ['invoices', 'bookings', 'contracts', 'orders', 'payment_disputes', 'memberships', 'billing_customers'],
+  Kündigungen: ['cancellations'],
   Netzwerkadresse: ['closed_networks'],
   'Als Gast': ['guests', 'guest_accounts'],
   'Sperren und Bewerbungen': [

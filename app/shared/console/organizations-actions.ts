@@ -1,0 +1,108 @@
+// What operators ask about institutions, who speaks for them, and what that costs. Amounts are cents, times seconds since
+// 1970.
+import type { Traits } from '../action-traits.ts';
+import type { InstitutionColor } from '../membership/institutions.ts';
+
+/** So many institutions has one page; one of its members has `MEMBER_PAGE`. */
+export const ORGANIZATIONS_PAGE = 50;
+export const MOST_EMPLOYEE_CENTS = 1_000_000;
+export const MOST_CAP_CENTS = 100_000_000;
+
+export interface OrganizationMember {
+  readonly username: string;
+  readonly role: string;
+  readonly status: string;
+}
+
+export interface OrganizationEntry {
+  readonly id: string;
+  readonly name: string;
+  readonly status: string;
+  readonly color: string;
+  /** As everybody sees it. */
+  readonly public?: { readonly color?: string; readonly verified?: boolean; readonly kindLabel?: string };
+  readonly responsibleName?: string;
+  readonly employees: number;
+  readonly representatives: number;
+  readonly invitations: number;
+  readonly billing?: {
+    readonly draftBaseMonthlyCents?: number | null;
+    readonly seats?: { readonly includedSeats?: number };
+    readonly includedSeats?: number;
+  };
+  readonly members?: readonly OrganizationMember[];
+  readonly membersMore?: boolean;
+}
+
+export interface InstitutionTariff {
+  /** Every month, for each of the institution's people. */
+  readonly baseEmployeeCents: number;
+  readonly baseCapCents: number;
+  readonly registrationEnabled: boolean;
+  readonly pilotFree: boolean;
+  readonly tariffApproved: boolean;
+  readonly billingEnabled: boolean;
+}
+
+export interface OrganizationDirectory {
+  readonly items: readonly OrganizationEntry[];
+  readonly counts?: Readonly<Partial<Record<'institutions' | 'representatives' | 'verified', number>>>;
+  readonly settings?: Partial<InstitutionTariff> & { readonly revision?: number };
+  readonly principle?: string;
+  readonly palette?: Readonly<Record<string, string>>;
+  readonly at: number;
+  readonly more?: boolean;
+  readonly pendingRelease?: boolean;
+  readonly pendingMessage?: string;
+}
+
+export interface OrganizationsActions {
+  'admin-organizations': {
+    in: {
+      readonly search?: string;
+      readonly offset?: number;
+      /** This one alone, with a page of its members. */
+      readonly organizationId?: string;
+      readonly memberOffset?: number;
+    };
+    out: OrganizationDirectory;
+  };
+  'admin-organization-save': {
+    in: {
+      readonly organizationId: string;
+      readonly verified: boolean;
+      readonly status: 'active' | 'suspended';
+      readonly color: InstitutionColor;
+    };
+    out: object;
+  };
+  'admin-organizations-settings': {
+    in: InstitutionTariff & {
+      readonly revision: number /** There is no such price. */;
+      readonly additionalRepresentativeCents: null;
+    };
+    out: object;
+  };
+}
+
+export const ORGANIZATIONS_ACTIONS = {
+  'admin-organizations': {
+    for: 'operator',
+    from: 'admin',
+    label: 'Institutionen ansehen',
+    category: 'users',
+    again: true,
+  },
+  'admin-organization-save': {
+    for: 'operator',
+    from: 'admin',
+    label: 'Institutionen prüfen & sperren',
+    category: 'users',
+  },
+  'admin-organizations-settings': {
+    for: 'operator',
+    from: 'owner',
+    label: 'Unternehmenstarif & Registrierung einstellen',
+    category: 'billing',
+  },
+} as const satisfies Traits<OrganizationsActions>;

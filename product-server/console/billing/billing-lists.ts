@@ -1,0 +1,107 @@
+// What the pages about money list, as queries for the thread that may take its time. Each has the newest 500; beside them
+// stands whatever waits for somebody, and all of a member whom an open cancellation names.
+
+import { CANCELLATION_ID } from '../../membership/cancellations.ts';
+import { runsAt } from '../../membership/contracts.ts';
+import { orderStateAt } from '../../membership/orders.ts';
+import type { Rows } from '../../reader.ts';
+
+const MOST = 500;
+
+/** Checks that somebody has to look at, or that wait for the provider. */
+const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
+const OPEN = "cancellations.state IS NOT 'completed'";
+
+/** By mail address, contract or document. */
+const NAMED = `(
+  SELECT accounts.id FROM cancellations JOIN accounts ON accounts.email = lower(cancellations.email) WHERE ${OPEN}
+  UNION SELECT contracts.account FROM cancellations JOIN contracts ON contracts.id = lower(reference) WHERE ${OPEN}
+  UNION SELECT bookings.account FROM cancellations JOIN bookings ON bookings.label = reference WHERE ${OPEN})`;
+
+const username = (account: string) => `(SELECT username FROM accounts WHERE accounts.id = ${account}) AS username`;
+const inSeconds = (column: string) => `${column} / 1000`;
+
+/** ?1 is the present, here and below. */
+export const COUNTS = `SELECT
+  (SELECT count(*) FROM contracts WHERE institution IS NULL AND ${runsAt('?1')}) AS paidPrivate,
+  (SELECT count(*) FROM memberships JOIN contracts ON contracts.id = subscription
+    WHERE identity = 'verified' AND ${runsAt('?1')}) AS verifiedPrivate,
+  (SELECT count(*) FROM memberships WHERE ${WAITING}) AS pendingIdentity,
+  (SELECT ifnull(sum(gross), 0) FROM bookings WHERE gross > 0) AS paidCents,
+  (SELECT ifnull(-sum(gross), 0) FROM bookings WHERE gross < 0) AS refundCents`;
+
+/** ?1: whether those that are decided are listed, too. */
+export const IDENTITIES = `SELECT account AS user, ${username('account')}, identity AS status, provider, reference,
+    ${inSeconds('ifnull(checked, 0)')} AS updated
+  FROM (SELECT *, row_number() OVER (ORDER BY checked DESC) AS place FROM memberships
+    WHERE identity <> 'none' AND (?1 OR ${WAITING}))
+  WHERE place <= ${MOST} OR ${WAITING} ORDER BY ${WAITING} DESC, checked DESC`;
+
+/** ?2: of members ('private'), of institutions ('organizations'), or all. */
+const ofSegment = `(?2 = 'accounting' OR (?2 = 'organizations') = (institution IS NOT NULL))`;
+
+export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
+  SELECT contracts.id, account AS user, ${username('account')}, institution AS organization,
+    organization AS organizationName, provider, 'test' AS mode, monthly, currency,
+    iif(${runsAt('?1')}, 'active', state) AS status, ${inSeconds('paid_until')} AS paidUntil,
+    state <> 'active' AS cancelAtPeriodEnd
+  FROM (SELECT *, row_number() OVER (ORDER BY began DESC) AS place FROM contracts WHERE ${ofSegment}) AS contracts
+  WHERE place <= ${MOST} OR account IN (SELECT id FROM named) ORDER BY place`;
+
+export const ORDERS = `SELECT id, account AS user, ${username('account')}, organization, cents AS grossCents, currency,
+    provider, 'test' AS mode, status, ${inSeconds('created')} AS created, remote
+  FROM (SELECT *, ${orderStateAt('?1')} AS status, row_number() OVER (ORDER BY created DESC) AS place FROM orders
+    WHERE ${ofSegment})
+  WHERE place <= ${MOST} OR status = 'pending' ORDER BY place`;
+
+/** ?1: how many at least. */
+export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
+    SELECT number FROM (SELECT number FROM bookings ORDER BY number DESC LIMIT ?1)
+    UNION SELECT number FROM bookings WHERE account IN (SELECT id FROM named))
+  SELECT document AS id, label AS number, iif(refunds IS NULL, 'invoice', 'credit') AS kind, organization,
+    account AS user, ${username('account')}, net AS netCents, tax AS taxCents, gross AS grossCents, currency,
+    ${inSeconds('created')} AS created,
+    iif(refunds IS NULL AND NOT EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number),
+      bookings.id, NULL) AS ledger
+  FROM bookings WHERE number IN chosen ORDER BY bookings.number DESC`;
+
+export const DISPUTES = `SELECT 'payment-dispute' AS kind, payment_disputes.provider, 'test' AS mode, reference, state AS status,
+    ${inSeconds('payment_disputes.created')} AS created, label, gross, currency
+  FROM payment_disputes JOIN bookings ON bookings.id = booking WHERE state <> 'resolved'
+  ORDER BY payment_disputes.created DESC`;
+
+export const CANCELLATIONS = `SELECT ${CANCELLATION_ID} AS id, name, email, reference, requested_date, reason, state AS status,
+    coalesce((SELECT id FROM accounts WHERE accounts.email = lower(cancellations.email)),
+      (SELECT account FROM contracts WHERE contracts.id = lower(reference)),
+      (SELECT account FROM bookings WHERE label = reference)) AS user,
+    ${inSeconds('created')} AS created, mail, attempts, ${inSeconds('mailed')} AS mailed
+  FROM cancellations WHERE ${OPEN} OR mail = 'failed'
+    OR number IN (SELECT number FROM cancellations ORDER BY number DESC LIMIT ${MOST}) ORDER BY number DESC`;
+
+export const REFUNDS = `SELECT back.id, paid.id AS ledger, 'succeeded' AS status, ${inSeconds('back.created')} AS updated
+  FROM bookings AS back JOIN bookings AS paid ON paid.number = back.refunds
+  WHERE back.gross < 0 ORDER BY back.number DESC LIMIT ${MOST}`;
+
+/** What was fetched from the providers; a page of theirs is incomplete when they had more at that time. */
+export const OBSERVED = `SELECT provider, 'test' AS mode, remote, ${inSeconds('observed')} AS observed,
+    iif(refunds IS NULL, 'payment', 'refund') AS type, gross, currency, ${inSeconds('created')} AS created,
+    EXISTS (SELECT 1 FROM bookings AS next WHERE next.provider = bookings.provider AND next.observed IS NULL
+      AND next.created <= (SELECT max(observed) FROM bookings AS last WHERE last.provider = next.provider
+        AND last.observed IS NOT NULL)) AS incomplete
+  FROM bookings WHERE observed IS NOT NULL ORDER BY observed DESC, number DESC LIMIT ${MOST}`;
+
+export const INSTITUTIONS = `SELECT institutions.id, name,
+    ifnull((SELECT monthly FROM contracts WHERE contracts.institution = institutions.id AND ${runsAt('?1')}), 0) AS paid,
+    (SELECT count(*) FROM representatives WHERE representatives.institution = institutions.id AND status = 'active') AS active
+  FROM institutions ORDER BY paid DESC, name COLLATE NOCASE LIMIT ${MOST}`;
+
+/** Whether somebody waits. */
+export const WAITS = {
+  identities: `SELECT 1 FROM memberships WHERE ${WAITING} LIMIT 1`,
+  payments: `SELECT 1 FROM cancellations WHERE ${OPEN}
+    UNION SELECT 1 FROM payment_disputes WHERE state <> 'resolved' LIMIT 1`,
+};
+
+/** What isn't known is left out. */
+export const known = <Item>(rows: Rows): Item[] =>
+  rows.map((row) => Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Item);

@@ -1,0 +1,294 @@
+// What operators do with memberships and money, on the server alone.
+import assert from 'node:assert/strict';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { BillingOverview, BillingSegment, BillingSettings } from '../../../app/shared/console/billing-actions.ts';
+import type { OrganizationDirectory } from '../../../app/shared/console/organizations-actions.ts';
+import type { ServerActions } from '../../../app/shared/server-actions.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { askAt, openAlone } from '../../../tests/endpoint.ts';
+import { pay } from '../../../tests/paying.ts';
+import { openAccount } from '../../account/actions.ts';
+import { openLayers } from '../../layers/actions.ts';
+import { beginningOf } from './export.ts';
+
+const DAY = 86_400_000;
+const FORM = { name: '=HYPERLINK("https://x.example")', email: 'Jonas@Post.example', requested_date: '', reason: '' };
+
+async function openOffice() {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Tomek=admin']);
+  const [mira, tomek, jonas] = [
+    await layAccount(server, 'Mira'),
+    await layAccount(server, 'Tomek'),
+    await layAccount(server, 'Jonas'),
+  ];
+  const tokens = new Map([mira, tomek, jonas].map(({ id }) => [id, server.accounts.signIn(id).token]));
+  const as =
+    ({ id }: typeof mira) =>
+    (action: keyof ServerActions, fields: object = {}) =>
+      server.ask(action, fields, tokens.get(id));
+  const account = askAt(openAccount(server));
+  const own = (action: string, fields: object = {}) => account(action, fields, tokens.get(jonas.id));
+  const admin = as(tomek);
+  const page = async (segment: BillingSegment = 'accounting') =>
+    (await admin('admin-billing', { segment })) as unknown as Required<BillingOverview>;
+  return { ...server, jonas, owner: as(mira), admin, own, page };
+}
+
+test('a payment is given back once, with its mark, and all figures agree', async () => {
+  const { jonas, admin, page, membership, pass } = await openOffice();
+  const ledger = pay({ membership }, jonas.id);
+  membership.subscriptions.askForCheck(jonas.id, 'requested');
+  assert.equal((await page('private')).counts.pendingIdentity, 1);
+  const decision = { user: jonas.id, status: 'verified', reference: ' Termin ', reason: '' };
+  assert.equal((await admin('admin-billing-identity', { ...decision, reference: '' })).status, 400);
+  assert.equal((await admin('admin-billing-identity', decision)).status, 200);
+  assert.equal((await page('private')).identities[0]?.reference, ' Termin ');
+  assert.deepEqual(membership.marks.of(jonas.id), { verifiedMembership: { verified: true } });
+
+  membership.disputes.begin(ledger, 'stripe');
+  const refund = () => admin('admin-billing-refund', { ledger, reason: 'Versehen' });
+  const dispute = (await page()).attention[0]?.reference ?? '';
+  assert.match(dispute, /^dp_[A-Za-z0-9]+$/);
+  const resolve = () => admin('admin-billing-dispute-resolve', { id: dispute, mode: 'test' });
+  assert.deepEqual([(await refund()).status, (await resolve()).status], [409, 409]);
+  membership.disputes.end(ledger);
+  assert.deepEqual([(await resolve()).status, (await page()).attention], [200, []]);
+
+  for (const _ of ['once', 'again after a lost answer']) assert.equal((await refund()).status, 200);
+  const { counts, invoices, subscriptions } = await page();
+  assert.deepEqual(
+    invoices.map(({ number, kind, grossCents, ledger }) => [number, kind, grossCents, ledger]),
+    [
+      ['TVR-TEST-000002', 'credit', -138, undefined],
+      ['TVR-TEST-000001', 'invoice', 138, undefined],
+    ],
+  );
+  assert.deepEqual([counts.paidCents, counts.refundCents, counts.paidPrivate], [138, 138, 0]);
+  assert.equal(subscriptions[0]?.status, 'refunded');
+  assert.deepEqual(membership.marks.of(jonas.id), {});
+
+  // An older month is given back, and the contract goes on.
+  const first = pay({ membership }, jonas.id);
+  pass(32 * DAY);
+  membership.contracts.renewNext();
+  await admin('admin-billing-refund', { ledger: first, reason: 'Kulanz' });
+  assert.equal(membership.contracts.runs(membership.contracts.of(jonas.id)), true);
+});
+
+test('a cancellation is done once its contract no longer renews, and its member is found however old', async () => {
+  const { jonas, admin, page, membership, letters, database, pass } = await openOffice();
+  pay({ membership }, jonas.id);
+  const contract = membership.contracts.of(jonas.id)?.id ?? '';
+  const received = ['one', 'one'].map((request) =>
+    membership.cancellations.receive(request, { ...FORM, reference: contract }),
+  );
+  assert.deepEqual(received[0], received[1]);
+  await new Promise(setImmediate);
+  assert.equal(letters.length, 1);
+  assert.ok(!JSON.stringify(letters[0]).includes('HYPERLINK'));
+  const { cancellations, mailOutbox } = await page();
+  assert.deepEqual([cancellations[0]?.user, mailOutbox[0]?.state], [jonas.id, 'sent']);
+
+  const id = cancellations[0]?.id ?? '';
+  const complete = (fields = {}) => admin('admin-billing-cancellation', { id, status: 'completed', ...fields });
+  assert.deepEqual([(await complete()).status, (await complete({ subscriptionId: contract })).status], [409, 409]);
+  // Whoever else pays meanwhile doesn't push him out of the lists.
+  const people = database.prepare(
+    "INSERT INTO accounts (id, username, email, profile, created) VALUES (?, ?, ?, '{}', 0)",
+  );
+  pass(1000);
+  for (let number = 0; number < 510; number++) {
+    const other = number.toString(16).padStart(32, '0');
+    people.run(other, `Person${number}`, `${number}@post.example`);
+    pay({ membership }, other);
+  }
+  const crowded = await page();
+  assert.deepEqual([crowded.subscriptions.length, crowded.invoices.length], [501, 501]);
+  const of = [crowded.subscriptions, crowded.invoices].map(
+    (items) => items.filter(({ user }) => user === jonas.id).length,
+  );
+  assert.deepEqual(of, [1, 1]);
+
+  assert.equal(
+    (await admin('admin-billing-cancel-subscription', { subscriptionId: contract, requestId: id })).status,
+    200,
+  );
+  assert.equal((await complete()).status, 200);
+  assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 0);
+});
+
+test('the file has the documents of Berlin’s days, and no formula', async () => {
+  const { jonas, admin, own, membership, pass } = await openOffice();
+  const customer = { address: 'a', postal: 'b', city: 'c', country: 'de', email: 'jonas@post.example' };
+  await own('billing-customer-save', { customer: { name: 'Alt, "=1+1', ...customer } });
+  pass(Date.parse('2026-05-31T21:59:00Z') - Date.parse('2026-05-04T12:00:00Z'));
+  const ledger = pay({ membership }, jonas.id);
+  pass(60_000);
+  await own('billing-customer-save', { customer: { name: FORM.name, ...customer } });
+  await admin('admin-billing-refund', { ledger, reason: 'x' });
+  const lines = async (from: string, to: string, segment = 'all') => {
+    const { content } = await admin('admin-billing-export', { format: 'csv', from, to, segment });
+    return String(content).trim().split('\r\n').slice(1);
+  };
+  assert.deepEqual([(await lines('', '2026-05-31')).length, (await lines('2026-06-01', '')).length], [1, 1]);
+  assert.equal((await lines('', '', 'organizations')).length, 0);
+  const both = await lines('2026-05-31', '2026-06-01');
+  const sums = both.map((line) => Number(line.split(';')[8]?.replaceAll('"', '').replace(',', '.')));
+  assert.deepEqual(sums, [1.38, -1.38]);
+  assert.ok(both[0]?.includes(`"Alt, ""'=1+1"`), both[0]);
+  assert.equal(
+    (await admin('admin-billing-export', { format: 'csv', from: '2026-06-02', to: '2026-06-01', segment: 'all' }))
+      .status,
+    400,
+  );
+  for (const [day, at] of [
+    ['2026-01-15', '2026-01-14T23:00:00Z'],
+    ['2026-03-29', '2026-03-28T23:00:00Z'],
+    ['2026-03-30', '2026-03-29T22:00:00Z'],
+    ['2026-10-26', '2026-10-25T23:00:00Z'],
+  ] as const) {
+    assert.equal(beginningOf(day), Date.parse(at), day);
+  }
+});
+
+test('what owners set holds at once: offers, countries, prefix, seller; running contracts go on', async () => {
+  const { jonas, owner, admin, own, page, membership, pass } = await openOffice();
+  const order = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
+  const seller = {
+    name: 'Tivora GbR',
+    address: 'Uferweg 12',
+    postal: '01796',
+    city: 'Pirna',
+    country: 'DE',
+    email: '',
+    taxId: '',
+    vatId: '',
+  };
+  pay({ membership }, jonas.id);
+  const save = async (changes: Partial<BillingSettings>, ask = owner) => {
+    const { revision, ...now } = (await page()).settings;
+    return (await ask('admin-billing-settings', { revision, settings: { ...now, ...changes } })).status;
+  };
+  assert.deepEqual([await save({}, admin), await save({ termsUrl: 'javascript:alert(1)' })], [403, 400]);
+  assert.equal(await save({ privateEnabled: false, seller, vatBps: 0, invoicePrefix: 'NEU' }), 200);
+  pass(32 * DAY);
+  assert.equal(membership.contracts.renewNext(), true);
+  const { invoices } = await page();
+  const { invoice } = (await admin('admin-billing-invoice', { id: invoices[0]?.id })) as never as {
+    invoice: { number: string; tax: number; seller: object };
+  };
+  assert.deepEqual([invoice.number, invoice.tax, Object.keys(invoice.seller).length], ['NEU-TEST-000002', 0, 5]);
+
+  membership.contracts.end(membership.contracts.of(jonas.id)?.id ?? '');
+  pass(40 * DAY);
+  assert.equal((await own('membership-checkout', order)).status, 409);
+  await save({ privateEnabled: true, allowedCountries: ['AT'] });
+  assert.equal((await own('membership-checkout', order)).status, 409, 'nobody knows his country');
+  await save({ allowedCountries: [] });
+  assert.equal((await own('membership-checkout', { ...order, provider: 'paypal' })).status, 409);
+  assert.equal((await own('membership-checkout', order)).status, 200);
+  const { id, remote } = (await page('private')).orders[0] ?? assert.fail();
+  const clear = (given: string, expire = false) => admin('admin-billing-order-resolve', { id, remote: given, expire });
+  assert.deepEqual([(await clear('cs_other')).status, (await clear(` ${remote} `, true)).status], [409, 200]);
+  assert.equal((await page('private')).orders[0]?.status, 'expired');
+});
+
+test('no reply, row or file tells a key that was typed, and nobody switches on what can’t be paid', async () => {
+  const { owner, page, folder, database } = await openOffice();
+  const key = 'sk_test_Geheim4711';
+  const [stripe] = (await page('providers')).providers;
+  const change = (fields: object) =>
+    owner('admin-billing-provider', {
+      provider: 'stripe',
+      revision: stripe?.modes?.test?.revision,
+      activeRevision: stripe?.activeRevision,
+      mode: 'test',
+      enabled: true,
+      credentials: {},
+      ...fields,
+    });
+  const typed = { credentials: { secretKey: ` ${key} ` } };
+  const said = [
+    await change(typed),
+    await change(typed),
+    await change({ enabled: false }),
+    await change({ mode: 'live' }),
+  ];
+  assert.deepEqual(
+    said.map(({ status }) => status),
+    [200, 200, 409, 409],
+  );
+  const { providers } = await page('providers');
+  assert.match(providers[0]?.fingerprint ?? '', /^[0-9a-f]{8}$/);
+  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
+  const rows = tables.map(({ name }) => JSON.stringify(database.prepare(`SELECT * FROM ${name}`).all()));
+  const files = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1'));
+  for (const text of [JSON.stringify([said, providers]), ...rows, ...files]) assert.ok(!text.includes(key.slice(4)));
+});
+
+test('an institution that was checked says so, loses that with its name, and pays once the pilot has ended', async () => {
+  const { jonas, owner, admin, own, membership } = await openOffice();
+  const facts = { name: 'Stadtbibliothek', kind: 'public', employees: 1500, color: 'cyan', authorized: true };
+  await own('organization-create', { organization: facts });
+  const list = async (fields = {}) =>
+    (await admin('admin-organizations', fields)) as unknown as Required<OrganizationDirectory>;
+  const { items, settings } = await list({ search: 'BIBLIO', offset: 0 });
+  const organizationId = items[0]?.id;
+  const decide = (status: string) =>
+    admin('admin-organization-save', { organizationId, verified: true, status, color: 'rose' });
+  const mark = () => {
+    const { organization } = membership.marks.of(jonas.id);
+    return organization && [organization.verified, organization.color, organization.verificationLabel];
+  };
+  await decide('active');
+  assert.deepEqual(mark(), [true, '#a3316b', 'Zuordnung geprüft']);
+  await decide('suspended');
+  assert.equal(mark(), undefined);
+  assert.equal((await own('organization-invite', { organizationId, username: 'Mira' })).status, 403);
+  await decide('active');
+  await own('organization-save', { organizationId, organization: { ...facts, employees: 2000 } });
+  assert.equal(mark()?.[0], true);
+  await own('organization-save', { organizationId, organization: { ...facts, kind: 'embassy' } });
+  assert.equal(mark()?.[0], false);
+
+  const of = { kind: 'organization', organizationId };
+  const order = { ...of, provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
+  assert.equal((await own('membership-checkout', order)).status, 409);
+  const { revision } = settings;
+  const tariff = {
+    baseEmployeeCents: 200,
+    baseCapCents: 250_000,
+    registrationEnabled: false,
+    pilotFree: false,
+    tariffApproved: true,
+    billingEnabled: true,
+  };
+  const save = { ...tariff, revision, additionalRepresentativeCents: null };
+  assert.equal((await owner('admin-organizations-settings', save)).status, 200);
+  assert.equal((await own('membership-checkout', order)).status, 409, 'one of the switches is still off');
+  const { settings: now } = (await owner('admin-billing', { segment: 'organizations' })) as never as BillingOverview;
+  const all = { ...now, companyEnabled: true, companyInvoiceApproved: true };
+  assert.equal((await owner('admin-billing-settings', { revision: now?.revision, settings: all })).status, 200);
+  const { url } = await own('membership-checkout', order);
+  const address = new URL(String(url));
+  membership.payments.at(address.host, address.searchParams.get('id') ?? '')?.buttons.confirm?.press();
+  const { membership: plan } = (await own('membership-status', of)) as never as { membership: object };
+  assert.deepEqual(
+    { ...plan, subscription: undefined },
+    {
+      subscription: undefined,
+      verified: false,
+      ready: false,
+      priceCents: 250_000,
+      currency: 'EUR',
+      seats: { includedSeats: 2 },
+      organizationName: 'Stadtbibliothek',
+    },
+  );
+  const { organizations, subscriptions } = (await owner('admin-billing', {
+    segment: 'organizations',
+  })) as never as Required<BillingOverview>;
+  assert.deepEqual([organizations[0]?.paidMonthlyCents, subscriptions[0]?.monthly], [250_000, 250_000]);
+});

@@ -1,0 +1,142 @@
+// What the pages about money begin with.
+import type {
+  BillingDocument,
+  BillingOrder,
+  BillingOverview,
+  BillingSegment,
+  CancellationRequest,
+  IdentityCheck,
+  MembershipContract,
+  PaymentAttentionItem,
+  RefundRequestEntry,
+} from '../../../app/shared/console/billing-actions.ts';
+import { money } from '../../../app/shared/formats.ts';
+import type { Ground } from '../../endpoint.ts';
+import { type BillingValues, billingOf } from '../../membership/billing-settings.ts';
+import { seconds } from '../../seconds.ts';
+import type { Rights } from '../access/policy.ts';
+import {
+  CANCELLATIONS,
+  CONTRACTS,
+  COUNTS,
+  DISPUTES,
+  DOCUMENTS,
+  IDENTITIES,
+  INSTITUTIONS,
+  known,
+  OBSERVED,
+  ORDERS,
+  REFUNDS,
+} from './billing-lists.ts';
+
+const ALL_DOCUMENTS = 500;
+/** Where they stand behind a figure. */
+const SOME_DOCUMENTS = 50;
+const TEST_NOTE = 'Testbetrieb: Es fließt kein Geld. Testbuchungen zählen in allen Werten mit.';
+const FEE_NOTE =
+  'Der Testanbieter erhebt keine Gebühren und zahlt nichts aus. Kundenumsatz ist kein Bankeingang oder Gewinn.';
+
+/** What is still missing for real money. */
+function missingIn(values: BillingValues, hasProvider: boolean): string[] {
+  const { enabled, seller, taxApproved, legalApproved } = values;
+  const { name, address, postal, city, country, email, taxId, vatId } = seller;
+  const papers = [values.termsUrl, values.privacyUrl, values.cancellationUrl, values.withdrawalUrl];
+  return [
+    !enabled && 'Der Zahlungsbetrieb ist ausgeschaltet. Laufende Verträge gehen weiter.',
+    !(name && address && postal && city && country && email && (taxId || vatId)) &&
+      'Die Angaben zum Rechnungssteller sind unvollständig.',
+    !taxApproved && 'Die Steuerbehandlung ist noch nicht geprüft.',
+    !(papers.every(Boolean) && legalApproved) && 'Vertragsinformationen fehlen oder sind noch nicht freigegeben.',
+    !hasProvider && 'Kein Zahlungsanbieter ist aktiviert.',
+  ].filter((text) => text !== false);
+}
+
+export function createOverview(ground: Ground): (segment: BillingSegment, rights: Rights) => Promise<BillingOverview> {
+  const { search, clock, settings, membership } = ground;
+  const { providers, institutions } = membership;
+  const billing = billingOf(settings);
+
+  async function partsOf(segment: BillingSegment, now: number): Promise<Partial<BillingOverview>> {
+    if (segment === 'providers') return {};
+    const [contracts, orders] = await Promise.all([search(CONTRACTS, now, segment), search(ORDERS, now, segment)]);
+    const both = { subscriptions: known<MembershipContract>(contracts), orders: known<BillingOrder>(orders) };
+    if (segment === 'private') return both;
+    if (segment === 'organizations') {
+      const organizations = (await search(INSTITUTIONS, now)).map(({ id, name, paid, active }) => ({
+        name: String(name),
+        paidMonthlyCents: Number(paid),
+        seatLimit: institutions.seatsOf(String(id)),
+        representatives: Number(active),
+      }));
+      return { ...both, organizations };
+    }
+    const [disputes, cancellations, refunds, observed] = await Promise.all([
+      search(DISPUTES),
+      search(CANCELLATIONS),
+      search(REFUNDS),
+      search(OBSERVED),
+    ]);
+    return {
+      ...both,
+      attention: disputes.map(({ label, gross, currency, ...item }) => ({
+        ...(item as unknown as PaymentAttentionItem),
+        message: `${label} · ${money(Number(gross), String(currency))}: Diese Zahlung wurde bestritten. Bis das beendet ist, wird sie nicht erstattet.`,
+      })),
+      cancellations: known<CancellationRequest>(cancellations.map(({ mail, attempts, mailed, ...request }) => request)),
+      mailOutbox: cancellations.map(({ id, mail, attempts, mailed }) => ({
+        request: String(id),
+        state: String(mail),
+        attempts: Number(attempts),
+        updated: Number(mailed),
+      })),
+      refundRequests: known<RefundRequestEntry>(refunds),
+      reconciliation: {
+        note: FEE_NOTE,
+        rows: observed.map(({ provider, remote, observed, type, gross, currency, created, incomplete }) => ({
+          provider: String(provider),
+          mode: 'test',
+          remote: String(remote),
+          observed: Number(observed),
+          value: {
+            type: String(type),
+            amountCents: Number(gross),
+            feeCents: 0,
+            providerNetCents: Number(gross),
+            currency: String(currency),
+            status: 'succeeded',
+            providerCreated: Number(created),
+            pageIncomplete: incomplete === 1,
+          },
+        })),
+      },
+    };
+  }
+
+  return async (segment, { role, effective }) => {
+    const now = clock.now();
+    const most = segment === 'accounting' ? ALL_DOCUMENTS : SOME_DOCUMENTS;
+    const [counts, identities, documents, parts] = await Promise.all([
+      search(COUNTS, now),
+      search(IDENTITIES, Number(segment === 'private')),
+      search(DOCUMENTS, most),
+      partsOf(segment, now),
+    ]);
+    const { revision, values } = billing.now();
+    const missing = missingIn(values, providers.open().length > 0);
+    const { revision: supportRevision, values: links } = providers.support.now();
+    return {
+      at: seconds(now),
+      counts: { ...counts[0] } as NonNullable<BillingOverview['counts']>,
+      readiness: { ready: missing.length === 0, blockers: [TEST_NOTE, ...missing] },
+      ready: true,
+      identities: known<IdentityCheck>(identities),
+      invoices: known<BillingDocument>(documents),
+      settings: { ...values, revision },
+      providers: providers.entries(),
+      supportPayments: { revision: supportRevision, links },
+      canConfigure: role === 'owner',
+      canEdit: effective['admin-billing-identity'] === true,
+      ...parts,
+    };
+  };
+}

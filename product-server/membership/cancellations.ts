@@ -1,0 +1,110 @@
+// Who ends a contract by the public form, and what became of it. Each gets one letter, with the number and the time: what
+// was typed is in no mail.
+import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import type { Contracts } from './contracts.ts';
+import { growMembership } from './tables.ts';
+
+export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
+export type CancellationForm = Readonly<Record<(typeof CANCELLATION_FIELDS)[number], string>>;
+
+interface Received {
+  readonly id: string;
+  /** In milliseconds. */
+  readonly created: number;
+}
+
+export interface Cancellations {
+  /** Sent again, the same form is the same case. */
+  receive(request: string, form: CancellationForm): Received;
+  /** Gives the state before. */
+  change(id: string, state: CancellationState, contract: string | undefined): string | null;
+  /** An operator ends this contract for it. */
+  assign(id: string, contract: string): void;
+  /** Once more, where it has failed. */
+  sendAgain(id: string): Promise<void>;
+}
+
+const PREFIX = 'K-';
+const idOf = (number: unknown) => `${PREFIX}${String(number).padStart(6, '0')}`;
+const numberOf = (id: string) => (/^K-\d{1,15}$/.test(id) ? Number(id.slice(PREFIX.length)) : 0);
+/** For queries: the case's name. */
+export const CANCELLATION_ID = `printf('${PREFIX}%06d', cancellations.number)`;
+
+const BERLIN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'long', timeStyle: 'short', timeZone: 'Europe/Berlin' });
+/** As its sender reads it. */
+export const receivedAt = (created: number): string => `${BERLIN.format(created)} Uhr`;
+
+export function createCancellations(
+  { database, clock, mail }: Pick<Ground, 'database' | 'clock' | 'mail'>,
+  contracts: Contracts,
+): Cancellations {
+  growMembership(database);
+  const byRequest = database.prepare('SELECT number, created FROM cancellations WHERE request = ?');
+  const byNumber = database.prepare('SELECT * FROM cancellations WHERE number = ?');
+  const insert = database.prepare(
+    `INSERT INTO cancellations (request, name, email, reference, requested_date, reason, created, mail, attempts, mailed)
+      VALUES (?, ?, ?, ?, ?, ?, ?, 'sending', 0, ?)`,
+  );
+  const change = database.prepare(
+    'UPDATE cancellations SET state = ?, contract = ifnull(?, contract) WHERE number = ?',
+  );
+  const mailed = database.prepare(
+    'UPDATE cancellations SET mail = ?, attempts = attempts + ?, mailed = ? WHERE number = ?',
+  );
+  // Nobody knows what became of those that were under way when the server ended.
+  database.exec("UPDATE cancellations SET mail = 'failed' WHERE mail = 'sending'");
+
+  const known = (id: string) => {
+    const row = byNumber.get(numberOf(id));
+    if (!row) throw Refused.of('Diese Kündigung gibt es nicht.', 404);
+    return row;
+  };
+
+  async function send(number: number, email: string, created: number): Promise<void> {
+    mailed.run('sending', 1, clock.now(), number);
+    const letter = {
+      to: email,
+      subject: `Deine Kündigung ist eingegangen · ${idOf(number)}`,
+      text: `Deine Kündigung ist bei uns eingegangen.
+
+Vorgang: ${idOf(number)}
+Eingegangen: ${receivedAt(created)}
+
+Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
+    };
+    const sent = await mail(letter).catch(() => false);
+    mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
+  }
+
+  return {
+    receive(request, { name, email, reference, requested_date, reason }) {
+      const before = byRequest.get(request);
+      if (before) return { id: idOf(before.number), created: Number(before.created) };
+      const created = clock.now();
+      const { lastInsertRowid } = insert.run(request, name, email, reference, requested_date, reason, created, created);
+      void send(Number(lastInsertRowid), email, created);
+      return { id: idOf(lastInsertRowid), created };
+    },
+    change(id, state, chosen) {
+      const { number, state: before, contract } = known(id);
+      if (state === 'completed') {
+        const ended = contracts.find(chosen ?? String(contract ?? ''));
+        if (!ended) throw Refused.of('Bitte zuerst den konkreten Vertrag auswählen.', 409);
+        if (ended.state === 'active') {
+          throw Refused.of('Dieser Vertrag verlängert sich noch. Beende zuerst die Verlängerung.', 409);
+        }
+      }
+      change.run(state, chosen ?? null, Number(number));
+      return before as string | null;
+    },
+    assign(id, contract) {
+      const { number, state } = known(id);
+      change.run(state === 'completed' ? 'completed' : 'processing', contract, Number(number));
+    },
+    async sendAgain(id) {
+      const { number, email, created, mail: state } = known(id);
+      if (state === 'failed') await send(Number(number), String(email), Number(created));
+    },
+  };
+}

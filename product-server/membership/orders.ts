@@ -1,0 +1,77 @@
+// What somebody wants to pay for: it waits for a day. Only the payment page confirms it, by the secret in its address.
+import { randomBytes } from 'node:crypto';
+import type { Provider } from '../../app/shared/console/billing-actions.ts';
+import { hashOf } from '../account/accounts.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { newId } from '../new-id.ts';
+import { allOrNone } from '../tables.ts';
+import { type Contracts, type Order, refuseRunning } from './contracts.ts';
+import { growMembership } from './tables.ts';
+
+export interface PlacedOrder extends Order {
+  readonly id: string;
+  /** The provider's name for it: it says nothing about the secret. */
+  readonly remote: string;
+  readonly state: 'pending' | 'paid' | 'expired';
+  /** Once it is paid. */
+  readonly booking: string | null;
+}
+
+export interface Orders {
+  /** Gives the secret. */
+  place(order: Order): string;
+  bySecret(secret: string): PlacedOrder | undefined;
+  /** Only once, however often it is asked. */
+  pay(order: PlacedOrder): void;
+  find(id: string): PlacedOrder | undefined;
+  /** Nobody can pay it any more. */
+  expire(order: PlacedOrder): void;
+}
+
+const DAY = 86_400_000;
+const PREFIXES: Readonly<Record<Provider, string>> = { stripe: 'cs_test_', paypal: 'I-TEST' };
+
+/** For queries: how a row of `orders` stands. */
+export const orderStateAt = (now: string): string =>
+  `iif(orders.state = 'pending' AND orders.created <= ${now} - ${DAY}, 'expired', orders.state)`;
+
+const COLUMNS = `id, account, institution, organization, provider, cents, remote, booking, ${orderStateAt('?')} AS state`;
+
+export function createOrders(
+  { database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>,
+  contracts: Contracts,
+): Orders {
+  growMembership(database);
+  const insert = database.prepare(
+    `INSERT INTO orders (id, secret, remote, account, institution, organization, provider, cents, currency, created, state)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'EUR', ?, 'pending')`,
+  );
+  const bySecret = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE secret = ?`);
+  const byId = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE id = ?`);
+  const paid = database.prepare("UPDATE orders SET state = 'paid', booking = ? WHERE id = ?");
+  const expire = database.prepare("UPDATE orders SET state = 'expired' WHERE id = ? AND state = 'pending'");
+  const forget = database.prepare("DELETE FROM orders WHERE account = ? AND state <> 'paid'");
+  accounts.whenRemoved((id) => void forget.run(id));
+
+  const orders: Orders = {
+    place({ account, institution, organization, provider, cents }) {
+      const secret = randomBytes(32).toString('hex');
+      const remote = PREFIXES[provider] + newId();
+      const of = [account, institution, organization, provider, cents] as const;
+      insert.run(newId(), hashOf(secret), remote, ...of, clock.now());
+      return secret;
+    },
+    bySecret: (secret) => bySecret.get(clock.now(), hashOf(secret)) as PlacedOrder | undefined,
+    pay: (order) =>
+      allOrNone(database, () => {
+        const { state } = orders.find(order.id) ?? {};
+        if (state === 'paid') return;
+        if (state !== 'pending') throw Refused.of('Diese Bestellung gilt nicht mehr.', 409);
+        refuseRunning(contracts, order);
+        paid.run(contracts.begin(order, `pi_test${newId()}`), order.id);
+      }),
+    find: (id) => byId.get(clock.now(), id) as PlacedOrder | undefined,
+    expire: ({ id }) => void expire.run(id),
+  };
+  return orders;
+}

@@ -1,0 +1,28 @@
+// Contracts go on by themselves: whatever is due is renewed within a second, a little at a time.
+import type { Contracts } from './contracts.ts';
+
+const SECOND = 1000;
+/** So long in one go; others are answered in between. */
+const AT_ONCE = 10;
+const BETWEEN = 40;
+
+/** Gives what ends it. */
+export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => void {
+  let failed = false;
+  function renew(): void {
+    const end = performance.now() + AT_ONCE;
+    let more = true;
+    try {
+      while (more && performance.now() < end) more = contracts.renewNext();
+      failed = false;
+    } catch (error) {
+      // The disk may be full: nothing was charged, and it is tried again.
+      if (!failed) console.error(error);
+      failed = true;
+      more = false;
+    }
+    timer = setTimeout(renew, more ? BETWEEN : SECOND).unref();
+  }
+  let timer = setTimeout(renew, SECOND).unref();
+  return () => clearTimeout(timer);
+}
