@@ -1,7 +1,7 @@
 // A website in a window of ours: a second browser shows it unseen, its picture is drawn into our page, and pointer,
 // keys and text go back to it.
 import type { HostMapping } from '../network/host-mapping.ts';
-import type { DevTools } from './devtools-pipe.ts';
+import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { Command } from './page-objects.ts';
 import type { Rect } from './shell.ts';
@@ -54,6 +54,8 @@ export function openView(given: {
   let scale = 1;
   let viewport: Viewport = { width: 1280, height: 900, scale: 1 };
   let sized = '';
+  /** Of the page, as the browser takes them. Zero leaves them to it. */
+  let metrics: Message = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false };
   let up: Up | undefined;
 
   async function start(): Promise<Up> {
@@ -101,6 +103,7 @@ export function openView(given: {
       page,
       (data, type) => drawn.call('draw', data, type),
       () => viewport,
+      () => page('Emulation.setDeviceMetricsOverride', metrics),
     );
     const input = createInput({
       page,
@@ -153,8 +156,8 @@ export function openView(given: {
     if (key === sized) return true;
     const { width, height } = wanted;
     const screen = { screenWidth: width, screenHeight: height, mobile: false };
-    const deviceScaleFactor = wanted.scale * scale;
-    await page('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor, ...screen });
+    metrics = { width, height, deviceScaleFactor: wanted.scale * scale, ...screen };
+    await page('Emulation.setDeviceMetricsOverride', metrics);
     viewport = wanted;
     sized = key;
     return true;

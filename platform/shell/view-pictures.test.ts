@@ -8,6 +8,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     const drawn: string[] = [];
     const captures: ((answer: object) => void)[] = [];
     let starts = 0;
+    let sized = 0;
     const pictures = createPictures(
       ((method: string) => {
         if (method === 'Page.startScreencast') starts++;
@@ -15,6 +16,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       }) as never,
       async (data) => void drawn.push(data),
       () => ({ width: 1280, height: 800 }),
+      async () => void sized++,
       Date.now,
     );
     const come = async (...frames: string[]) => {
@@ -62,12 +64,18 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     assert.deepEqual(clicked, ['before', 'meanwhile']);
     await come('three');
 
-    // The page went while its exact picture was taken.
+    // The page went while its exact picture was taken, and left the next one scaled.
+    assert.equal(sized, 0);
     t.mock.timers.tick(200);
     t.mock.timers.tick(1500);
     await settled();
     await come('four');
-    assert.equal(drawn.at(-1), 'four');
+    assert.deepEqual([drawn.at(-1), sized], ['four', 1]);
+    t.mock.timers.tick(200);
+    pictures.renewed();
+    click('on the next page');
+    await settled();
+    assert.deepEqual([clicked.at(-1), sized], ['on the next page', 2], 'nobody waits for a picture that never comes');
 
     // The next page sends nothing, until it is asked again.
     const asked = starts;

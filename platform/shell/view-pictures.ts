@@ -37,6 +37,8 @@ export function createPictures(
   draw: (data: string, type: string) => Promise<unknown>,
   /** For which the page is laid out. */
   layout: () => Size,
+  /** Gives the page that size again. */
+  resize: () => Promise<unknown>,
   now: () => number = () => performance.now(),
 ): Pictures {
   let shown: Size | undefined;
@@ -80,10 +82,19 @@ export function createPictures(
     timer = undefined;
   }
 
+  /** One that never comes, since its page went, leaves all pages after it scaled: each click would hit another place. */
+  const unscale = async () => void (await within(resize()));
+  function breakOff(): void {
+    taken++;
+    if (meanwhile !== undefined) taking = unscale();
+    meanwhile = undefined;
+  }
+
   async function takeExact(): Promise<void> {
     const own = ++taken;
     meanwhile = last;
-    taking = within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    const picture = within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    taking = picture.then((exact) => (exact || own !== taken ? exact : unscale()));
     const exact = await taking;
     if (own !== taken) return;
     const newest = meanwhile;
@@ -103,8 +114,7 @@ export function createPictures(
   function begin(size: Size, tries = MOST_TRIES): void {
     const own = ++begun;
     last = '';
-    meanwhile = undefined;
-    taken++;
+    breakOff();
     takeSoon();
     clearTimeout(first);
     page('Page.stopScreencast').catch(() => {});
@@ -123,7 +133,7 @@ export function createPictures(
   }
   function rest(): void {
     begun++;
-    taken++;
+    breakOff();
     clearTimeout(first);
     takeNone();
   }
