@@ -111,11 +111,11 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   chooseFile(endings: readonly string[]): Promise<string | undefined> {
-    return this.#unlessClosed(this.#parts.dialogs.choose(this.#page, endings));
+    return this.#unlessClosed(() => this.#parts.dialogs.choose(this.#page, endings));
   }
 
   saveFile(file: NewFile): Promise<string | undefined> {
-    return this.#unlessClosed(this.#parts.dialogs.save(this.#page, file));
+    return this.#unlessClosed((closed) => this.#parts.dialogs.save(this.#page, file, closed));
   }
 
   toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined> {
@@ -130,7 +130,7 @@ export class ChromiumWindow implements ShellWindow {
       target,
       zoom: () => this.zoom(),
       copy: (text: string) => this.copy(text),
-      chooseFile: () => this.#unlessClosed(dialogs.choose(this.#page, [])),
+      chooseFile: () => this.#unlessClosed(() => dialogs.choose(this.#page, [])),
     };
     return openView({ dataDir, mapping, around, options });
   }
@@ -249,10 +249,10 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   /** A window takes its dialog along: nothing was chosen. */
-  async #unlessClosed(dialog: Promise<string | undefined>): Promise<string | undefined> {
+  async #unlessClosed(open: (closed: Promise<undefined>) => Promise<string | undefined>): Promise<string | undefined> {
     const { promise: closed, resolve } = Promise.withResolvers<undefined>();
     const off = this.on('closed', () => resolve(undefined));
-    return Promise.race([dialog, closed]).finally(off);
+    return Promise.race([closed, open(closed)]).finally(off);
   }
 
   readonly #page = (method: string, params: Message = {}): Promise<Message> =>

@@ -87,7 +87,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         return window && { window, opens: (url) => window.opens(url) };
       },
       prepared: (url) => preparing.get(url),
-      serve: (request) => questions?.serve(request) ?? options.serve(request),
+      serve: (request) => dialogs.serve?.(request) ?? questions?.serve(request) ?? options.serve(request),
     }),
     devtools.send('Target.setDiscoverTargets', { discover: true }),
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),

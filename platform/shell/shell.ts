@@ -113,6 +113,7 @@ export interface NewFile {
   /** To begin with: the user may change it. */
   readonly name: string;
   readonly type: string;
+  /** Asked for once a place was chosen, and written as they come. */
   readonly parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
 }
 
@@ -176,7 +177,7 @@ export interface ShellWindow {
   copy(text: string): Promise<void>;
   /** The system's dialog for a file with one of these endings. Gives its path, or nothing when none was chosen. */
   chooseFile(endings: readonly string[]): Promise<string | undefined>;
-  /** The system's dialog for a new file. An old one in its place stays until the new one is complete. */
+  /** The system's dialog for a new file. An old one in its place stays until the new one is complete. Fails where it can't be kept. */
   saveFile(file: NewFile): Promise<string | undefined>;
   /** Draws a picture anew: nothing but what it shows is left. Nothing when it is none, or has too many pixels. */
   toPng(picture: Uint8Array, limits: PictureLimits): Promise<Uint8Array | undefined>;

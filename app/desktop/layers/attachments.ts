@@ -6,7 +6,7 @@ import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
-import { askerOf, unreachable } from './ask-server.ts';
+import { type Asker, askerOf, unreachable } from './ask-server.ts';
 import { attachmentName, endingOf } from './attachment-name.ts';
 import { readFile } from './stored-files.ts';
 
@@ -20,33 +20,43 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
   const { config, transfer } = parts;
   let running = false;
 
-  /** What is complete, and still for the same account, is kept. */
-  async function* contentOf(stream: HttpStream, isStale: () => boolean): AsyncGenerator<Uint8Array> {
-    try {
-      yield* stream.parts;
-    } catch (error) {
-      const tooBig = error instanceof HttpError && error.problem === 'too-big';
-      throw tooBig ? new UserError('Der Anhang ist zu groß.', { cause: error }) : unreachable(error);
-    }
-    if (isStale()) throw new UserError('Die Anmeldung wurde geändert.');
+  async function open(asker: Asker, id: string): Promise<HttpStream> {
+    const stream = await readFile(transfer, asker, id, { needsAccount: true }).catch((error) => {
+      throw unreachable(error);
+    });
+    if (succeeded(stream)) return stream;
+    stream.cancel();
+    throw new UserError('Dieser Anhang ist nicht verfügbar. Bitte deine Mitgliedschaft prüfen.');
   }
 
   async function save(id: string, name: unknown) {
     const asker = askerOf(config);
-    const isStale = () => config.accountToken !== asker.accountToken;
-    const stream = await readFile(transfer, asker, id, { needsAccount: true }).catch((error) => {
-      throw unreachable(error);
-    });
-    try {
-      if (!succeeded(stream)) {
-        throw new UserError('Dieser Anhang ist nicht verfügbar. Bitte deine Mitgliedschaft prüfen.');
+    // Its kind alone for now: nobody knows how long the user looks for a place, and no server waits that long.
+    let stream = await open(asker, id);
+    stream.cancel();
+    const type = stream.headers['content-type'] ?? '';
+    const ending = endingOf(type);
+    if (!ending) throw new UserError('Dieser Dateityp wird nicht unterstützt.');
+
+    /** What is complete, and still for the same account, is kept. */
+    async function* content(): AsyncGenerator<Uint8Array> {
+      stream = await open(asker, id);
+      try {
+        yield* stream.parts;
+      } catch (error) {
+        const tooBig = error instanceof HttpError && error.problem === 'too-big';
+        throw tooBig ? new UserError('Der Anhang ist zu groß.', { cause: error }) : unreachable(error);
       }
-      const type = stream.headers['content-type'] ?? '';
-      const ending = endingOf(type);
-      if (!ending) throw new UserError('Dieser Dateityp wird nicht unterstützt.');
-      const file = { name: attachmentName(name, ending), type, parts: contentOf(stream, isStale) };
-      const path = await parts.mainWindow()?.saveFile(file);
+      if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
+    }
+    try {
+      const path = await parts.mainWindow()?.saveFile({ name: attachmentName(name, ending), type, parts: content() });
       return path === undefined ? { ok: true as const, canceled: true as const } : { ok: true as const };
+    } catch (error) {
+      if (error instanceof UserError) throw error;
+      throw new UserError('Der Anhang konnte nicht gespeichert werden. Bitte prüfen, ob dort noch Platz ist.', {
+        cause: error,
+      });
     } finally {
       stream.cancel();
     }

@@ -5,6 +5,7 @@
 //   toast(text, { longer: true })                        so does this
 //   toast(text, { action: { label: t('Rückgängig'), run } })
 //   toast(text, { until: signal })                       goes at once when what it says is over
+//   toast(text, { longer: true, until: signal })         and not before
 import { html, nothing, render } from 'lit-html';
 import { icon } from './icon.ts';
 import { boxOf, windowSize } from './lengths.ts';
@@ -52,7 +53,7 @@ export function toast(text: string, { tone, longer, until, action }: ToastOption
       render(html`${tone ? icon('alert') : nothing}<span>${text}</span>${button ?? nothing}`, element);
       element.classList.toggle('err', tone === 'bad');
       place(element);
-      timer = setTimeout(hide, tone || longer || action ? SHOWN_LONGER : SHOWN);
+      if (!(longer && until)) timer = setTimeout(hide, tone || longer || action ? SHOWN_LONGER : SHOWN);
     },
     known ? 0 : KNOWN,
   );

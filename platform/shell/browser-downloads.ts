@@ -1,0 +1,89 @@
+// The system's dialog for a new file, which the browser opens for a download. It asks as soon as the answer begins,
+// writes beside the chosen place, and moves there what is complete.
+import { randomBytes } from 'node:crypto';
+import type { DevTools } from './devtools-pipe.ts';
+import { openOutlet } from './file-outlet.ts';
+import { ORIGIN } from './launch.ts';
+import { act, type Command, create, forget } from './page-objects.ts';
+import type { AppRequest, Forwarding, NewFile } from './shell.ts';
+
+/** A browser that doesn't tell when a place was chosen gets the file all the same. */
+const SILENCE = 60_000;
+
+const BEGIN = `function (name) {
+  this.download = name;
+  this.click();
+}`;
+
+interface Saving {
+  readonly from: string;
+  /** The browser's own name for it. */
+  guid?: string;
+  progress(): unknown;
+  end(path: string | undefined): void;
+}
+
+export interface BrowserDownloads {
+  /** The path, or nothing when none was chosen, or when the window closes. */
+  save(page: Command, file: NewFile, closed: Promise<undefined>): Promise<string | undefined>;
+  /** Leads the browser to what it is to keep. */
+  serve(request: AppRequest): Forwarding | undefined;
+}
+
+export function createDownloads(devtools: DevTools): BrowserDownloads {
+  const savings = new Map<string, Saving>();
+  const find = (guid: string) => [...savings.values()].find((saving) => saving.guid === guid);
+  devtools.on('Browser.downloadWillBegin', ({ guid, url }) => {
+    const saving = savings.get(url);
+    if (saving) saving.guid = guid;
+  });
+  devtools.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+    if (state === 'inProgress') find(guid)?.progress();
+    else find(guid)?.end(state === 'completed' ? filePath : undefined);
+  });
+  void devtools.closed.then(() => {
+    for (const saving of savings.values()) saving.end(undefined);
+  });
+  void devtools.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }).catch(() => {});
+
+  return {
+    serve({ url }) {
+      const saving = savings.get(url.href);
+      return saving && { from: saving.from, headers: {}, judge: () => undefined };
+    },
+    async save(page, file, closed) {
+      const placed = Promise.withResolvers<void>();
+      const ended = Promise.withResolvers<string | undefined>();
+      /** Whether the user has chosen a place. Where the browser doesn't tell, nobody knows. */
+      let chosen: boolean | undefined;
+      const begin = (isChosen: boolean) => {
+        chosen ??= isChosen;
+        placed.resolve();
+      };
+      const silence = setTimeout(begin, SILENCE, false);
+      const outlet = await openOutlet(file, placed.promise);
+      const url = `${ORIGIN}/${randomBytes(16).toString('hex')}`;
+      let told = 0;
+      savings.set(url, {
+        from: outlet.address,
+        // It tells of the beginning and then, as nothing comes yet, of nothing but the chosen place.
+        progress: () => ++told === 2 && begin(true),
+        end: ended.resolve,
+      });
+      try {
+        const link = await create(page, `Object.assign(document.createElement('a'), { href: ${JSON.stringify(url)} })`);
+        await act(page, link, BEGIN, file.name);
+        forget(page, link);
+        const path = await Promise.race([ended.promise, closed]);
+        if (path === undefined && outlet.failure) throw outlet.failure;
+        if (path === undefined && chosen) throw new Error('The browser could not keep the file');
+        return path;
+      } finally {
+        clearTimeout(silence);
+        savings.delete(url);
+        // Broken off here, the download ends there, and leaves nothing.
+        outlet.close();
+      }
+    },
+  };
+}

@@ -1,0 +1,52 @@
+// Hands one file to the browser piece by piece. Over its pipe the browser takes an answer only whole, so for this long
+// there is a port: on this machine alone, for whoever knows the address, and once.
+import { randomBytes } from 'node:crypto';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { NewFile } from './shell.ts';
+
+export interface Outlet {
+  readonly address: string;
+  /** Why the file itself ended too early. */
+  readonly failure: unknown;
+  close(): void;
+}
+
+/** The answer begins at once, and its first piece is asked for when the file has a place. */
+export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>): Promise<Outlet> {
+  const path = `/${randomBytes(16).toString('hex')}`;
+  let taken = false;
+  let failure: unknown;
+
+  async function* pieces() {
+    try {
+      yield* parts;
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
+  }
+  const server = http.createServer(async (request, response) => {
+    if (taken || request.url !== path) return void response.writeHead(404).end();
+    taken = true;
+    // The browser would wait for the first bytes to guess what they are.
+    const headers = { 'Content-Type': type, 'X-Content-Type-Options': 'nosniff', 'Content-Disposition': 'attachment' };
+    response.writeHead(200, headers).flushHeaders();
+    await placed;
+    // Broken off, the answer is no complete file, and the browser keeps nothing of it.
+    await pipeline(Readable.from(pieces()), response).catch(() => {});
+  });
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`,
+    get failure() {
+      return failure;
+    },
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
