@@ -18,6 +18,7 @@ import type { RunCommand } from './console/watch/command.ts';
 import type { PublishedApp } from './console/watch/inventory.ts';
 import type { Monitor } from './console/watch/monitor.ts';
 import type { Unexpected } from './console/watch/unexpected.ts';
+import type { Disk } from './disk.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import type { Limit } from './limits.ts';
@@ -90,6 +91,8 @@ export interface Ground {
   readonly find: Read;
   /** Where the server keeps what is no database. */
   readonly folder: string;
+  /** The one that holds the folder. */
+  readonly disk: Disk;
   readonly clock: Clock;
   readonly accounts: Accounts;
   /** Whoever has to show again that it is them. All wrong passwords of an account count together. */

@@ -8,6 +8,7 @@ import { openOperators } from './console/operators.ts';
 import { openSettings } from './console/settings.ts';
 import { openMonitor } from './console/watch/monitor.ts';
 import { createUnexpected } from './console/watch/unexpected.ts';
+import { diskOf } from './disk.ts';
 import type { Ground } from './endpoint.ts';
 import { openLayerStore } from './layers/store.ts';
 import { openLevelStore } from './levels/store.ts';
@@ -25,7 +26,8 @@ const MOST_A_MINUTE = 100;
 type Outside = Pick<
   Ground,
   'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'published' | 'command' | 'mail'
->;
+> &
+  Partial<Pick<Ground, 'disk'>>;
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
@@ -39,6 +41,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const operators = openOperators(known, roles);
   return {
     ...known,
+    disk: outside.disk ?? diskOf(outside.folder),
     layers,
     people,
     levels: openLevelStore({ ...known, people, settings }),

@@ -21,6 +21,7 @@ import { openArchiveMedia } from './console/archive-answers.ts';
 import type { Operators } from './console/operators.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import { createCommands } from './console/watch/command.ts';
+import type { Disk } from './disk.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { bodyOf, brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
@@ -108,6 +109,8 @@ interface Options {
   onMail?(mail: Mail): void;
   /** For tests: how its time passes. */
   readonly clock?: Clock;
+  /** For tests: the room that there is. */
+  readonly disk?: Disk;
   /** For tests: how what was written comes onto the disk. */
   readonly sync?: SyncFile;
 }
@@ -129,6 +132,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         search: storage.search,
         find: storage.find,
         folder: dataDir,
+        ...(options.disk && { disk: options.disk }),
         clock,
         addresses,
         help,

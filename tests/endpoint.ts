@@ -3,6 +3,7 @@
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
+import type { RunCommand } from '../product-server/console/watch/command.ts';
 import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
 import { openGround } from '../product-server/ground.ts';
 import type { Letter } from '../product-server/mail.ts';
@@ -24,6 +25,8 @@ export interface LoneEndpoint<Action extends string> extends Ground {
 export function openAlone<Action extends string>(
   open: OpenEndpoint,
   roles: readonly string[] = [],
+  /** What only some servers have. */
+  command?: RunCommand,
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -32,7 +35,9 @@ export function openAlone<Action extends string>(
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const mail = async (letter: Letter) => letters.push(letter) > 0;
   const reads = { read, search: read, find: read };
-  const ground = openGround({ database, ...reads, folder: temporary(), clock, mail }, roles);
+  // Whatever room this machine has.
+  const disk = async () => ({ free: 1e11, percent: 50 });
+  const ground = openGround({ database, ...reads, folder: temporary(), disk, command, clock, mail }, roles);
   const endpoint = open(ground);
   return {
     ...ground,

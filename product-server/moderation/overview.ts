@@ -1,18 +1,17 @@
 // How the server is doing: what the monitor measured, and never anything made up.
-import { statfs } from 'node:fs/promises';
 import { FRESH_FOR } from '../../app/shared/console/formats.ts';
 import type { ModerationActions } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 
 export function createOverview({
-  folder,
+  disk,
   clock,
   connections,
   monitor,
 }: Ground): () => Promise<ModerationActions['moderation-overview']['out']> {
   return async () => {
-    const disk = await statfs(folder).catch(() => null);
+    const space = await disk();
     const serverTime = seconds(clock.now());
     const { checkedAt, services } = monitor.now();
     const isOld = checkedAt === undefined || serverTime - checkedAt > FRESH_FOR;
@@ -27,7 +26,7 @@ export function createOverview({
       apps: connections.apps.now(),
       phpVersion: `Node.js ${process.versions.node}`,
       requestMemoryBytes: process.memoryUsage.rss(),
-      hostFreeBytes: disk && disk.bavail * disk.bsize,
+      hostFreeBytes: space?.free ?? null,
     };
   };
 }

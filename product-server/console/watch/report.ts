@@ -1,5 +1,4 @@
 // What the overview says of the service: measured, and never more than that.
-import { statfs } from 'node:fs/promises';
 import { dashboardStatus } from '../../../app/shared/console/service-health.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { ModerationSummary, ModeratorOverview, Overview } from '../../../app/shared/console/watch-actions.ts';
@@ -31,15 +30,10 @@ export interface Report {
 }
 
 export function createReport(ground: Ground): Report {
-  const { clock, folder, settings, connections, monitor, unexpected, published } = ground;
+  const { clock, disk, settings, connections, monitor, unexpected, published } = ground;
   const figures = createFigures(ground);
   const reports = createReportCards(ground);
   const operating = operatingOf(settings);
-
-  async function spaceOf(): Promise<{ readonly free: number; readonly percent: number } | undefined> {
-    const disk = await statfs(folder).catch(() => undefined);
-    return disk && { free: disk.bavail * disk.bsize, percent: (disk.bavail / disk.blocks) * 100 };
-  }
 
   const findings = (free: number | undefined) => findingsOf(monitor.now(), free, clock.now() / 1000);
 
@@ -58,7 +52,7 @@ export function createReport(ground: Ground): Report {
 
   return {
     async of(operator, anew) {
-      const [{ counts, feedback, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), spaceOf()]);
+      const [{ counts, feedback, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), disk()]);
       const { pollMs, requestTimeoutMs } = operating.now().values;
       const { checkedAt, services } = monitor.now();
       const common = {
@@ -88,7 +82,7 @@ export function createReport(ground: Ground): Report {
       };
     },
     async health() {
-      const [{ databaseMs }, space] = await Promise.all([figures(), spaceOf()]);
+      const [{ databaseMs }, space] = await Promise.all([figures(), disk()]);
       const now = clock.now() / 1000;
       const { services, checkedAt } = monitor.now();
       const told = { services, monitor: { checkedAt }, databaseMs, serverTime: now };

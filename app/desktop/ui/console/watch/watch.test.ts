@@ -184,8 +184,8 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
 
 test('the owner learns what fails and what to do, loses no value with the server, and needs no click when it is back', async (t) => {
   const dataDir = temporary();
-  const roles = ['Mira=owner'];
-  let server = await startProductServer({ dataDir, roles });
+  const options = { dataDir, roles: ['Mira=owner'], disk: async () => ({ free: 1e11, percent: 50 }) };
+  let server = await startProductServer(options);
   t.after(() => server.close());
   const { id } = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(id);
@@ -238,7 +238,7 @@ test('the owner learns what fails and what to do, loses no value with the server
   assert.equal(await page.locator('.metric', { hasText: 'Registrierte Konten' }).locator('b').textContent(), '1');
   await inspect(console, 'road-gone');
 
-  server = await startProductServer({ dataDir, roles });
+  server = await startProductServer(options);
   await server.measure();
   await look(page);
   await all('ok');
