@@ -30,6 +30,7 @@ const WORDS: Readonly<Record<string, string>> = {
 const NAME = `CASE kind
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = target)
   WHEN 'guest' THEN (SELECT name FROM guests WHERE id = target)
+  WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target)
   WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target)
   WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target) END`;
 

@@ -2,7 +2,7 @@
 import type { Ground } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 
-/** A thing that was changed, by its kind and id: never by a name or by its words. */
+/** A thing that was changed, by its kind and id: never by a name or by its words. What kinds are called: `log-targets.ts`. */
 export interface LogTarget {
   readonly kind: string;
   readonly id: string;
