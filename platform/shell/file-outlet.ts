@@ -20,11 +20,12 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
   let taken = false;
   let failure: unknown;
 
-  async function* pieces() {
+  async function* pieces(response: http.ServerResponse) {
     try {
-      yield* parts;
+      for await (const part of parts) yield part;
     } catch (error) {
-      failure = error;
+      // Whoever breaks off ends the file, too, and that is not its own fault.
+      if (!response.destroyed) failure = error;
       throw error;
     }
   }
@@ -36,7 +37,7 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
     response.writeHead(200, headers).flushHeaders();
     await placed;
     // Broken off, the answer is no complete file, and the browser keeps nothing of it.
-    await pipeline(Readable.from(pieces()), response).catch(() => {});
+    await pipeline(Readable.from(pieces(response)), response).catch(() => {});
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
   return {

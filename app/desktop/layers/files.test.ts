@@ -218,6 +218,9 @@ test('an attachment that can’t be saved leaves nothing', async () => {
     assert.equal((await ask('save-attachment', { id })).error, error);
     assert.deepEqual(readdirSync(folder), []);
   }
+  const { ask, windows } = open(answering('Text', { 'content-type': 'text/plain' }).transfer);
+  windows.main.answerDialog = () => join(temporary(), 'no such folder', 'a.txt');
+  assert.match(String((await ask('save-attachment', { id })).error), /^Der Anhang konnte nicht gespeichert werden/);
 });
 
 test('names are such as every system takes them, and are shortened before their ending', () => {
