@@ -45,15 +45,11 @@ export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Va
   };
 }
 
-/** Gives the same answer for a while: however many ask, it is looked up only so often. `anew` looks at once. */
-export function lately<Value>(
-  clock: Clock,
-  lifetime: number,
-  look: () => Promise<Value>,
-): (anew?: boolean) => Promise<Value> {
+/** Gives the same answer for a while: however many ask, it is looked up only so often. */
+export function lately<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
   let last: { readonly value: Promise<Value>; readonly until: number } | undefined;
-  return (anew = false) => {
-    if (!anew && last && clock.steady() < last.until) return last.value;
+  return () => {
+    if (last && clock.steady() < last.until) return last.value;
     const value = look();
     last = { value, until: clock.steady() + lifetime };
     value.catch(() => (last = undefined));

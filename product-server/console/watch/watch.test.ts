@@ -115,7 +115,7 @@ test('each role gets what it may see, and counts are true', async (t) => {
   await layAccount(server, 'Jonas');
   assert.equal((await overview()).counts.users, 3, 'counted for each who asks');
   assert.partialDeepStrictEqual(await ask('admin-overview', { refresh: true }, owner), { counts: { users: 4 } });
-  pass(5001);
+  pass(20_001);
   const seen = await ask('admin-overview', {}, moderator);
   assert.partialDeepStrictEqual(seen, { counts: { Konten: 4, Beiträge: 1 } });
   assert.ok(!('apps' in seen || 'history' in seen || 'databaseBytes' in seen));
