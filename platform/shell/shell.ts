@@ -60,7 +60,7 @@ export interface AppReply {
 
 /**
  * The browser fetches the answer from another place, and streams it: long ones hold up nobody. The page learns nothing
- * of that place. Only for what is shown.
+ * of that place. Only for what is shown, or saved.
  */
 export interface Forwarding {
   readonly from: string;
