@@ -22,7 +22,7 @@ import type { Disk } from './disk.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import type { Limit } from './limits.ts';
-import type { Letter } from './mail.ts';
+import type { Letter, Mailbox } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
@@ -136,6 +136,8 @@ export interface Ground {
    * takes tells whether there was something to send.
    */
   mail(letter: Letter): Promise<boolean>;
+  /** When the last one went out, and whether it arrived. */
+  readonly lastMail?: Mailbox['last'] | undefined;
 }
 
 export type OpenEndpoint = (ground: Ground) => Endpoint;

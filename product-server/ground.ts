@@ -27,7 +27,7 @@ type Outside = Pick<
   Ground,
   'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'published' | 'command' | 'mail'
 > &
-  Partial<Pick<Ground, 'disk'>>;
+  Partial<Pick<Ground, 'disk' | 'lastMail'>>;
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {

@@ -9,6 +9,8 @@ export interface Letter {
   readonly text: string;
   /** Stands in the text too; here programs find it. */
   readonly code?: string;
+  /** It goes to many: these push no other out of the file. */
+  readonly toMany?: true;
 }
 
 export interface Mail extends Letter {
@@ -20,15 +22,19 @@ export interface Mailbox {
   /** Whether it went out. */
   send(letter: Letter): Promise<boolean>;
   latest(to: string): Mail | undefined;
+  /** The last one, also before this start. */
+  last(): { readonly at: number; readonly arrived: boolean } | undefined;
   /** Once everything is in the file. */
   close(): Promise<void>;
 }
 
+/** Of each sort. */
 const KEPT = 500;
 
 export function openMailbox(folder: string, onMail: (mail: Mail) => void = () => {}): Mailbox {
   const file = join(folder, 'mail.jsonl');
-  const mails = mailsIn(file);
+  let mails: readonly Mail[] = mailsIn(file);
+  let failed = false;
   let writing: Promise<boolean> | undefined;
   let written = true;
 
@@ -45,14 +51,19 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
   return {
     send(letter) {
       const mail = { at: new Date().toISOString(), ...letter };
-      mails.push(mail);
-      mails.splice(0, mails.length - KEPT);
+      const alike = mails.filter(({ toMany }) => toMany === mail.toMany);
+      const [oldest] = alike.length >= KEPT ? alike : [];
+      mails = [...mails.filter((each) => each !== oldest), mail];
       onMail(mail);
       written = false;
       writing ??= write()
         .then(
-          () => true,
+          () => {
+            failed = false;
+            return true;
+          },
           (error) => {
+            failed = true;
             console.error(`The mail stands in no file: ${error}`);
             return false;
           },
@@ -63,6 +74,10 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
       return writing;
     },
     latest: (to) => mails.findLast((mail) => mail.to === to),
+    last() {
+      const mail = mails.at(-1);
+      return mail && { at: Date.parse(mail.at), arrived: !failed };
+    },
     async close() {
       await writing;
     },
@@ -79,6 +94,7 @@ function mailsIn(file: string): Mail[] {
   }
 }
 
-/** For the terminal. */
-export const printMail = ({ to, subject, text }: Mail): void =>
-  console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^(?=.)/gm, '  ')}\n`);
+/** For the terminal, which those to many would fill. */
+export function printMail({ to, subject, text, toMany }: Mail): void {
+  if (!toMany) console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^(?=.)/gm, '  ')}\n`);
+}

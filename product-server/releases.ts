@@ -29,10 +29,12 @@ function payloadOf(feed: object | undefined): Readonly<Record<string, unknown>> 
 }
 
 /** The app that a release feed names. */
-export function appIn(feed: object | undefined): { readonly version: string; readonly bytes: number } | undefined {
+export function appIn(
+  feed: object | undefined,
+): { readonly version: string; readonly build: string; readonly bytes: number } | undefined {
   const { version, build, size } = payloadOf(feed);
   if (typeof version !== 'string') return undefined;
-  return { version: versionLabel(version, Number(build)), bytes: Number(size) };
+  return { version: versionLabel(version, Number(build)), build: String(build), bytes: Number(size) };
 }
 
 export function createReleases(): Releases {

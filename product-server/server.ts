@@ -40,6 +40,7 @@ import { isFull, openStorage, orUnusable } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
 import type { HelpService } from './support/help-service.ts';
 import type { Messages } from './support/messages.ts';
+import { createReleaseNews, openNewsStopPage } from './updates/release-news.ts';
 import { openUsage } from './usage/actions.ts';
 import { createWebPages } from './web-pages.ts';
 
@@ -48,6 +49,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openChat,
   openAccount,
   openStopPage,
+  openNewsStopPage,
   openPaymentPages,
   openLayers,
   openSiteActivity,
@@ -139,6 +141,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         published: () => appIn(releases.feed ?? feeds['/release.json']),
         command: options.shell ? createCommands(dataDir) : undefined,
         // After the reply.
+        lastMail: mailbox.last,
         mail: (letter) => new Promise((done) => setImmediate(() => done(mailbox.send(letter)))),
       },
       options.roles,
@@ -148,6 +151,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     return { ground, endpoints };
   });
   storage.ready();
+  const news = createReleaseNews(ground);
   const faults = new Map<string, Fault>();
   const consolePage = createServedConsole(options.appPages);
   const webPage = createWebPages(options.pages, {
@@ -238,7 +242,11 @@ export async function startProductServer(options: Options): Promise<ProductServe
     operators: ground.operators,
     messages: ground.messages,
     mailbox,
-    publish: releases.publish,
+    publish(release) {
+      releases.publish(release);
+      const app = appIn(release.feed);
+      if (app) news.announce(app);
+    },
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async measure() {
       // One that is under way may have begun before what the test is about.
@@ -247,6 +255,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     },
     async close() {
       ground.monitor.close();
+      news.close();
       for (const endpoint of endpoints) endpoint.close?.();
       const closed = new Promise((done) => server.close(done));
       for (const socket of sockets) socket.destroy();

@@ -41,6 +41,7 @@ export function invitationAnswers({
   accounts,
   clock,
   database,
+  levels,
   mail,
 }: Ground): Pick<AccountAnswers, 'invite' | 'invite-status'> {
   growTables(database, 'invitations', STEPS);
@@ -63,6 +64,7 @@ export function invitationAnswers({
       }),
       run({ requestId, recipients, message }, { member }) {
         if (find.get(member.id, requestId)) return {};
+        levels.access.refuse(member.id, 'friends');
         const now = clock.now();
         if (Number(today.get(member.id, now - DAY)?.sum) + recipients.length > MOST_A_DAY) {
           throw new Refused('Du kannst an einem Tag höchstens 500 Menschen einladen.', 429);

@@ -27,6 +27,7 @@ export const openChat: OpenEndpoint = (ground) => {
     ground.clock,
     createParticipants(ground),
     ground.copies,
+    ground.levels.access,
   );
 
   ground.accounts.whenRemoved((id) => {

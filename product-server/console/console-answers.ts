@@ -13,6 +13,7 @@ import { archiveArea } from './archive-answers.ts';
 import { billingArea } from './billing/billing-answers.ts';
 import { organizationsArea } from './billing/organizations-answers.ts';
 import { factorArea } from './factor-answers.ts';
+import { featuresArea } from './features/features-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
 import type { OperatorAnswers } from './operators.ts';
@@ -59,6 +60,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...pointsArea(ground).answers,
     ...billing.answers,
     ...organizationsArea(ground).answers,
+    ...featuresArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

@@ -9,6 +9,7 @@ import { consoleAnswers } from '../console/console-answers.ts';
 import { conversationAnswers } from '../conversations/conversation-answers.ts';
 import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { behindGates } from '../levels/gates.ts';
 import { levelAnswers } from '../levels/level-answers.ts';
 import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { isForm } from '../multipart.ts';
@@ -121,7 +122,7 @@ export const openLayers: OpenEndpoint = (ground) => {
       run: ({ pageIds }, { member }) => dashboard(pageIds, member?.id),
     },
   };
-  const act = answerActions(SERVER_ACTIONS, answers, ground);
+  const act = answerActions(SERVER_ACTIONS, behindGates(ground, answers), ground);
   const upload = createUploads(ground, rights);
   const tidy = () => void files.tidy().catch(console.error);
   const tidying = setInterval(tidy, HOUR).unref();

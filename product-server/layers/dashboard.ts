@@ -26,7 +26,10 @@ const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
 const TITLE = 'SELECT title FROM layers WHERE id = ?';
 
 export function createDashboard(
-  ground: Pick<Ground, 'search' | 'blocks' | 'clock' | 'connections' | 'layers' | 'accounts' | 'people' | 'membership'>,
+  ground: Pick<
+    Ground,
+    'search' | 'blocks' | 'clock' | 'connections' | 'layers' | 'accounts' | 'people' | 'membership' | 'levels'
+  >,
 ): (pageIds: readonly string[], reader: string | undefined) => Promise<DashboardStats> {
   const { search, clock, connections, blocks } = ground;
   const { presence } = ground.layers;

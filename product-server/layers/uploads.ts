@@ -10,6 +10,7 @@ import { check } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { featureOfFile } from '../levels/access.ts';
 import { createLimit } from '../limits.ts';
 import { type Form, readForm } from '../multipart.ts';
 import { id, layerId } from '../shapes.ts';
@@ -44,7 +45,7 @@ const caption = object({
 });
 
 export function createUploads(
-  { clock, database, layers, writing }: Pick<Ground, 'clock' | 'database' | 'layers' | 'writing'>,
+  { clock, database, layers, levels, writing }: Pick<Ground, 'clock' | 'database' | 'layers' | 'levels' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, notices, pages } = layers;
@@ -55,13 +56,15 @@ export function createUploads(
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
+  const refuseFor = (member: Member) => (head: Buffer) => levels.access.refuse(member.id, featureOfFile(typeOf(head)));
+
   async function store(form: Form, { layer, requestId, draftId }: Place, member: Member): Promise<UploadedFile> {
     pages.find(layer);
     const [request, draft] = [requestId ?? null, draftId ?? null];
     const item = draft === null ? check(caption, form.fields) : undefined;
     const owner = member.id;
     return await files.store(async (id, file) => {
-      const { size, head } = await write(form.file, file, typeOf);
+      const { size, head } = await write(form.file, file, refuseFor(member));
       const mime = typeOf(head);
       const picture = await pictureSize(mime, readerOf(file));
       const stored = { id, owner, mime, name: nameOf(form.fileName), size, width: null, height: null, ...picture };
@@ -85,6 +88,7 @@ export function createUploads(
       const name = nameOf(form.fileName);
       const mime = await attachmentType(name, size, readerOf(file));
       if (!mime) throw new Refused('Dieses Dateiformat wird nicht unterstützt.', 415);
+      levels.access.refuse(member.id, featureOfFile(mime));
       const picture = { width: null, height: null, ...(await pictureSize(mime, readerOf(file))) };
       const stored = { id, owner: member.id, mime, name, size, draft: null, content: null, ...picture };
       // The sender may have been removed meanwhile.
@@ -97,7 +101,8 @@ export function createUploads(
   /** Private until a profile shows it. */
   async function storeForProfile(form: Form, { profileKind, requestId }: Told, member: Member) {
     return await files.store(async (id, file) => {
-      const { size, head } = await write(form.file, file, typeOf);
+      // How somebody looks is theirs to change at any level.
+      const { size, head } = await write(form.file, file, profileKind === 'post' ? refuseFor(member) : typeOf);
       const mime = typeOf(head);
       if (profileKind !== 'post' && !mime.startsWith('image/')) {
         throw new Refused('Bitte JPG, PNG oder WebP wählen.', 415);
@@ -190,6 +195,7 @@ async function write(
     await file.appendFile(part);
   }
   if (size === 0) throw new Refused('Bitte eine Datei bis 25 MB wählen.');
+  if (head.length < HEAD_BYTES) look(head);
   await file.sync();
   return { size, head };
 }

@@ -1,5 +1,6 @@
 // How others hear of a new level: on the member's timeline, and among everybody's news.
 import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
+import type { LevelAccess } from '../../app/shared/levels/features.ts';
 import { guideAt } from '../../app/shared/levels/level-state.ts';
 import { groupOf, markOf, pointsFor } from '../../app/shared/levels/levels.ts';
 import type { ProfilePost } from '../../app/shared/people/profile.ts';
@@ -27,22 +28,24 @@ export const ONLY_SILENCED = `(item.body = '' AND ${SILENT} AND item.id IN (SELE
 const NEWEST = `SELECT author, post, level, created FROM level_milestones CROSS JOIN people_posts ON id = post
   WHERE news AND audience = 'public' AND NOT ${SILENT} ORDER BY level_milestones.number DESC LIMIT 3`;
 
-const featuresAt = (level: number) =>
-  guideAt(pointsFor(level)).progress.roadmap.features.filter(({ enabled }) => enabled);
+const featuresAt = (level: number, access: LevelAccess) =>
+  guideAt(pointsFor(level), 0, undefined, access).progress.roadmap.features.filter(({ enabled }) => enabled);
 
 export async function newestMilestones({
   search,
   accounts,
   people,
   membership,
-}: Pick<Ground, 'search' | 'accounts' | 'people' | 'membership'>): Promise<
+  levels,
+}: Pick<Ground, 'search' | 'accounts' | 'people' | 'membership' | 'levels'>): Promise<
   { readonly author: string; readonly item: RecentItem }[]
 > {
+  const access = levels.access.setting.now().values;
   return (await search(NEWEST)).flatMap(({ author, post, level, created }) => {
     const account = accounts.find(String(author));
     if (!account) return [];
     const reached = Number(level);
-    const before = featuresAt(reached - 1).map(({ label }) => label);
+    const before = featuresAt(reached - 1, access).map(({ label }) => label);
     const item: RecentItem = {
       type: 'level',
       id: String(post),
@@ -54,7 +57,7 @@ export async function newestMilestones({
       achievement: {
         groupChanged: opensGroup(reached),
         achievements: [{ label: markOf(reached).name }],
-        newFeatures: featuresAt(reached)
+        newFeatures: featuresAt(reached, access)
           .filter(({ label }) => !before.includes(label))
           .map(({ label }) => ({ label })),
       },

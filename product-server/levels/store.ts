@@ -23,6 +23,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { whole } from '../shapes.ts';
 import { allOrNone } from '../tables.ts';
+import { type AccessByLevel, openAccessByLevel } from './access.ts';
 import { type LevelUps, openLevelUps } from './level-ups.ts';
 import { growLevels } from './tables.ts';
 
@@ -44,6 +45,7 @@ export interface LevelStore {
   /** What each kind is worth from now on. */
   readonly weights: Setting<Weights>;
   readonly levelUps: LevelUps;
+  readonly access: AccessByLevel;
 }
 
 type ShownLevel = Pick<OpenProfile, 'progress' | 'rewards'>;
@@ -65,6 +67,9 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
   // What is only remembered has no weight.
   growLevels(database, clock, (kind) => weights.now().values[kind] ?? 0);
   const levelUps = openLevelUps(ground);
+  const access = openAccessByLevel(ground);
+  const guide = (points: number, today?: number) =>
+    guideAt(points, today, weights.now().values, access.setting.now().values);
   const find = database.prepare(
     'SELECT points, iif(day = level_day(), today, 0) AS today, seen, settings FROM level_members WHERE account = ?',
   );
@@ -96,9 +101,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     markOf: (account) => markOf(memberIn(account).level),
     shownOn(account, reader, audiences) {
       const { points, settings } = memberIn(account);
-      const progress = reader
-        ? standingAt(points)
-        : { ...standingAt(points), guide: guideAt(0, 0, weights.now().values) };
+      const progress = reader ? standingAt(points) : { ...standingAt(points), guide: guide(0) };
       const showcase = settings.showcase.filter(({ audience }) => audiences.includes(audience)).map(shown);
       if (settings.title !== null) return { progress, rewards: { title: LEVEL_NAMES[settings.title] ?? '', showcase } };
       return showcase.length > 0 ? { progress, rewards: { showcase } } : { progress };
@@ -106,7 +109,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     stateOf(account) {
       const { points, today, level, seen, settings } = memberIn(account);
       return {
-        ...guideAt(points, today, weights.now().values),
+        ...guide(points, today),
         settings,
         benefits: benefitsOf(level),
         pending: Array.from({ length: Math.max(0, level - seen) }, (_, index) => seen + 1 + index),
@@ -145,5 +148,6 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     booked: (account, kind) => booked.all(account, kind).map(({ thing }) => String(thing)),
     weights,
     levelUps,
+    access,
   };
 }

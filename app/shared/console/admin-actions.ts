@@ -14,12 +14,6 @@ const TO_COME = [
   'admin-ticket-detail',
   'admin-ticket-image',
   'admin-ticket-update',
-  // Messages to users, mails, levels and points.
-  'admin-mail',
-  'admin-address',
-  'admin-address-save',
-  'admin-level-access',
-  'admin-level-save',
   // How the service is used and set, its storage and its documents.
   'admin-feature-center',
   'admin-site-discovery',

@@ -6,6 +6,7 @@ import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
+import { FEATURES_ACTIONS, type FeaturesActions } from './features-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
 import { ORGANIZATIONS_ACTIONS, type OrganizationsActions } from './organizations-actions.ts';
@@ -29,7 +30,8 @@ export interface ConsoleActions
     ArchiveActions,
     PointsActions,
     BillingActions,
-    OrganizationsActions {}
+    OrganizationsActions,
+    FeaturesActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -46,4 +48,5 @@ export const CONSOLE_ACTIONS = {
   ...POINTS_ACTIONS,
   ...BILLING_ACTIONS,
   ...ORGANIZATIONS_ACTIONS,
+  ...FEATURES_ACTIONS,
 } satisfies Traits<ConsoleActions>;

@@ -2,6 +2,7 @@
 
 import type { Audience } from '../people/profile.ts';
 import type { Text } from '../texts/sources.ts';
+import { type FeatureId, featureOf, type LevelAccess, mayUse, OPEN } from './features.ts';
 import {
   benefitsOf,
   groupOf,
@@ -91,38 +92,39 @@ export interface XpState extends LevelGuide {
   readonly work: readonly { readonly created: number; readonly points: number; readonly note: string }[];
 }
 
-const FEATURES: readonly Text[] = [
-  'Lesen, suchen und Profile ansehen',
-  'Webseiten- und Gesamtchat',
-  'Alle Chats',
-  'Persönliche Chats',
-  'Gruppen erstellen und chatten',
-  'Beiträge und Themen veröffentlichen',
-  'Beiträge und Chronik kommentieren',
-  'Links und Beiträge teilen',
-  'Profil und Chronik gestalten',
-  'Freundschaften und Einladungen',
-  'Favoriten und Lesezeichen',
-  'Gefällt mir und hilfreiche Beiträge',
-  'Fotos hochladen und teilen',
-  'Videos hochladen und teilen',
-  'Audio und Dateien teilen',
-  'Webseiten mit Sternen oder Rezension bewerten',
-  'Beiträge mit Sternen bewerten',
-  'Andere Nutzer bewerten',
-  'Eigene Favoritensammlungen (erreichte Anzahl)',
-  'Profil-Schaufenster (erreichte Anzahl)',
-  'Melden, blockieren und Einspruch einlegen',
-  'Anmeldung, Datenschutz und Kontoverwaltung',
-  'Eigene Inhalte bearbeiten oder löschen',
+/** In the order in which people read them. Those that levels may lock are named, all others have their words. */
+const ROADMAP: readonly (FeatureId | { readonly label: Text; readonly reached?: keyof LevelBenefits })[] = [
+  { label: 'Lesen, suchen und Profile ansehen' },
+  'page-chats',
+  'community-chat',
+  'private-chats',
+  'groups',
+  'posts',
+  'comments',
+  'shares',
+  'timeline',
+  'friends',
+  'favourites',
+  { label: 'Gefällt mir und hilfreiche Beiträge' },
+  'photos',
+  'videos',
+  'files',
+  'rate-pages',
+  'rate-posts',
+  'rate-people',
+  { label: 'Eigene Favoritensammlungen (erreichte Anzahl)', reached: 'collections' },
+  { label: 'Profil-Schaufenster (erreichte Anzahl)', reached: 'showcase' },
+  { label: 'Melden, blockieren und Einspruch einlegen' },
+  { label: 'Anmeldung, Datenschutz und Kontoverwaltung' },
+  { label: 'Eigene Inhalte bearbeiten oder löschen' },
 ];
-/** All others are there from the start. */
-const REACHED: Readonly<Partial<Record<Text, keyof LevelBenefits>>> = {
-  'Eigene Favoritensammlungen (erreichte Anzahl)': 'collections',
-  'Profil-Schaufenster (erreichte Anzahl)': 'showcase',
-};
 
-export function guideAt(points: number, today = 0, weights: Weights = FIRST_WEIGHTS): LevelGuide {
+export function guideAt(
+  points: number,
+  today = 0,
+  weights: Weights = FIRST_WEIGHTS,
+  access: LevelAccess = OPEN,
+): LevelGuide {
   const { rules, work } = rulesWith(weights);
   const standing = standingAt(points);
   const { level } = standing;
@@ -145,10 +147,11 @@ export function guideAt(points: number, today = 0, weights: Weights = FIRST_WEIG
           current: group === groupOf(level),
           reached: level >= group.from,
         })),
-        features: FEATURES.map((label) => {
-          const benefit = REACHED[label];
-          return { label, enabled: !benefit || benefits[benefit] > 0 };
-        }),
+        features: ROADMAP.map((feature) =>
+          typeof feature === 'string'
+            ? { label: featureOf(feature).label, enabled: mayUse(access, level, feature) }
+            : { label: feature.label, enabled: !feature.reached || benefits[feature.reached] > 0 },
+        ),
       },
     },
     workActivityRules: work,

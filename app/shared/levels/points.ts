@@ -53,10 +53,7 @@ const WORK: Counted = {
   answer: ['Gespeicherte Projektantwort', 0],
 };
 
-const LATER_ONCE: Prepared = {
-  another_tour: 'Weiteren eigenständigen Rundgang abschließen · je einmal',
-  founding: 'Einmaliger Gründungsbonus',
-};
+const LATER_ONCE: Prepared = { another_tour: 'Weiteren eigenständigen Rundgang abschließen · je einmal' };
 const LATER: Prepared = {
   like: 'Inhalt liken oder als hilfreich markieren',
   post_like: 'Beitrag liken / als hilfreich markieren',
@@ -64,6 +61,7 @@ const LATER: Prepared = {
   profile_post_comment: 'Chronikbeitrag kommentieren',
 };
 const LATER_WORK: Prepared = {
+  founding: 'Einmaliger Gründungsbonus',
   idea: 'Belegte umgesetzte neue Idee',
   improvement: 'Belegte Verbesserung / Änderung',
   change: 'Belegte umgesetzte Änderung',

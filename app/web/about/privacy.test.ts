@@ -61,10 +61,12 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   Feedback: ['feedback'],
   Nutzungsstatistik: ['usage_sums'],
   'Hinweise der Betreiber': ['service_errors', 'service_message_receipts', 'service_messages', 'service_notices'],
-  'E-Mails an dich': ['invitations', 'invited'],
+  'E-Mails an dich': ['invitations', 'invited', 'release_letters', 'release_stops'],
 };
 /** They hold nothing of anybody. */
 const IMPERSONAL = [
+  'address_requests',
+  'release_news',
   'help_keys',
   'layer_stray_files',
   'monitor_points',

@@ -10,7 +10,7 @@ import {
 import type { Role } from '../../../app/shared/console/roles.ts';
 import { LEARNING_PROGRAMS } from '../../../app/shared/levels/level-actions.ts';
 import { HIGHEST_LEVEL, pointsFor, standingAt } from '../../../app/shared/levels/levels.ts';
-import { POINTS_KINDS, type PointsKind } from '../../../app/shared/levels/points.ts';
+import { POINTS_KINDS } from '../../../app/shared/levels/points.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 
@@ -47,13 +47,25 @@ const TOLD = 'SELECT ifnull(sum(told), 0) AS published, count(*) AS all_of_them 
 const PROGRAMS = { onboarding: 'Onboarding', workspace: 'App-Rundgang' } as const;
 const secondsOrNull = (time: unknown) => (time === null || time === undefined ? null : seconds(time));
 
-function explained({ group, status }: PointsKind): string {
-  if (status) return 'Zählt noch nicht: Dafür gibt es hier keinen Nachweis.';
-  if (group === 'work') return 'Belegt durch das Protokoll des Control Rooms, jeder Vorgang einmal.';
-  return group === 'learning'
-    ? 'Einmal je Konto.'
-    : 'Jedes Ziel einmal je Konto, auch wenn es gelöscht und neu angelegt wird.';
-}
+/** Each thing counts once for an account, also if it is deleted and done anew. */
+const PROOFS: Readonly<Record<string, string>> = {
+  registration: 'Einmal je Konto',
+  onboarding: 'Alle Schritte',
+  workspace: 'Alle Bereiche',
+  profile: 'Einmal je Konto',
+  post: 'Einmal je Beitrag',
+  review: 'Einmal je Seite',
+  media: 'Einmal je Datei',
+  comment: 'Einmal je Beitrag',
+  share: 'Einmal je Ziel',
+  rating: 'Einmal je Ziel',
+  chat: 'Einmal je Chat und Tag',
+  friendship: 'Einmal je Person',
+  favourite: 'Einmal je Seite',
+  moderation: 'Einmal je Meldung',
+  feedback: 'Einmal je Vorgang',
+  answer: 'Einmal je Rückfrage',
+};
 
 function holderIn({ id, username, role, points, work }: Readonly<Record<string, unknown>>): XpAccountRow {
   const progress = standingAt(Number(points));
@@ -107,7 +119,7 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
           (kind): XpRule => ({
             ...kind,
             points: values[kind.kind] ?? 0,
-            explanation: explained(kind),
+            explanation: PROOFS[kind.kind] ?? 'Noch kein Nachweis',
           }),
         ),
       },

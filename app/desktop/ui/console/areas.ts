@@ -30,6 +30,7 @@ export const AREAS: Areas = {
   reports: () => import('./moderate/reports.ts'),
   access: () => import('./access/access.ts'),
   activity: () => import('./activity/activity.ts'),
+  xp: () => import('./points/points.ts'),
   usage: () => import('./watch/usage.ts'),
   console: () => import('./watch/server-console.ts'),
   'security-passkey': () => import('./factor/passkey.ts'),
@@ -50,4 +51,5 @@ export const OUTSIDE_NAMES: OutsideNames = {
   'TivoraRoleSettings.render': { page: 'access', load: () => import('./access/role-settings.ts') },
   'TivoraAdminActivity.render': ['activity'],
   'TivoraAdminOperatorMessages.render': ['operator-messages'],
+  'TivoraAdminXp.render': ['xp'],
 };

@@ -28,7 +28,8 @@ export interface InlineForm<Given> {
   readonly saved?: string;
 }
 
-const nameOf = (control: Control) => control.labels?.[0]?.querySelector('span')?.textContent ?? control.name;
+const nameOf = (control: Control) =>
+  control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
 
 export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (given: Given) => TemplateResult {
   const { send = 'Speichern', conflict = 'Prüfe den aktuellen Stand.', saved = '' } = content;

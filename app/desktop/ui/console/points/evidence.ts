@@ -1,0 +1,88 @@
+// What one account got its points for.
+import { html, nothing } from 'lit-html';
+import { date, number } from '../../../../shared/console/formats.ts';
+import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
+import { fold, nothingHere, panel } from '../blocks/panel.ts';
+import { table } from '../blocks/table.ts';
+import type { Asking } from './wanted.ts';
+
+const DIRECTLY = 3;
+const STATES: Readonly<Record<string, string>> = {
+  credited: 'Gutgeschrieben',
+  superseded: 'Ersetzt · nur historisch',
+};
+const XP = { label: 'XP', num: true } as const;
+
+const cellsOf = ({ created, label, kind, points, status }: XpLedgerItem) => [
+  date(created),
+  label || kind,
+  number(points),
+  STATES[status] ?? (status || 'Unbestätigt'),
+];
+const origin = ({ provenance, identity }: XpLedgerItem) =>
+  html`${provenance || 'Automatisch zugeordneter Arbeitsnachweis'}${
+    identity ? fold(`xp:sources:${identity}`, 'Beleg & Quellen', html`<p class="note">Beleg: ${identity}</p>`) : nothing
+  }`;
+
+export function work({ wanted, change, page }: Asking, { ledger, moreLedger, target }: XpOverview, name: string) {
+  const credited = ledger.filter(({ status }) => status === 'credited').reduce((sum, { points }) => sum + points, 0);
+  const heads = ['Zeit', 'Tätigkeit', XP, 'Status'];
+  const rows = ledger.map((item) => ({ item, key: `${item.kind} ${item.identity}` }));
+  const button = (label: string, run: () => unknown) =>
+    html`<button type="button" class="btn line small" @click=${run}>${label}</button>`;
+  const turn = (label: string, step: number) =>
+    button(label, () => change({ ledgerOffset: Math.max(0, wanted.ledgerOffset + step) }));
+  return panel(
+    { title: 'Arbeitsnachweise', detail: `Ausgewähltes Konto · ${name}` },
+    ledger.length === 0
+      ? nothingHere('Keine Arbeitsnachweise in diesem Ausschnitt.')
+      : html`<p class="note">${number(ledger.length)} Nachweise in diesem Ausschnitt · erste drei direkt sichtbar · ${number(credited)} gutgeschriebene XP in dieser Seite.</p>
+        ${table(
+          heads,
+          rows.slice(0, DIRECTLY).map(({ item, key }) => ({ key, cells: cellsOf(item) })),
+        )}
+        ${fold(
+          `xp:ledger:${target}:${wanted.ledgerOffset}`,
+          `Arbeitsnachweis im Detail aufklappen · ${ledger.length} Einträge`,
+          table(
+            [...heads, 'Herkunft'],
+            rows.map(({ item, key }) => ({ key, cells: [...cellsOf(item), origin(item)] })),
+          ),
+        )}`,
+    html`<div class="acts">${wanted.ledgerOffset > 0 ? turn('← Vorherige Nachweise', -LEDGER_PAGE) : nothing}${
+      moreLedger ? turn('Weitere Nachweise →', LEDGER_PAGE) : nothing
+    }${button('XP-Ansicht aktualisieren', () => page.refresh())}</div>`,
+  );
+}
+
+export const community = ({ community: done }: XpOverview) =>
+  panel(
+    { title: 'Community-Nachweise', detail: 'Bestätigte, unterschiedliche Aktionen des ausgewählten Kontos' },
+    done.length === 0
+      ? nothingHere('Noch keine bestätigten Aktionen.')
+      : table(
+          ['Aktion', { label: 'Anzahl', num: true }, XP, 'Erster Nachweis', 'Letzter Nachweis', 'Zuordnung'],
+          done.map(({ kind, label, count, points, firstAt, lastAt, classification }) => ({
+            key: kind,
+            cells: [label || kind, number(count), number(points), date(firstAt), date(lastAt), classification],
+          })),
+        ),
+  );
+
+export const learning = ({ learning: { registrationPoints, programs } }: XpOverview) =>
+  panel(
+    { title: 'Anmeldung, Onboarding & Rundgänge', detail: 'Einmalige Nachweise des ausgewählten Kontos' },
+    table(
+      ['Einführung', 'Bestätigte Schritte', 'Abschluss', { label: 'XP nach aktuellem Regelstand', num: true }],
+      programs.map(({ title, confirmed, total, completed, completedAt, points }) => ({
+        key: title,
+        cells: [
+          title,
+          `${confirmed} / ${total}`,
+          completed ? `Abgeschlossen · ${date(completedAt)}` : 'Noch offen',
+          number(points),
+        ],
+      })),
+    ),
+    html`<p class="note">Registrierung: ${registrationPoints} XP einmal je Konto. Das Onboarding zählt nach allen vier Schritten; die vier Bereiche des App-Rundgangs zählen gemeinsam. Weitere bekannte Rundgänge zählen je einmal. Wiederholen und Abbrechen erzeugen keine zusätzlichen XP. Die Gewichte kannst du unten einstellen; 0 schaltet die Vergütung aus.</p>`,
+  );

@@ -1,0 +1,125 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { until } from '../../../../../tests/waiting.ts';
+import type { LevelPlan, XpAccountRow, XpOverview } from '../../../../shared/console/points-actions.ts';
+import { standingAt } from '../../../../shared/levels/levels.ts';
+import { POINTS_KINDS } from '../../../../shared/levels/points.ts';
+
+const AT = 1_787_370_480;
+const holder = (username: string, points: number, role: XpAccountRow['role'] = 'user'): XpAccountRow => ({
+  id: username,
+  username,
+  role,
+  progress: standingAt(points),
+  calculatedProgress: standingAt(points),
+  totals: {
+    points,
+    communityPoints: points,
+    workPoints: 0,
+    legacyWorkPoints: 0,
+    legacyWorkIncluded: false,
+  },
+  synchronized: true,
+});
+const MIRA = holder('mira.w', 64_120, 'owner');
+const KERSTIN = holder('kerstin.vogt', 4140, 'moderator');
+const overview = (target: string, users: readonly XpAccountRow[]): XpOverview => ({
+  target,
+  policy: { revision: 12, rules: POINTS_KINDS.map((kind) => ({ ...kind, explanation: 'Einmal je Konto' })) },
+  policyActivation: { ready: true, reason: '' },
+  canEdit: true,
+  basis: '',
+  publicFeed: {
+    ready: true,
+    settings: { enabled: true, revision: 2 },
+    counts: { pending: 0, published: 1284, suppressed: 37 },
+    retrospective: 'Jede Stufe wird einmal erzählt, auch wenn ihr Beitrag später gelöscht wird.',
+    outbox: '',
+  },
+  learning: {
+    registrationPoints: 10,
+    programs: [{ title: 'Onboarding', confirmed: 4, total: 4, completed: true, completedAt: AT, points: 30 }],
+  },
+  users,
+  moreUsers: true,
+  ledger: Array.from({ length: 5 }, (_, at) => ({
+    created: AT - at,
+    kind: 'moderation',
+    label: 'Nachweisbare Moderationsentscheidung',
+    points: 20,
+    status: 'credited',
+    provenance: 'Protokoll',
+    identity: String(at),
+  })),
+  moreLedger: false,
+  community: [
+    {
+      kind: 'chat',
+      label: 'Aktiv im Chat schreiben',
+      count: 188,
+      points: 940,
+      firstAt: null,
+      lastAt: AT,
+      classification: 'Community',
+    },
+  ],
+});
+
+test('an owner weighs actions, and tells of levels that nobody heard of', async (t) => {
+  const plan: LevelPlan = {
+    username: 'kerstin.vogt',
+    points: 4140,
+    currentLevel: 6,
+    users: [{ level: 6, points: 4140, eligible: true }],
+    posts: [
+      { level: 1, achievement: { name: 'Seitenentdecker', group: { name: 'Grün' } }, existing: true, eligible: false },
+      { level: 2, achievement: { name: 'Spurenfinder', group: { name: 'Grün' } }, existing: false, eligible: true },
+    ],
+    digest: 'seen',
+  };
+  const console = await openConsole({
+    page: 'xp',
+    answers: {
+      // The chosen account isn't on the second page.
+      'admin-xp': ({ user, offset }: { user: string; offset: number }) =>
+        overview(user || MIRA.id, offset ? [holder('tomek', 880)] : [MIRA, KERSTIN]),
+      'admin-xp-feed-plan': plan,
+    },
+  });
+  t.after(console.close);
+  const { page, asked } = console;
+  const last = (action: string) => asked.filter(([name]) => name === action).at(-1)?.[1] as never;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.waitForSelector('.weights');
+  await inspect(console, 'points');
+  await button('kerstin.vogt').click();
+  await page.getByText('Nachweise ausgewählt').waitFor();
+  await button('Weitere Konten →').click();
+  await button('tomek').waitFor();
+  await page.locator('summary', { hasText: 'Chronikpostings' }).click();
+  await button('Fehlende Chronikpostings dieses Kontos prüfen').click();
+  await button('1 Postings jetzt nachtragen').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  assert.deepEqual(last('admin-xp-feed-apply'), {
+    user: KERSTIN.id,
+    mode: 'profile-levels',
+    through: 6,
+    ownRequest: false,
+    digest: 'seen',
+    confirmed: true,
+  });
+
+  await page.fill('[name=weight-post]', '51');
+  await button('Aktionsgewichte speichern').click();
+  await page.getByText('nur der einmalige Gründerbonus darf').waitFor();
+  await page.fill('[name=weight-post]', '20');
+  await page.fill('[name=weight-founding]', '500');
+  await button('Aktionsgewichte speichern').click();
+  await until(() => last('admin-xp-save') !== undefined);
+  const { revision, weights } = last('admin-xp-save') as { revision: number; weights: Record<string, number> };
+  assert.deepEqual(
+    [revision, weights.post, weights.founding, Object.keys(weights).length],
+    [12, 20, 500, POINTS_KINDS.length],
+  );
+});

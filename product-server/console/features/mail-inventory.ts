@@ -1,0 +1,82 @@
+// From where mails go out, and why news of the newest version are or aren't mailed.
+import { type MailInventory, RELEASE_MAIL, type ReleaseNews } from '../../../app/shared/console/features-actions.ts';
+import type { Ground } from '../../endpoint.ts';
+import { operatorIn } from '../../membership/operator.ts';
+import { seconds } from '../../seconds.ts';
+import { growReleaseNews } from '../../updates/release-news.ts';
+import { operatingOf } from '../operating.ts';
+
+const NOTE =
+  'Tivora verschickt nur, was jemand angefordert oder bestellt hat: Codes, Sicherheitshinweise, Rechnungen und Neuigkeiten.';
+
+export function createMailInventory({ database, clock, settings, lastMail }: Ground) {
+  growReleaseNews(database);
+  const operating = operatingOf(settings);
+  const newest = database.prepare('SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1');
+  const last = database.prepare('SELECT max(mailed) AS at FROM release_news');
+  const readers = database.prepare('SELECT count(*) AS count FROM people_release_mail');
+
+  function reasonNow(hasNews: boolean): string {
+    const { releaseMailEnabled, releaseMailAppEnabled } = operating.now().values;
+    if (!releaseMailEnabled) return 'operator-paused';
+    if (!hasNews) return 'publication-unconfirmed';
+    return releaseMailAppEnabled ? 'app-change-published' : 'component-paused';
+  }
+  function releaseNews(): ReleaseNews {
+    const { revision, values } = operating.now();
+    const keys = Object.keys(RELEASE_MAIL) as (keyof typeof RELEASE_MAIL)[];
+    const news = newest.get();
+    const reason = reasonNow(news !== undefined);
+    const { at } = last.get() ?? {};
+    return {
+      settings: Object.fromEntries(keys.map((key) => [key, values[key]])) as NonNullable<ReleaseNews['settings']>,
+      revision,
+      eligibility: {
+        allowed: reason === 'app-change-published',
+        reason,
+        at: seconds(clock.now()),
+        // Only the app's own versions are announced.
+        ...(news && {
+          build: String(news.version),
+          components: { pcapp: { changed: true }, webapp: { changed: false } },
+        }),
+      },
+      ...(at ? { lastWorker: { at: seconds(at) } } : {}),
+      applies: `Bestellt haben die Neuigkeiten: ${Number(readers.get()?.count).toLocaleString('de-DE')} Mitglieder.`,
+      consent:
+        'Jedes hat sie in seinem Profil selbst eingeschaltet und kann sie mit dem Link in jeder Mail abbestellen.',
+    };
+  }
+
+  return (isOwner: boolean): MailInventory => {
+    const sent = lastMail?.();
+    const seller = operatorIn(settings)?.email;
+    return {
+      transport: 'Datei auf diesem Server',
+      note: NOTE,
+      addresses: [
+        { address: 'mail.jsonl', purpose: 'Postausgang aller Mails', source: 'Ordner dieses Servers' },
+        ...(seller
+          ? [
+              {
+                address: seller,
+                purpose: 'Anbieter auf Rechnungen und im Impressum',
+                source: 'Abrechnungseinstellungen',
+              },
+            ]
+          : []),
+      ],
+      services: [
+        {
+          label: 'Postausgang',
+          status: sent && !sent.arrived ? 'Die Datei lässt sich nicht schreiben' : 'Bereit',
+          at: sent ? seconds(sent.at) : 0,
+        },
+      ],
+      ...(sent && {
+        lastDelivery: { at: seconds(sent.at), state: sent.arrived ? 'Angenommen' : 'Nicht angenommen' },
+      }),
+      ...(isOwner && { releaseNews: releaseNews() }),
+    };
+  };
+}

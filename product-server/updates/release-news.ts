@@ -1,0 +1,154 @@
+// Letters about a new version, to whoever ordered them: one for each of them and each build. Whatever stops the server
+// meanwhile, it goes on after its start, and nobody gets two: who may have got one gets no other.
+
+import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
+import { pageAddress } from '../../app/shared/site-pages.ts';
+import { operatingOf } from '../console/operating.ts';
+import type { Ground, OpenEndpoint, Reply } from '../endpoint.ts';
+import type { Letter } from '../mail.ts';
+import { growPeople } from '../people/tables.ts';
+import { allOrNone, growTables } from '../tables.ts';
+
+const STEPS = [
+  `CREATE TABLE release_news (
+    build TEXT PRIMARY KEY, version TEXT NOT NULL, published INTEGER NOT NULL, mailed INTEGER
+  ) WITHOUT ROWID;
+  -- What is still to be sent.
+  CREATE TABLE release_letters (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, build TEXT NOT NULL
+  ) WITHOUT ROWID;
+  -- In each letter, the way out.
+  CREATE TABLE release_stops (
+    account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, key TEXT NOT NULL UNIQUE
+  ) WITHOUT ROWID;`,
+];
+export const growReleaseNews = (database: Ground['database']): void => {
+  growPeople(database);
+  growTables(database, 'release-news', STEPS);
+};
+
+export const NEWS_STOP_PAGE = '/neuigkeiten-abbestellen.php';
+const AT_ONCE = 50;
+/** What was paused goes on at the latest after so long. */
+const LOOK = 60_000;
+
+const letter = (to: string, username: string, version: string, stop: string): Letter => ({
+  to,
+  subject: `Tivora ${version} ist da`,
+  text: `Hallo ${username},
+
+es gibt eine neue Version von Tivora: ${version}.
+
+Was die App kann, und wo du sie bekommst:
+${pageAddress('downloads', 'de')}
+
+Du möchtest keine Neuigkeiten mehr? Hier bestellst du sie ab:
+${stop}`,
+  toMany: true,
+});
+
+export interface ReleaseNewsJob {
+  /** Once for each build; who has switched the letters off gets none of it later. */
+  announce(app: { readonly version: string; readonly build: string }): void;
+  close(): void;
+}
+
+export function createReleaseNews(ground: Pick<Ground, 'database' | 'clock' | 'settings' | 'mail'>): ReleaseNewsJob {
+  const { database, clock, settings } = ground;
+  growReleaseNews(database);
+  const operating = operatingOf(settings);
+  const remember = database.prepare('INSERT OR IGNORE INTO release_news (build, version, published) VALUES (?, ?, ?)');
+  const clear = database.prepare('DELETE FROM release_letters');
+  const fill = database.prepare('INSERT INTO release_letters SELECT account, ? FROM people_release_mail');
+  const next = database.prepare(
+    `SELECT accounts.id, username, email, version, release_letters.build
+      FROM release_letters JOIN accounts ON accounts.id = account
+        JOIN release_news ON release_news.build = release_letters.build
+      WHERE account IN (SELECT account FROM people_release_mail) LIMIT ${AT_ONCE}`,
+  );
+  const take = database.prepare('DELETE FROM release_letters WHERE account = ?');
+  const givenStop = database.prepare('INSERT OR IGNORE INTO release_stops VALUES (?, lower(hex(randomblob(16))))');
+  const stopOf = database.prepare('SELECT key FROM release_stops WHERE account = ?');
+  const mailed = database.prepare('UPDATE release_news SET mailed = ? WHERE build = ?');
+  let running = false;
+  let closed = false;
+
+  const isOn = () => {
+    const { releaseMailEnabled, releaseMailAppEnabled } = operating.now().values;
+    return releaseMailEnabled && releaseMailAppEnabled;
+  };
+  /** They are off the list before they go out. */
+  const batch = () =>
+    allOrNone(database, () =>
+      next.all().map(({ username, email, version, ...row }) => {
+        const [id, build] = [String(row.id), String(row.build)];
+        take.run(id);
+        givenStop.run(id);
+        mailed.run(clock.now(), build);
+        const stop = `https://${PRODUCT_HOST}${NEWS_STOP_PAGE}?key=${stopOf.get(id)?.key}`;
+        return letter(String(email), String(username), String(version), stop);
+      }),
+    );
+  async function run(): Promise<void> {
+    if (running) return;
+    running = true;
+    try {
+      while (!closed && isOn()) {
+        const letters = batch();
+        if (letters.length === 0) return;
+        await Promise.all(letters.map(ground.mail));
+      }
+    } finally {
+      running = false;
+    }
+  }
+  const go = () => void run().catch(console.error);
+  const looking = setInterval(go, LOOK).unref();
+  go();
+
+  return {
+    announce({ version, build }) {
+      allOrNone(database, () => {
+        if (remember.run(build, version, clock.now()).changes === 0) return;
+        // Nobody needs to hear of the one before any more.
+        clear.run();
+        if (isOn()) fill.run(build);
+      });
+      go();
+    },
+    close() {
+      closed = true;
+      clearInterval(looking);
+    },
+  };
+}
+
+const page = (text: string, form = ''): Reply => ({
+  headers: { 'Content-Type': 'text/html; charset=utf-8', 'Referrer-Policy': 'no-referrer' },
+  body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>Tivora · Neuigkeiten</title><h1>Neuigkeiten von Tivora</h1><p>${text}</p>${form}</html>`,
+});
+
+/** Where the link in a letter leads. Mail programs open links by themselves: only the button ends anything. */
+export const openNewsStopPage: OpenEndpoint = ({ database }) => {
+  growReleaseNews(database);
+  const known = database.prepare(
+    'SELECT account, account IN (SELECT account FROM people_release_mail) AS wants FROM release_stops WHERE key = ?',
+  );
+  const stop = database.prepare('DELETE FROM people_release_mail WHERE account = ?');
+  return {
+    path: NEWS_STOP_PAGE,
+    limit: 1024,
+    answer({ method, url }) {
+      const row = known.get(url.searchParams.get('key') ?? '');
+      if (!row) return { ...page('Dieser Link gilt nicht.'), status: 404 };
+      if (method === 'POST') stop.run(row.account ?? null);
+      return method === 'POST' || !row.wants
+        ? page('Du bekommst keine Neuigkeiten mehr. In deinem Profil kannst du sie jederzeit wieder bestellen.')
+        : page(
+            'Möchtest du keine Mails über neue Versionen mehr bekommen?',
+            '<form method="post"><button>Neuigkeiten abbestellen</button></form>',
+          );
+    },
+  };
+};
