@@ -67,7 +67,7 @@ const overview = (target: string, users: readonly XpAccountRow[]): XpOverview =>
 });
 
 test('an owner weighs actions, and tells of levels that nobody heard of', async (t) => {
-  const plan: LevelPlan = {
+  const plan = {
     username: 'kerstin.vogt',
     points: 4140,
     currentLevel: 6,
@@ -77,7 +77,7 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
       { level: 2, achievement: { name: 'Spurenfinder', group: { name: 'Grün' } }, existing: false, eligible: true },
     ],
     digest: 'seen',
-  };
+  } satisfies LevelPlan;
   const console = await openConsole({
     page: 'xp',
     answers: {
