@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { panel, sheet } from '../blocks/panel.ts';
-import type { Open, Page } from '../page.ts';
+import type { Open, Page, View } from '../page.ts';
 import { open as openRights } from './rights.ts';
 import { open as openRoles } from './role-settings.ts';
 
@@ -31,12 +31,18 @@ function openPersonal(page: Page): () => TemplateResult | typeof nothing {
 export const open: Open = (page) => {
   const rights = openRights(page);
   const personal = openPersonal(page);
-  const roles = page.may('admin-users') ? openRoles(page, rights.activation) : undefined;
+  let roles: View<unknown> | undefined;
+  /** The right to it may come, and go, while the page stands. */
+  function rolesNow(): unknown {
+    if (!page.may('admin-users')) return nothing;
+    roles ??= openRoles(page, rights.activation);
+    return roles.draw(undefined);
+  }
   return {
     ...rights,
     draw: (reply) =>
       sheet(
-        html`<div class="row split">${rights.draw(reply)}<div class="stack">${personal()}${roles?.draw(undefined) ?? nothing}</div></div>`,
+        html`<div class="row split">${rights.draw(reply)}<div class="stack">${personal()}${rolesNow()}</div></div>`,
       ),
   };
 };
