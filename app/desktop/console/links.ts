@@ -1,7 +1,9 @@
 // Where links of the Control Room lead when its windows don't show it themselves. All others lead nowhere.
 import { parseTarget } from '../../shared/addresses/share-target.ts';
+import { DASHBOARDS } from '../../shared/console/payment-dashboards.ts';
 import { CONSOLE_HOSTS, CONSOLE_PLACES, CONSOLE_SIGN_IN } from '../../shared/console/served.ts';
 
+const OUTSIDE: readonly string[] = Object.values(DASHBOARDS);
 /** The same console on the web, and the ways into it. */
 const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, '/konto.html'];
 
@@ -17,6 +19,6 @@ export function createConsoleLinks({ openProfile, openExternal }: LinkParts): (a
     if (target?.type === 'public-share' && target.kind === 'user') return openProfile(target.id);
     const url = URL.parse(address);
     const isOurs = url?.protocol === 'https:' && CONSOLE_HOSTS.includes(url.host) && !url.username && !url.password;
-    if (isOurs && PAGES.includes(url.pathname)) openExternal(url.href);
+    if ((isOurs && PAGES.includes(url.pathname)) || (url && OUTSIDE.includes(url.href))) openExternal(url.href);
   };
 }

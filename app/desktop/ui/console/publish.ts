@@ -10,6 +10,7 @@ import { connections, incidents, summary } from '../../../shared/console/service
 import { age, databaseState, serviceState } from '../../../shared/console/service-state.ts';
 import type { ConsoleDisplaySettings } from '../../../shared/console/shell-actions.ts';
 import type { Areas, OutsideNames } from './areas.ts';
+import { money, segments } from './billing/amounts.ts';
 import { transportFailure } from './cockpit/not-current.ts';
 import { TivoraAdminCharts, TivoraAdminLive } from './cockpit/outside.ts';
 import { describe } from './explain/descriptions.ts';
@@ -52,6 +53,7 @@ publish({
   },
   TivoraAdminCharts,
   TivoraAdminLive,
+  TivoraAdminBilling: { money, segments },
   TivoraAdminHelp: { describe, hide },
   TivoraAdminUsability: {
     accessError,

@@ -5,7 +5,8 @@
 //     submit: (data, id) => page.ask('…', { id, revision: row.revision, role: … }),     `id` stays the same for each try
 //     conflict: 'Keine Änderung überschrieben.',                                        after a 409 the input stays …
 //     reload: { label: 'Aktuellen Stand laden', run: … },                               … and this is the main button
-//     more: ({ run }) => html`<button type="button" …>` })
+//     more: ({ run }) => html`<button type="button" …>`,
+//     told: () => ({ text: answer.message, label: 'Stand übernehmen' }) })              the answer takes the form's place
 //   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
 //   openReading(page, { heading, loading: 'Wird geladen …', load, body: (found) => html`…`, foot: (found, dialog) => … })
 // A refusal stands in the dialogue, too; who has closed it meanwhile hears of it in the status line.
@@ -51,21 +52,30 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   more?(edit: Edit): unknown;
   /** The way out. */
   readonly leave?: string;
+  /** What was answered stands in the form's place, until its reader goes on. */
+  told?(): { readonly text: string; readonly label: string; goOn?(): unknown };
   /** Said while it sends. Nobody can leave then: it would promise to undo what is under way. */
   readonly meanwhile?: string;
 }
 
 export function openEdit(page: Page, content: EditContent): Edit {
   const { fields, send, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
-  const { meanwhile, ...frame } = rest;
+  const { meanwhile, told, ...frame } = rest;
   const id = newId();
   let outdated = false;
   let closes = true;
+  let answered = false;
   const trying = (work: () => Promise<unknown>) =>
     attempt(page, edit.element, work, { conflict, conflicted: () => (outdated = true) });
   const sending = sendingIn(() => edit, {
     send: (data) => trying(async () => submit?.(data, id)),
-    done: () => closes && edit.close(),
+    done() {
+      if (!closes) return;
+      if (!told) return edit.close();
+      answered = true;
+      edit.redraw();
+      edit.element.querySelector<HTMLElement>('footer .main')?.focus();
+    },
     ...(meanwhile && { meanwhile }),
   });
   const stays = () => meanwhile !== undefined && sending.busy;
@@ -80,16 +90,28 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) =>
     html`<button type="button" class="btn main reload" @click=${() => run(() => work(edit))}>${label}</button>`;
 
+  function goOn(): void {
+    edit.close();
+    told?.().goOn?.();
+  }
+
   const edit = open(page, {
     ...frame,
     stays,
     submit: sending.submit,
-    body: (dialog) => html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
-    foot: (dialog) =>
-      html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.({
-        ...dialog,
-        run,
-      })}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`,
+    body: (dialog) =>
+      answered
+        ? html`<p role="status">${told?.().text}</p>`
+        : html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
+    foot(dialog) {
+      if (answered) return html`<button type="button" class="btn main" @click=${goOn}>${told?.().label}</button>`;
+      return html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.(
+        {
+          ...dialog,
+          run,
+        },
+      )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`;
+    },
   });
   keepTyped(edit);
   return { ...edit, run };

@@ -11,7 +11,7 @@ import { chosen, optionsOf } from './follow.ts';
 
 export interface FieldSpec {
   readonly label: string;
-  /** 'boolean', 'text', 'lines', 'list' (with `options`) or 'secret'; all else is a number. */
+  /** 'boolean', 'text', 'email', 'url', 'lines', 'list' (with `options`) or 'secret'; all else is a number. */
   readonly type: string;
   readonly display?: string;
   readonly unit?: string;
@@ -40,7 +40,7 @@ const minuteOf = (time: string) => {
   return hours * HOUR + minutes;
 };
 
-const isText = ({ type }: FieldSpec) => ['text', 'lines', 'list', 'secret'].includes(type);
+const isText = ({ type }: FieldSpec) => ['text', 'email', 'url', 'lines', 'list', 'secret'].includes(type);
 
 /** What a refused number is told. */
 function rule({ label, min, max, unit = '' }: FieldSpec): string {
@@ -54,10 +54,11 @@ export interface Pick {
   readonly options: Readonly<Record<string, string>>;
   readonly value: string;
   readonly disabled?: boolean;
+  readonly id?: string;
 }
 
-export const pick = ({ name, label, options, value, disabled = false }: Pick): TemplateResult =>
-  html`<label class="field"><span>${label}</span><span class="pick wide"><select name=${name} ?disabled=${disabled}
+export const pick = ({ name, label, options, value, disabled = false, id }: Pick): TemplateResult =>
+  html`<label class="field"><span>${label}</span><span class="pick wide"><select id=${id ?? nothing} name=${name} ?disabled=${disabled}
     >${optionsOf(options)}${chosen(value)}</select>${icon('open', 's')}</span></label>`;
 
 export interface Tick {
@@ -78,6 +79,13 @@ function input(name: string, spec: FieldSpec, value: FieldValue | undefined): Te
   if (type === 'lines') {
     return html`<textarea class="input" name=${name} rows="3" minlength=${min ?? nothing} maxlength=${max ?? nothing}
       placeholder=${placeholder ?? nothing} ?readonly=${readOnly} ?required=${required} .defaultValue=${live(String(value ?? ''))}></textarea>`;
+  }
+  if (type === 'email' || type === 'url') {
+    // Whatever else an address begins with, nobody should press it.
+    const isUrl = type === 'url';
+    return html`<input class="input" type=${type} name=${name} maxlength=${max ?? nothing} pattern=${isUrl ? 'https://.+' : nothing}
+      data-rule=${isUrl ? `${spec.label}: eine Adresse, die mit https:// beginnt` : nothing} placeholder=${placeholder ?? nothing}
+      ?readonly=${readOnly} ?required=${required} .defaultValue=${live(String(value ?? ''))}>`;
   }
   if (type === 'text') {
     return html`<input class="input" name=${name} minlength=${min ?? nothing} maxlength=${max ?? nothing}

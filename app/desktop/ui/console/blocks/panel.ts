@@ -79,12 +79,13 @@ export function figure({ label, value, note, health, page, chart, history = [], 
       }</div>`;
 }
 
-/** Names and values, in as many columns as fit. */
+/** Names and values, in as many columns as fit; or in `one`, or `across`, each value below its name. */
 export const facts = (
   rows: readonly (readonly [name: unknown, value: unknown])[],
   heads: readonly [string, string] = ['Angabe', 'Wert'],
+  look: '' | 'one' | 'across' = '',
 ): TemplateResult =>
-  html`<div class="table-wrap facts"><table><thead><tr>${heads.map((head) => html`<th scope="col">${head}</th>`)}</tr></thead>
+  html`<div class="table-wrap facts ${look}"><table><thead><tr>${heads.map((head) => html`<th scope="col">${head}</th>`)}</tr></thead>
     <tbody>${rows.map(([name, value]) => html`<tr><td>${name}</td><td>${value ?? NONE}</td></tr>`)}</tbody></table></div>`;
 
 export const fold = (key: string, words: unknown, content: unknown, open = false): TemplateResult =>

@@ -13,5 +13,6 @@ export function isEditing(content: Element): boolean {
 /** Whether something typed would be lost with the window, also what waits below the door. */
 export const isUnsaved = (): boolean =>
   controlsIn(document.body).some(
-    (control) => control.closest('.content, dialog') && !control.closest('.door, .filters, .find') && isTyped(control),
+    (control) =>
+      control.closest('.content, dialog') && !control.closest('.door, .filters, .find, .export') && isTyped(control),
   );

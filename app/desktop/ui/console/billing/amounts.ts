@@ -1,0 +1,14 @@
+// What others may ask the pages about money, before one of them is open.
+import type { BillingSegment } from '../../../../shared/console/billing-actions.ts';
+import { money as format } from '../../../../shared/formats.ts';
+
+/** The pages, and what each is about. */
+export const segments: Readonly<Record<string, BillingSegment>> = {
+  memberships: 'private',
+  'company-billing': 'organizations',
+  accounting: 'accounting',
+  payments: 'providers',
+};
+
+export const money = (value: unknown, currency?: string): string =>
+  Number.isSafeInteger(value) ? format(value as number, currency || 'EUR') : 'Noch nicht bestätigt';

@@ -1,0 +1,210 @@
+// What needs somebody: payments that are contested, and people who want to end their contract.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type {
+  CancellationRequest,
+  CancellationState,
+  MembershipContract,
+  PaymentAttentionItem,
+} from '../../../../shared/console/billing-actions.ts';
+import { date, NONE } from '../../../../shared/console/formats.ts';
+import { DASHBOARDS } from '../../../../shared/console/payment-dashboards.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { facts, nothingHere, panel } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
+import { table } from '../blocks/table.ts';
+import { endRenewal, isEnded } from './contracts.ts';
+import { cancellationState, type Desk, deed, detail, eventState, modeName, muted, note, providerName } from './desk.ts';
+
+const TITLES: Readonly<Record<string, string>> = {
+  'payment-dispute': 'Zahlungskonflikt beim Anbieter',
+  'partial-refund': 'Teilrückzahlung prüfen',
+};
+/** As Stripe names its disputes. */
+const DISPUTE = /^dp_[A-Za-z0-9]+$/;
+
+function event({ page }: Desk, item: PaymentAttentionItem): TemplateResult {
+  const { kind, message, provider, mode, reference, created, status } = item;
+  const canResolve =
+    kind === 'payment-dispute' &&
+    provider === 'stripe' &&
+    DISPUTE.test(reference) &&
+    page.may('admin-billing-dispute-resolve');
+  const resolve = press(page, async () => {
+    await page.ask('admin-billing-dispute-resolve', { id: reference, mode });
+    await page.refresh();
+  });
+  const dashboard = provider === 'stripe' ? DASHBOARDS[mode === 'test' ? 'stripeTest' : 'stripe'] : DASHBOARDS.paypal;
+  return html`<article class="event"><h3>${TITLES[kind] ?? 'Anbieterereignis prüfen'}</h3><p>${message}</p>
+    ${facts(
+      [
+        ['Anbieter / Betrieb', `${providerName(provider)} · ${modeName(mode)}`],
+        ['Referenz', reference],
+        ['Gemeldet', date(created)],
+        ['Bearbeitung', eventState(status)],
+      ],
+      ['Nachweis', 'Stand'],
+    )}
+    <div class="acts">${canResolve ? html`<button type="button" class="btn line small" @click=${resolve}>Konfliktabschluss beim Anbieter prüfen</button>` : nothing}
+      <a class="link" href=${dashboard} target="_blank" rel="noopener noreferrer">Anbieter-Dashboard für die Klärung öffnen</a></div></article>`;
+}
+
+export function events(desk: Desk): TemplateResult | typeof nothing {
+  const open = (desk.now.attention ?? []).filter(({ status }) => status !== 'resolved');
+  if (open.length === 0) return nothing;
+  return panel(
+    {
+      title: 'Zahlungsereignisse mit Klärungsbedarf',
+      detail: 'Anbieterbefunde · keine manuelle Freischaltung einer Kennzeichnung',
+      health: 'attention',
+    },
+    open.map((item) => event(desk, item)),
+  );
+}
+
+const nameOf = ({ id, user, username, organization, organizationName, provider, mode }: MembershipContract) =>
+  [
+    username || user || 'Konto',
+    organizationName || organization || 'Privat',
+    providerName(provider),
+    mode === 'live' ? 'PRODUKTIV' : 'TEST',
+    id,
+  ].join(' · ');
+
+function handle(desk: Desk, request: CancellationRequest): Edit {
+  const { page } = desk;
+  const { id, name, email, reference, requested_date, reason, status } = request;
+  let chosen = '';
+  /** As the page knows it now: it may have ended since the dialogue was opened. */
+  const contract = () => desk.now.subscriptions?.find((each) => each.id === chosen);
+
+  const change = (next: CancellationState, edit: Edit) =>
+    edit.run(async () => {
+      await page.ask('admin-billing-cancellation', {
+        id,
+        status: next,
+        ...(chosen && { subscriptionId: chosen }),
+      });
+      edit.close();
+      void page.refresh();
+    });
+  function end(edit: Edit): void {
+    const found = contract();
+    if (!found) return void page.failed(UserError.of('Bitte zuerst den konkreten Vertrag auswählen.'));
+    endRenewal(desk, found, { requestId: id, goOn: edit.redraw });
+  }
+
+  return openEdit(page, {
+    heading: 'Kündigung zuordnen & bearbeiten',
+    className: 'wide',
+    fields: (edit) => html`${facts(
+      [
+        ['Vorgang', id],
+        ['Name', name || NONE],
+        ['Kontakt', email || NONE],
+        ['Vertragsreferenz', reference || NONE],
+        ['Gewünschtes Datum', requested_date || 'Nächstmöglicher Termin'],
+        ['Begründung', reason || NONE],
+        ['Aktueller Status', cancellationState(status) || 'Offen'],
+      ],
+      ['Kündigungseingang', 'Angabe'],
+    )}
+      ${note(
+        'Ordne die Erklärung anhand der vorhandenen Angaben einem tatsächlichen Vertrag zu. Eine Erledigt-Markierung stoppt keine Abbuchung beim Anbieter. Beende zuerst die konkrete Verlängerung und prüfe den bestätigten Stand.',
+      )}
+      <label class="field"><span>Mitgliedschaftsvertrag zuordnen</span><span class="pick wide"><select name="contract"
+        @change=${({ target }: Event) => {
+          chosen = (target as HTMLSelectElement).value;
+          edit.redraw();
+        }}><option value="">Konkreten Vertrag bewusst auswählen</option>${(desk.now.subscriptions ?? []).map(
+          (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
+        )}</select></span></label>`,
+    more(edit) {
+      const found = contract();
+      const ended = found && isEnded(found);
+      const button = (words: string, run: () => unknown, disabled = false, look = 'line') =>
+        html`<button type="button" class="btn ${look}" ?disabled=${disabled} @click=${run}>${words}</button>`;
+      return html`${
+        page.may('admin-billing-cancel-subscription')
+          ? button(
+              'Ausgewählten Vertrag beim Anbieter kündigen',
+              () => end(edit),
+              !found || ended,
+              ended ? 'line' : 'main',
+            )
+          : nothing
+      }${button('Nach bestätigter Beendigung als erledigt markieren', () => change('completed', edit), !ended, ended ? 'main' : 'line')}${button(
+        'In Bearbeitung',
+        () => change('processing', edit),
+      )}${button('Rückfrage nötig', () => change('needs_information', edit))}`;
+    },
+    leave: 'Schließen',
+  });
+}
+
+export function cancellations(desk: Desk): TemplateResult {
+  const { page, now } = desk;
+  const { cancellations: requests = [], refundRequests = [], mailOutbox = [] } = now;
+  const mayHandle = page.may('admin-billing-cancellation');
+  const rows = requests.map((request) => {
+    const { id, email, reference, user, status, created } = request;
+    const look = status === 'completed' ? 'quiet' : 'line';
+    return {
+      key: id,
+      cells: [
+        id,
+        `${email || reference || user || NONE} · ${cancellationState(status) || 'Offen'}`,
+        date(created),
+        mayHandle ? deed('Vorgang prüfen & Vertrag zuordnen', () => handle(desk, request), look) : nothing,
+      ],
+    };
+  });
+  const again = (id: string) =>
+    press(page, async () => {
+      await page.ask('admin-billing-mail-retry', { id });
+      await page.refresh();
+    });
+  return panel(
+    {
+      title: 'Kündigungen & Erstattungsabgleich',
+      detail: 'Eingänge aus dem öffentlichen Kündigungsformular und Zahlungsanbieter',
+    },
+    rows.length > 0
+      ? table(['Vorgang', 'Kontakt / Referenz', 'Eingegangen', 'Bearbeitung'], rows, { look: 'list dense' })
+      : nothingHere('Keine offenen Kündigungseingänge.'),
+    refundRequests.length > 0
+      ? detail(
+          `Rückzahlungsanfragen · ${refundRequests.length}`,
+          table(
+            ['Anfrage', 'Zahlung', 'Zustand', 'Stand'],
+            refundRequests.map(({ id, ledger, status, updated }) => ({
+              key: id,
+              cells: [id, ledger, eventState(status), date(updated)],
+            })),
+          ),
+        )
+      : nothing,
+    mailOutbox.length > 0
+      ? detail(
+          'Kündigungsbestätigungen · E-Mail-Zustellung',
+          table(
+            ['Vorgang', 'Zustand', 'Versuche', 'Stand', 'Aktion'],
+            mailOutbox.map(({ request, state, attempts, updated }) => ({
+              key: request,
+              cells: [
+                request,
+                eventState(state),
+                attempts,
+                date(updated),
+                state !== 'failed'
+                  ? muted('Kein erneuter Versand nötig')
+                  : page.may('admin-billing-mail-retry')
+                    ? html`<button type="button" class="btn line small" @click=${again(request)}>Bestätigung erneut senden</button>`
+                    : nothing,
+              ],
+            })),
+          ),
+        )
+      : nothing,
+  );
+}

@@ -1,0 +1,96 @@
+// How institutions pay for who speaks for them, and what that costs.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { MOST_SEATS, SEAT_STEP } from '../../../../shared/console/billing-actions.ts';
+import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../../../shared/console/organizations-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { openEdit } from '../blocks/dialogs.ts';
+import { fields, valuesIn } from '../blocks/fields.ts';
+import { facts, panel } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
+import { table } from '../blocks/table.ts';
+import { money } from './amounts.ts';
+import { type Desk, deed, note } from './desk.ts';
+
+const TARIFF = {
+  baseEmployeeCents: {
+    label: 'Gebühr je Gesamtmitarbeiter · Eurocent pro Monat',
+    type: 'number',
+    min: 0,
+    max: MOST_EMPLOYEE_CENTS,
+  },
+  baseCapCents: { label: 'Deckel der monatlichen Basisgebühr · Eurocent', type: 'number', min: 0, max: MOST_CAP_CENTS },
+  registrationEnabled: { label: 'Neue Institutionsregistrierungen erlauben', type: 'boolean' },
+  pilotFree: { label: 'Kostenlosen Pilotbetrieb fortsetzen', type: 'boolean' },
+  tariffApproved: { label: 'Diesen Unternehmenstarif ausdrücklich freigeben', type: 'boolean' },
+  billingEnabled: { label: 'Unternehmensabrechnung freigeben', type: 'boolean' },
+} as const;
+
+async function editTariff({ page }: Desk): Promise<void> {
+  const { settings = {}, pendingRelease, pendingMessage } = await page.ask('admin-organizations', {});
+  if (page.signal.aborted) return;
+  if (pendingRelease) {
+    throw UserError.of(
+      pendingMessage || 'Die Institutionsverwaltung wird erst nach regulärer Veröffentlichung eingerichtet.',
+    );
+  }
+  const { revision = 0, ...values } = settings;
+  openEdit(page, {
+    heading: 'Unternehmenstarif & Registrierung',
+    fields: () =>
+      html`${fields(TARIFF, values)}${note(
+        'Die Abrechnung lässt sich erst nach vollständiger Einrichtung und Freigabe im Finanzbereich aktivieren. Die Vertreterregel bleibt: je volle 1.000 Euro bestätigter Monatsgebühr ein Account, höchstens zehn; ein verantwortlicher Grundzugang bleibt bestehen. Für zusätzliche Vertreter gibt es keinen separaten erfundenen Preis.',
+      )}`,
+    send: 'Unternehmenstarif speichern',
+    async submit(data) {
+      const typed = valuesIn(TARIFF, data) as Record<keyof typeof TARIFF, never>;
+      await page.ask('admin-organizations-settings', { revision, additionalRepresentativeCents: null, ...typed });
+      void page.refresh();
+    },
+  });
+}
+
+export function company(desk: Desk): TemplateResult {
+  const { page, now } = desk;
+  const { companySeatStepCents = SEAT_STEP, companyMaxSeats = MOST_SEATS, pilotFree = false } = now.settings ?? {};
+  const rows = (now.organizations ?? []).map(
+    ({ name, paidMonthlyCents = 0, seatLimit = 1, representatives = 0 }, at) => ({
+      key: `${at} ${name}`,
+      cells: [html`<b>${name}</b>`, money(paidMonthlyCents), seatLimit, representatives],
+    }),
+  );
+  const num = (label: string) => ({ label, num: true }) as const;
+  return panel(
+    { title: 'Unternehmen · Kontingente & Gebühren', detail: 'Persönliche Vertreter bleiben nachvollziehbar' },
+    facts(
+      [
+        ['Bezahlte monatliche Gebühr je Vertreterstufe', money(companySeatStepCents)],
+        ['Höchstens enthaltene Vertreter', companyMaxSeats],
+        ['1.000 € / Monat', '1 Account'],
+        ['2.000 € / Monat', '2 Accounts'],
+        ['10.000 € / Monat', '10 Accounts'],
+        ['Kostenloser Pilot', pilotFree ? 'Aktiv · keine Belastung' : 'Beendet'],
+        ['Bereits vorhandene Vertreter', 'Bleiben erhalten; neue Einladungen beachten das bestätigte Kontingent'],
+      ],
+      ['Regel', 'Wert'],
+    ),
+    note(
+      'Angefangene 1.000-Euro-Stufen werden nicht aufgerundet. Im kostenlosen Pilot und unterhalb der ersten Stufe bleibt ein verantwortlicher Zugang möglich. Mitarbeiter erhalten keine gemeinsamen Passwörter.',
+    ),
+    html`<div class="acts">${
+      page.mayOpen('organizations')
+        ? deed('Institutionen & persönliche Vertreter verwalten', () => page.go('organizations'))
+        : nothing
+    }${
+      page.may('admin-organizations-settings')
+        ? html`<button type="button" class="btn line small" @click=${press(page, () => editTariff(desk))}>Unternehmenstarif & Registrierung einstellen</button>`
+        : nothing
+    }</div>`,
+    rows.length > 0
+      ? table(
+          ['Institution', num('Bestätigte Monatsgebühr'), num('Enthaltene Vertreter'), num('Aktive Vertreter')],
+          rows,
+          { look: 'edge' },
+        )
+      : nothing,
+  );
+}

@@ -1,0 +1,76 @@
+// What the parts of the pages about money share: the newest data, states in words, and folds that stay open.
+import { html, type TemplateResult } from 'lit-html';
+import type { BillingOverview } from '../../../../shared/console/billing-actions.ts';
+import { fold } from '../blocks/panel.ts';
+import type { Page } from '../page.ts';
+
+export interface Desk {
+  readonly page: Page;
+  /** What the page shows now: it may be newer than what a dialogue was opened with. */
+  readonly now: BillingOverview;
+  /** Stands before the line that tells how fresh the page is. */
+  say(text: string): void;
+  /** What an answer brought, without another question. */
+  take(changes: Partial<BillingOverview>): void;
+}
+
+/** One that we don't know is shown as it comes. */
+const named =
+  (names: Readonly<Record<string, string>>) =>
+  (key: string | undefined): string | undefined =>
+    key && Object.hasOwn(names, key) ? names[key] : key;
+
+export const providerName = named({ stripe: 'Stripe', paypal: 'PayPal' });
+export const identityName = named({
+  not_started: 'Noch nicht begonnen',
+  none: 'Noch nicht begonnen',
+  pending: 'Prüfung läuft',
+  processing: 'Prüfung läuft',
+  verified: 'Identität bestätigt',
+  rejected: 'Prüfung abgelehnt',
+  revoked: 'Bestätigung widerrufen',
+  requires_input: 'Weitere Angaben erforderlich',
+  requested: 'Manuelle Prüfung angefragt',
+  unknown: 'Prüfstatus ungeklärt',
+});
+export const contractState = named({
+  active: 'Aktiv',
+  past_due: 'Zahlung überfällig',
+  unpaid: 'Nicht bezahlt',
+  canceled: 'Beendet',
+  refunded: 'Erstattet',
+});
+export const orderState = named({
+  pending: 'Offen',
+  creating: 'Wird angelegt',
+  unknown: 'Unbekannt',
+  paid: 'Bezahlt',
+  expired: 'Abgelaufen',
+});
+export const cancellationState = named({
+  processing: 'In Bearbeitung',
+  needs_information: 'Rückfrage nötig',
+  completed: 'Erledigt',
+});
+export const eventState = named({
+  open: 'Beim Anbieter offen',
+  ended: 'Beim Anbieter beendet',
+  succeeded: 'Bestätigt',
+  sending: 'Unterwegs',
+  sent: 'Zugestellt',
+  failed: 'Fehlgeschlagen',
+  payment: 'Zahlung',
+  refund: 'Rückzahlung',
+});
+
+/** `test` alone is real money nowhere. */
+export const modeName = (mode: string | undefined): string => (mode === 'live' ? 'Produktiv' : 'TEST');
+
+export const detail = (title: string, content: unknown, open = false): TemplateResult =>
+  fold(`billing-detail-${title.replace(/ · \d+/g, '')}`, title, content, open);
+
+export const note = (text: string): TemplateResult => html`<p class="note">${text}</p>`;
+export const muted = (text: string): TemplateResult => html`<span class="muted">${text}</span>`;
+/** Of several in a list, only what waits has an edge. */
+export const deed = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>
+  html`<button type="button" class="btn ${look} small" @click=${press}>${words}</button>`;

@@ -1,0 +1,136 @@
+// All settings of paid operation in one dialogue: offers and prices, who writes the invoices, countries and papers, and how
+// long the books are kept.
+import { html } from 'lit-html';
+import {
+  ADDRESS_LENGTH,
+  type BillingSettings,
+  MOST_SEATS,
+  PREFIX_LENGTH,
+  RETENTION,
+  SEAT_STEP,
+  SELLER_LENGTH,
+} from '../../../../shared/console/billing-actions.ts';
+import { MEMBERSHIP_PRICE } from '../../../../shared/membership/memberships.ts';
+import { openEdit } from '../blocks/dialogs.ts';
+import { type FieldSpecs, fields, valuesIn } from '../blocks/fields.ts';
+import { type Desk, detail, note } from './desk.ts';
+
+const flag = (label: string) => ({ label, type: 'boolean' });
+const words = (label: string, max: number) => ({ label, type: 'text', max });
+const address = (label: string) => ({ label, type: 'url', max: ADDRESS_LENGTH });
+const years = (label: string, min: number) => ({ label, type: 'number', min, max: 100 });
+/** They are sent back as shown. */
+const fixed = (label: string) => ({ label, type: 'number', readOnly: true });
+
+const OFFERS = {
+  enabled: flag('Zahlungsbetrieb einschalten'),
+  privateEnabled: flag('Private Mitgliedschaften anbieten'),
+  companyEnabled: flag('Unternehmensabrechnung anbieten'),
+  pilotFree: flag('Unternehmen im kostenlosen Pilot belassen'),
+  companyInvoiceApproved: flag('B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft'),
+};
+const PRICES = {
+  personalMonthlyCents: fixed('Private Mitgliedschaft · Eurocent pro Monat'),
+  companySeatStepCents: fixed('Gebühr je zusätzlicher Vertreterstufe · Eurocent'),
+  companyMaxSeats: { label: 'Höchstens enthaltene Vertreter', type: 'number', min: 1, max: MOST_SEATS },
+};
+const SELLER = {
+  name: words('Vollständiger Unternehmensname', SELLER_LENGTH),
+  address: words('Straße und Hausnummer', SELLER_LENGTH),
+  postal: words('Postleitzahl', SELLER_LENGTH),
+  city: words('Ort', SELLER_LENGTH),
+  country: words('Ländercode (z. B. DE)', SELLER_LENGTH),
+  email: { label: 'Buchhaltungs-E-Mail', type: 'email', max: SELLER_LENGTH },
+  taxId: words('Steuernummer', SELLER_LENGTH),
+  vatId: words('Umsatzsteuer-ID', SELLER_LENGTH),
+};
+const TAXES = {
+  vatBps: { label: 'Umsatzsteuer in Basispunkten · 1900 = 19 %', type: 'number', min: 0, max: 10_000 },
+  invoicePrefix: words('Rechnungsnummern-Präfix', PREFIX_LENGTH),
+  taxApproved: flag('Steuerbehandlung fachlich geprüft'),
+};
+const PAPERS = {
+  allowedCountries: { ...words('Zugelassene Länder · zweistellige Codes mit Komma', 500), wide: true },
+  termsUrl: address('Nutzungs- / Vertragsbedingungen'),
+  privacyUrl: address('Datenschutzhinweise'),
+  cancellationUrl: address('Vertragskündigung'),
+  withdrawalUrl: address('Widerrufsinformationen'),
+  legalApproved: flag('Vertragsinformationen fachlich geprüft und freigegeben'),
+};
+const KEPT = {
+  retentionBookYears: years('Bücher und Jahresabschlüsse · Jahre', RETENTION.retentionBookYears),
+  retentionVoucherYears: years('Buchungsbelege · Jahre', RETENTION.retentionVoucherYears),
+  retentionLetterYears: years('Geschäftsbriefe · Jahre', RETENTION.retentionLetterYears),
+};
+
+/** What a record shows that never had them. */
+const USUAL = {
+  personalMonthlyCents: MEMBERSHIP_PRICE,
+  companySeatStepCents: SEAT_STEP,
+  companyMaxSeats: MOST_SEATS,
+  vatBps: 0,
+  invoicePrefix: 'TVR',
+  allowedCountries: ['DE'],
+  ...RETENTION,
+};
+
+const countriesIn = (typed: string) =>
+  typed
+    .split(',')
+    .map((code) => code.trim().toUpperCase())
+    .filter(Boolean);
+
+/** Typed words lose the space around them. */
+const typedIn = (specs: FieldSpecs, data: FormData) =>
+  Object.fromEntries(
+    Object.entries(valuesIn(specs, data)).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.trim() : value,
+    ]),
+  );
+
+export function settingsIn(
+  data: FormData,
+  shown: Pick<BillingSettings, 'personalMonthlyCents' | 'companySeatStepCents'>,
+): BillingSettings {
+  const { personalMonthlyCents, companySeatStepCents } = shown;
+  const { allowedCountries, ...typed } = typedIn({ ...OFFERS, ...PRICES, ...TAXES, ...PAPERS, ...KEPT }, data);
+  return {
+    ...typed,
+    personalMonthlyCents,
+    companySeatStepCents,
+    seller: typedIn(SELLER, data),
+    allowedCountries: countriesIn(String(allowedCountries)),
+  } as unknown as BillingSettings;
+}
+
+export function editSettings({ page, now }: Desk): void {
+  const { revision = 0, ...known } = now.settings ?? {};
+  const settings = { ...USUAL, ...known };
+  const shown = { ...settings, allowedCountries: settings.allowedCountries.join(', ') };
+  openEdit(page, {
+    heading: 'Mitgliedschaften · Tarife, Betrieb & Buchhaltung',
+    className: 'wide billing-settings',
+    fields: () => html`${detail(
+      'Betrieb & Tarif',
+      html`<div class="halves">${fields(OFFERS, shown)}${fields(PRICES, shown)}</div>${note(
+        'Der aktuelle beschlossene Privatpreis ist 1,38 Euro. Unternehmenskontingente verwenden volle 1.000-Euro-Stufen, höchstens zehn Accounts. Aktivierung ist erst mit vollständiger Anbieter-, Rechts- und Steuerkonfiguration möglich.',
+      )}`,
+      true,
+    )}
+      ${detail('Rechnungssteller & Steuer', html`${fields(SELLER, settings.seller ?? {})}${fields(TAXES, shown)}`)}
+      ${detail('Länder, Vertragsinformationen & Freigabe', fields(PAPERS, shown))}
+      ${detail(
+        'Aufbewahrung & Buchführungsunterlagen',
+        html`${fields(KEPT, shown)}${note(
+          'Die eingestellten Mindestfristen beginnen mit dem Ende des betreffenden Kalenderjahres. Längere gesetzliche oder verfahrensbedingte Fristen bleiben zu beachten. Diese Steuerung löscht keine Belege oder Buchungen automatisch; eine Änderung verkürzt keine bereits bestehenden Aufbewahrungspflichten.',
+        )}`,
+      )}`,
+    send: 'Einstellungen speichern',
+    async submit(data) {
+      await page.ask('admin-billing-settings', { revision, settings: settingsIn(data, settings) });
+      void page.refresh();
+    },
+    conflict: 'Schließe diesen Dialog und öffne ihn erneut; nichts wurde überschrieben.',
+  });
+}

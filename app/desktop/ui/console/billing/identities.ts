@@ -1,0 +1,86 @@
+// Who has asked to be checked, and what came of it.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import {
+  type BillingActions,
+  IDENTITY_REASON_LENGTH,
+  type IdentityCheck,
+  REFERENCE_LENGTH,
+} from '../../../../shared/console/billing-actions.ts';
+import { date, NONE } from '../../../../shared/console/formats.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { fields, pick } from '../blocks/fields.ts';
+import { nothingHere, panel } from '../blocks/panel.ts';
+import { badge } from '../blocks/signs.ts';
+import { table } from '../blocks/table.ts';
+import { type Desk, deed, identityName, note, providerName } from './desk.ts';
+
+type Decision = BillingActions['admin-billing-identity']['in'];
+
+const RESULTS: Readonly<Record<Decision['status'], string>> = {
+  verified: 'Identität geprüft und bestätigt',
+  rejected: 'Nachweis nicht ausreichend',
+  revoked: 'Bestätigung widerrufen',
+};
+const WORDS = {
+  reference: { label: 'Nachweisreferenz', type: 'text', max: REFERENCE_LENGTH, required: true, wide: true },
+  reason: { label: 'Begründung ohne Dokumentinhalte', type: 'lines', max: IDENTITY_REASON_LENGTH },
+} as const;
+/** They wait for nobody any more. */
+const DONE: Readonly<Record<string, 'online' | 'unknown'>> = {
+  verified: 'online',
+  rejected: 'unknown',
+  revoked: 'unknown',
+  none: 'unknown',
+  not_started: 'unknown',
+};
+
+const decide = ({ page }: Desk, { user, username, status, reference = '' }: IdentityCheck): Edit =>
+  openEdit(page, {
+    heading: `Identität prüfen · ${username || 'Mitglied'}`,
+    fields: () => html`${note(
+      'Erst nach tatsächlicher Prüfung bestätigen. Keine Ausweisnummer, Kopie, Gesundheits- oder Bankdaten eintragen. Die Referenz verweist auf den zulässigen Prüfprozess.',
+    )}
+      ${pick({ name: 'status', label: 'Prüfergebnis', options: RESULTS, value: status === 'verified' ? 'verified' : 'rejected' })}
+      ${fields(WORDS, { reference })}`,
+    send: 'Prüfergebnis speichern',
+    async submit(data) {
+      await page.ask('admin-billing-identity', {
+        user,
+        status: String(data.get('status')) as Decision['status'],
+        reference: String(data.get('reference')),
+        reason: String(data.get('reason')),
+      });
+      void page.refresh();
+    },
+  });
+
+export function identities(desk: Desk): TemplateResult {
+  const { identities: checks = [], canEdit } = desk.now;
+  const mayDecide = canEdit !== false && desk.page.may('admin-billing-identity');
+  const rows = checks.map((check) => {
+    const { user, username, status, provider, reference, updated } = check;
+    const done = Object.hasOwn(DONE, status) ? DONE[status] : undefined;
+    const shown = [
+      html`<b>${username || user}</b>`,
+      badge(identityName(status), done ?? 'attention'),
+      providerName(provider) || 'Manuelle Prüfung',
+      reference || NONE,
+      date(updated),
+    ];
+    const act = deed('Nachweis prüfen', () => decide(desk, check), done ? 'quiet' : 'line');
+    return { key: user, cells: mayDecide ? [...shown, act] : shown };
+  });
+  const heads = ['Mitglied', 'Identitätsstatus', 'Prüfweg', 'Nachweisreferenz', 'Stand'];
+  return panel(
+    { title: 'Identitätsprüfungen & Mitgliedschaft', detail: 'Zahlung und Identität sind getrennte Nachweise' },
+    rows.length > 0
+      ? table(mayDecide ? [...heads, 'Aktion'] : heads, rows, { look: 'list dense' })
+      : nothingHere(
+          'Noch keine Identitätsprüfungen vorhanden. Registrierte Mitglieder können die Verifizierung in ihrem Konto beginnen.',
+        ),
+    note(
+      'Eine manuelle Identitätsbestätigung erstellt kein bezahltes Abo. Erst eine gültige Anbieterbestätigung der Zahlung macht die Mitgliedschaft aktiv. Keine Ausweisdokumente in Notizen oder Nachweisreferenzen eintragen.',
+    ),
+    nothing,
+  );
+}
