@@ -42,6 +42,8 @@ function namedInCode(): string[] {
 }
 
 const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'downloads', 'mitmachen'];
+/** Scripts draw these, and their own tests follow such links. */
+const DRAWN = ['/konto.html', '/control-room/'];
 /** Other people's pages, which no test visits. */
 const ELSEWHERE = ['chromewebstore.google.com'];
 
@@ -72,7 +74,7 @@ test('no link of ours leads nowhere', async () => {
       parts.set(pathname, found.ids);
       waiting.push(...found.links);
     }
-    if (hash && !parts.get(pathname)?.includes(hash.slice(1))) dead.add(href);
+    if (hash && !DRAWN.includes(pathname) && !parts.get(pathname)?.includes(hash.slice(1))) dead.add(href);
   }
   assert.deepEqual([[...dead], [...hosts]], [[], ELSEWHERE]);
   await page.context().close();
