@@ -9,7 +9,7 @@ import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { buildPages } from '../tools/build.ts';
-import { until } from './waiting.ts';
+import { patient, until } from './waiting.ts';
 
 export interface RunningApp {
   readonly dataDir: string;
@@ -120,7 +120,7 @@ export const connect = (dataDir: string): Promise<Page> =>
     const port = portOf(dataDir);
     if (!port) return undefined;
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
-    return browser && until(() => mainPage(browser));
+    return browser && patient(await until(() => mainPage(browser)));
   });
 
 const mainPage = (browser: Browser) =>

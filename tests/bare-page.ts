@@ -3,6 +3,7 @@
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { openBrowser } from './browser.ts';
+import { patient } from './waiting.ts';
 
 export async function openBarePage(code: string): Promise<{ readonly page: Page; close(): Promise<void> }> {
   const { outputFiles } = await build({
@@ -14,7 +15,7 @@ export async function openBarePage(code: string): Promise<{ readonly page: Page;
     target: 'chrome120',
   });
   const browser = await openBrowser();
-  const page = await browser.newPage();
+  const page = patient(await browser.newPage());
   await page.setContent('<!doctype html><html lang="de"><title>Leer</title><body><button>Davor</button></body></html>');
   await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
   return { page, close: () => browser.close() };

@@ -19,6 +19,7 @@ import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';
 import { openBrowser } from './browser.ts';
 import { accessible, pictureOf } from './pictures.ts';
+import { patient } from './waiting.ts';
 
 const ORIGIN = 'https://tivora.test';
 const ROOT = resolve('/');
@@ -94,7 +95,7 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   const building = bundles.get(name) ?? bundle(key, area);
   bundles.set(name, building);
   const [files, browser] = await Promise.all([building, openBrowser()]);
-  const page = await browser.newPage({ viewport: { width: 1540, height: 980 } });
+  const page = patient(await browser.newPage({ viewport: { width: 1540, height: 980 } }));
   const alone: AloneConsole = { page, asked: [], answers: { ...answers }, close: () => browser.close() };
 
   const isShown = (each: ConsolePage) =>

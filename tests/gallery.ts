@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { openBrowser } from './browser.ts';
+import { patient } from './waiting.ts';
 
 const GALLERY = 'app/page/gallery/gallery';
 
@@ -19,7 +20,7 @@ export async function openGallery(): Promise<{ browser: Browser; page: Page }> {
   const [script, style] = outputFiles.map(({ text }) => text);
   const drawings = ['icons', 'scenes'].map((name) => readFileSync(`app/page/kit/${name}.svg`, 'utf8')).join('');
   const browser = await openBrowser();
-  const page = await browser.newPage();
+  const page = patient(await browser.newPage());
   await page.setContent(`<!doctype html><html lang="de" data-theme="light"><title>Teile</title><style>${style}</style>
     <body><div hidden>${drawings}</div><output id="toast" class="toast" popover="manual"></output></body></html>`);
   await page.addScriptTag({ content: script ?? '', type: 'module' });

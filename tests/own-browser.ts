@@ -11,7 +11,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { buildWeb } from '../tools/build-web.ts';
 import { TEST_FLAGS } from './browser.ts';
 import { temporary } from './memory-app.ts';
-import { until } from './waiting.ts';
+import { patient, until } from './waiting.ts';
 
 let built: Promise<string> | undefined;
 /** Once for all tests of a file. */
@@ -41,7 +41,7 @@ export async function openOwnBrowser(
     /** A browser of their own, in German unless they say otherwise. */
     async person(options = {}) {
       const usual = { viewport: { width: 1280, height: 900 }, locale: 'de-DE' };
-      return (await browser.newContext({ ...usual, ...options })).newPage();
+      return patient(await (await browser.newContext({ ...usual, ...options })).newPage());
     },
   };
 }

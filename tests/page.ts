@@ -12,6 +12,7 @@ import type { SiteViewState } from '../app/shared/website/site-view.ts';
 import { defaultWorkspace } from '../app/shared/workspace/workspace.ts';
 import { buildPages } from '../tools/build.ts';
 import { openBrowser } from './browser.ts';
+import { patient } from './waiting.ts';
 
 const ORIGIN = 'https://tivora.test';
 
@@ -109,7 +110,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     () => 'https://media.test',
   );
   const browser = await openBrowser();
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+  const page = patient(await browser.newPage({ viewport: { width: 1440, height: 900 } }));
   await page.route('**', async (route) => {
     const request = route.request();
     const url = new URL(request.url());

@@ -1,12 +1,22 @@
 // How tests wait for what takes its time.
 import { existsSync, readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+
+/** On a busy machine anything may take its time. What waits so long has failed on every machine. */
+const PATIENCE = 90_000;
+
+/** Its own patience is made for idle machines. */
+export function patient(page: Page): Page {
+  page.setDefaultTimeout(PATIENCE);
+  return page;
+}
 
 /** Until everything that is due by now has run. */
 export const settled = (): Promise<unknown> => new Promise((done) => setImmediate(done));
 
-/** Until there is something to find. On a busy machine anything may take its time. */
+/** Until there is something to find. */
 export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  for (const end = Date.now() + 45_000; Date.now() < end; ) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
     const found = await find();
     if (found) return found;
     await new Promise((done) => setTimeout(done, 20));

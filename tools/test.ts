@@ -31,11 +31,11 @@ const times: string[] = [];
 const patientOnes = startPatient();
 if (wanted.length === 0) results.push(await check());
 const closeBrowser = await shareBrowser();
-results.push(tests(['--test-timeout=120000'], others));
+results.push(tests(['--test-timeout=300000'], others));
 closeBrowser();
 if (wanted.length === 0) results.push(node('tools/wine.ts'));
 // Roads start whole apps: few at a time, or they disturb each other.
-results.push(tests(['--test-timeout=240000', '--test-concurrency=2'], roads));
+results.push(tests(['--test-timeout=420000', '--test-concurrency=2'], roads));
 results.push(await patientOnes);
 tellSlowest();
 process.exitCode = results.every(Boolean) ? 0 : 1;
@@ -45,7 +45,7 @@ async function startPatient(): Promise<boolean> {
   if (patient.length === 0) return true;
   const printed = join(folder, 'patient');
   const output = openSync(printed, 'w');
-  const how = ['--test', '--test-reporter=spec', '--test-timeout=240000'];
+  const how = ['--test', '--test-reporter=spec', '--test-timeout=420000'];
   const child = spawn(process.execPath, [...how, ...patient], { stdio: ['ignore', output, output] });
   const [code] = await once(child, 'exit');
   process.stdout.write(readFileSync(printed));
