@@ -15,6 +15,8 @@ export interface Attempt {
   readonly conflict?: string | undefined;
   /** Nothing was saved, since somebody else was faster. */
   conflicted?(): void;
+  /** A secret that nobody knows by heart stays for another try; once it is saved, it goes, too. */
+  readonly keepsSecrets?: boolean | undefined;
 }
 
 /** Also those that their reader has made visible. */
@@ -29,10 +31,11 @@ export async function attempt(
   page: Page,
   place: Element,
   work: () => Promise<unknown>,
-  { conflict = '', conflicted }: Attempt = {},
+  { conflict = '', conflicted, keepsSecrets = false }: Attempt = {},
 ): Promise<Answer> {
   try {
     await work();
+    forgetSecrets(place);
     return undefined;
   } catch (error) {
     if (!(error instanceof UserError)) {
@@ -50,6 +53,6 @@ export async function attempt(
     const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
     return { ok: false, error: told, field: null };
   } finally {
-    forgetSecrets(place);
+    if (!keepsSecrets) forgetSecrets(place);
   }
 }

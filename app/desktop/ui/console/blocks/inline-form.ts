@@ -26,13 +26,15 @@ export interface InlineForm<Given> {
   more?(given: Given): unknown;
   /** Said once it is saved. */
   readonly saved?: string;
+  /** After a refusal a key stays in its field. */
+  readonly keepsSecrets?: true;
 }
 
 const nameOf = (control: Control) =>
   control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
 
 export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (given: Given) => TemplateResult {
-  const { send = 'Speichern', conflict = 'Prüfe den aktuellen Stand.', saved = '' } = content;
+  const { send = 'Speichern', conflict = 'Prüfe den aktuellen Stand.', saved = '', keepsSecrets } = content;
   let form: HTMLFormElement | undefined;
   let newest: Given;
   let id = newId();
@@ -70,7 +72,7 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
       const error = overtaken();
       if (error) return { ok: false, error };
       const place = form as HTMLFormElement;
-      const answer = await attempt(page, place, () => content.submit(data, newest, id), { conflict });
+      const answer = await attempt(page, place, () => content.submit(data, newest, id), { conflict, keepsSecrets });
       if (answer?.ok === false) return answer;
       id = newId();
       settle(place);
