@@ -2,16 +2,19 @@
 import { html } from 'lit-html';
 import type { Open, Page } from '../page.ts';
 import { view } from '../page.ts';
-import { days, gauge } from './bars.ts';
+import { days, gauge, ranks } from './bars.ts';
 import { openEdit, openQuestion, openReading } from './dialogs.ts';
 import { type FieldSpecs, fields, pick, tick, valuesIn } from './fields.ts';
 import { filters } from './filters.ts';
 import { inlineForm } from './inline-form.ts';
+import { lineChart } from './line-chart.ts';
 import { pager } from './pager.ts';
 import { facts, figure, fold, nothingHere, panel, row, sheet } from './panel.ts';
 import { press } from './press.ts';
+import { shares } from './shares.ts';
 import { badge, roleBadge, shortId, stage } from './signs.ts';
 import { table } from './table.ts';
+import { topology } from './topology.ts';
 
 const LANGUAGES = { de: 'Deutsch', en: 'Englisch' };
 
@@ -30,6 +33,12 @@ const PROBES = [
   { name: 'Chat-Server', state: badge('Erfolgreiche Dienstprobe', 'online'), time: '142 ms' },
   { name: 'Ostrilo Quellmark', state: badge('Langsame Dienstprobe', 'attention'), time: '3.412 ms' },
   { name: 'Konto-Service', state: badge('Dienstprobe fehlgeschlagen', 'blocked'), time: '' },
+];
+
+const TIMES = [184, 142, 467, 167, 211].map((value, index) => ({ at: 1_787_400_000 + index * 300, value }));
+const MEDIA = [
+  { kind: 'Fotos', bytes: 18_400 },
+  { kind: 'Videos', bytes: 11_200 },
 ];
 
 const edit = (page: Page) =>
@@ -126,6 +135,23 @@ export const open: Open = (page) => {
             days([0, 2, 1, 0, 0, 3, 5, 1, 0].map((count, at) => ({ day: `${at + 1}.8.`, count }))),
           ),
           panel({ title: 'SEO & Sichtbarkeit' }, form(settings)),
+        ),
+      )}
+      ${sheet(
+        row(
+          panel({ title: 'Antwortzeiten' }, lineChart(TIMES)),
+          panel({ title: 'Fehlgeschlagene Proben' }, lineChart([], { error: true })),
+          panel({ title: 'Medien-Speicher' }, shares(MEDIA, 'Noch keine Medien gespeichert.')),
+        ),
+        row(
+          panel({ title: 'Abhängigkeiten' }, topology({}, { press: () => page.redraw() })),
+          panel(
+            { title: 'Community · Inhalte' },
+            ranks([
+              { label: 'Beiträge', value: 38_204 },
+              { label: 'Videos', value: 1203 },
+            ]),
+          ),
         ),
       )}
       ${panel(

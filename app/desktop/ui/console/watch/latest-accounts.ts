@@ -37,8 +37,9 @@ export function latestAccounts(page: Page): LatestAccounts {
     signal: page.signal,
   });
   return {
-    refresh: () => void (news.busy || news.refresh()),
+    refresh: () => void (!page.may('admin-users') || news.busy || news.refresh()),
     draw: () =>
+      page.may('admin-users') &&
       panel(
         {
           title: 'Nutzerverwaltung',

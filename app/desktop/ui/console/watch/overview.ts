@@ -177,7 +177,7 @@ export const open: Open = (page) => {
           { title: 'Systemübersicht · Live', detail: 'Messzeiten und logische Verbindungen', health },
           cockpit(page, report),
           LEGEND,
-        )}${accounts.draw()}</div>`,
+        )}${accounts.draw() || nothing}</div>`,
         charts(report),
         html`<div class="row split">${panel(
           { title: 'Systemstatus', detail: 'Letzte verfügbare Serverproben', health },
