@@ -47,12 +47,18 @@ test('a page comes compressed, and again only once it has changed', async (t) =>
 
 test('a page says what the server knows, and something else where it knows nothing', async () => {
   const folder = temporary();
+  const nothing = () => undefined;
   writeFileSync(join(folder, 'a.html'), '<!-- operator? --><b>{name}</b>{place}<!-- else -->Niemand<!-- end -->.');
   for (const [operator, text] of [
     [undefined, 'Niemand.'],
     [{ name: 'Elbe & <Sohn>', place: 'Pirna' }, '<b>Elbe &amp; &lt;Sohn&gt;</b>Pirna.'],
   ] as const) {
-    const answer = createWebPages(folder, { operator: () => operator, release: () => undefined });
+    const answer = createWebPages(folder, {
+      operator: () => operator,
+      release: nothing,
+      Stripe: nothing,
+      PayPal: nothing,
+    });
     const url = new URL(`https://${PRODUCT_HOST}/a.html`);
     const reply = await answer({ method: 'GET', host: PRODUCT_HOST, url, headers: {}, body: [].values() as never });
     assert.equal(String(reply?.body), text);

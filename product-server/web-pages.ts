@@ -1,5 +1,6 @@
 // The pages that people open in their own browsers, from the folder that the build made.
 import { extname, join } from 'node:path';
+import type { SupportWay } from '../app/shared/console/billing-actions.ts';
 import { escaped } from '../app/shared/escaped.ts';
 import { guideFile } from '../app/shared/site-pages.ts';
 import { fill, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
@@ -64,7 +65,9 @@ const OPENER = '/open.html';
 const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 
 /** Each may know nothing yet. */
-export type Known = Readonly<Record<'operator' | 'release', () => Readonly<Record<string, string>> | undefined>>;
+export type Known = Readonly<
+  Record<'operator' | 'release' | SupportWay, () => Readonly<Record<string, string>> | undefined>
+>;
 
 export function createWebPages(
   folder: string | undefined,

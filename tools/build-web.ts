@@ -10,6 +10,7 @@ import { DOWNLOADS } from '../app/web/about/downloads.ts';
 import { IMPRINT } from '../app/web/about/imprint.ts';
 import { JOIN } from '../app/web/about/join.ts';
 import { PRIVACY } from '../app/web/about/privacy.ts';
+import { SUPPORT } from '../app/web/about/support.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
@@ -45,7 +46,7 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
     writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
   for (const language of LANGUAGES) {
     writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
-    for (const words of [IMPRINT, PRIVACY, DOWNLOADS, JOIN]) {
+    for (const words of [IMPRINT, PRIVACY, DOWNLOADS, JOIN, SUPPORT]) {
       writeFileSync(join(target, pageFile(words.page, language)), withDrawings(aboutPage(words, language)));
     }
   }

@@ -41,7 +41,7 @@ function namedInCode(): string[] {
   });
 }
 
-const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'downloads', 'mitmachen'];
+const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'downloads', 'mitmachen', 'unterstuetzen'];
 /** Scripts draw these, and their own tests follow such links. */
 const DRAWN = ['/konto.html', '/control-room/'];
 /** Other people's pages, which no test visits. */

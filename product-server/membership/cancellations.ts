@@ -15,6 +15,7 @@ interface Received {
 }
 
 export interface Cancellations {
+  find(request: string): Received | undefined;
   /** Sent again, the same form is the same case. */
   receive(request: string, form: CancellationForm): Received;
   /** Gives the state before. */
@@ -77,10 +78,14 @@ Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
     mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
   }
 
-  return {
+  const cancellations: Cancellations = {
+    find(request) {
+      const row = byRequest.get(request);
+      return row && { id: idOf(row.number), created: Number(row.created) };
+    },
     receive(request, { name, email, reference, requested_date, reason }) {
-      const before = byRequest.get(request);
-      if (before) return { id: idOf(before.number), created: Number(before.created) };
+      const before = cancellations.find(request);
+      if (before) return before;
       const created = clock.now();
       const { lastInsertRowid } = insert.run(request, name, email, reference, requested_date, reason, created, created);
       void send(Number(lastInsertRowid), email, created);
@@ -107,4 +112,5 @@ Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
       if (state === 'failed') await send(Number(number), String(email), Number(created));
     },
   };
+  return cancellations;
 }

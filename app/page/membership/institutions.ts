@@ -7,6 +7,7 @@ import {
   type InstitutionActions,
   MEMBER_PAGE,
   type Representative,
+  SUSPENDED,
 } from '../../shared/membership/institutions.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
@@ -138,7 +139,9 @@ export async function manageInstitutions(
       <p class="note">${tAny(item.public.verificationLabel)} · ${
         invited
           ? t('Einladung wartet auf deine Bestätigung')
-          : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.')
+          : item.suspended
+            ? t(SUSPENDED)
+            : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.')
       }</p>
       ${invited ? html`<button type="button" class="btn soft" @click=${accept}>${t('Einladung als berechtigter Vertreter annehmen')}</button>` : nothing}
       ${canManage ? management(item) : nothing}

@@ -7,7 +7,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { manageInstitutions } from '../../../page/membership/institutions.ts';
 import { colorOf } from '../../../page/membership/person-marks.ts';
 import { t, tAny } from '../../../page/texts.ts';
-import { INSTITUTION_COLORS, type Institution } from '../../../shared/membership/institutions.ts';
+import { INSTITUTION_COLORS, type Institution, SUSPENDED } from '../../../shared/membership/institutions.ts';
 import { item, type OpenSection } from '../section.ts';
 
 export const openInstitution: OpenSection = (page) => {
@@ -43,11 +43,13 @@ export const openInstitution: OpenSection = (page) => {
   const act = (words: string, name = words) =>
     html`<button type="button" class="btn line" aria-label=${name} @click=${manage}>${words}</button>`;
 
-  const spokenFor = ({ name, color, membershipStatus, public: { verificationLabel } }: Institution) => {
+  const spokenFor = ({ name, color, membershipStatus, suspended, public: { verificationLabel } }: Institution) => {
     const state =
       membershipStatus === 'invited'
         ? t('Einladung wartet auf deine Bestätigung')
-        : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.');
+        : suspended
+          ? t(SUSPENDED)
+          : t('Dein persönlicher Vertreterzugang ist öffentlich gekennzeichnet.');
     return item({
       heading: html`<span class="of" dir="auto" ${cssValues({ org: colorOf(INSTITUTION_COLORS[color]) })}>${icon('org', 's')}${name}</span>`,
       text: `${tAny(verificationLabel)} · ${state}`,

@@ -1,0 +1,112 @@
+// How one helps to pay for Tivora: as a member, or once. And how one leaves again.
+import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { SUPPORT_WAYS, type SupportWay } from '../../shared/console/billing-actions.ts';
+import { money } from '../../shared/formats.ts';
+import { MEMBERSHIP_PRICE } from '../../shared/membership/memberships.ts';
+import { SUPPORT_TEXTS } from '../../shared/membership/support-texts.ts';
+import { LANGUAGES, type Language } from '../../shared/texts/language.ts';
+import type { AboutRow, AboutWords, InAll } from './about-words.ts';
+
+type Texts = (typeof SUPPORT_TEXTS)[Language];
+
+const inAll = <Value>(of: (texts: Texts, language: Language) => Value) =>
+  Object.fromEntries(LANGUAGES.map((language) => [language, of(SUPPORT_TEXTS[language], language)])) as InAll<Value>;
+/** They are buttons already. */
+const plain = (text: string) => text.replace(' ↗', '');
+
+const MEMBERSHIP: InAll = {
+  de: 'Verifizierte Mitgliedschaft',
+  en: 'Verified membership',
+  es: 'Membresía verificada',
+  fr: 'Adhésion vérifiée',
+};
+const ONCE: InAll = { de: 'Einmalig', en: 'Once', es: 'Una sola vez', fr: 'Une seule fois' };
+
+/** The server fills in the address, once there is one. */
+function way(name: SupportWay): AboutRow {
+  const words = inAll(() => [name, ''] as const);
+  const text = inAll((texts) => `${plain(texts.once)} · ${name}`);
+  return { ...words, onlyKnown: true, known: { name, row: { ...words, way: { text, to: '{address}' } } } };
+}
+
+export const SUPPORT: AboutWords = {
+  page: 'unterstuetzen',
+  title: inAll(({ title }) => title),
+  lead: inAll(({ text }) => text),
+  parts: [
+    {
+      id: 'mitgliedschaft',
+      title: MEMBERSHIP,
+      rows: [
+        {
+          ...inAll(
+            ({ monthly, privacy }, language) => [money(MEMBERSHIP_PRICE, 'EUR', language) + monthly, privacy] as const,
+          ),
+          way: {
+            text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },
+            to: `https://${PRODUCT_HOST}/konto.html`,
+            main: true,
+          },
+        },
+      ],
+    },
+    {
+      id: 'freiwillig',
+      title: ONCE,
+      rows: [
+        {
+          de: [
+            'Freiwilliger Beitrag',
+            `${SUPPORT_TEXTS.de.contribution} Welche Wege es dafür gerade gibt, steht hier darunter.`,
+          ],
+          en: [
+            'Voluntary contribution',
+            `${SUPPORT_TEXTS.en.contribution} The ways that there are at the moment stand below.`,
+          ],
+          es: [
+            'Aportación voluntaria',
+            `${SUPPORT_TEXTS.es.contribution} Las formas disponibles en este momento aparecen aquí debajo.`,
+          ],
+          fr: [
+            'Contribution volontaire',
+            `${SUPPORT_TEXTS.fr.contribution} Les moyens disponibles en ce moment figurent ci-dessous.`,
+          ],
+        },
+        ...SUPPORT_WAYS.map(way),
+      ],
+    },
+    {
+      id: 'kuendigen',
+      title: { de: 'Kündigen', en: 'Cancelling', es: 'Cancelar', fr: 'Résilier' },
+      rows: [
+        {
+          de: [
+            'Vertrag beenden',
+            'In deinem Konto mit einem Klick, oder hier ohne Anmeldung. Was du bezahlt hast, gilt bis zum Ende des Monats weiter.',
+          ],
+          en: [
+            'End a contract',
+            'With one click in your account, or here without signing in. What you have paid for stays valid until its month ends.',
+          ],
+          es: [
+            'Terminar un contrato',
+            'Con un clic en tu cuenta, o aquí sin iniciar sesión. Lo que has pagado sigue valiendo hasta que termine su mes.',
+          ],
+          fr: [
+            'Mettre fin à un contrat',
+            'D’un clic dans ton compte, ou ici sans te connecter. Ce que tu as payé reste valable jusqu’à la fin de son mois.',
+          ],
+          way: {
+            text: {
+              de: 'Verträge hier kündigen',
+              en: 'Cancel contracts here',
+              es: 'Cancelar contratos aquí',
+              fr: 'Résilier des contrats ici',
+            },
+            to: `https://${PRODUCT_HOST}/vertrag-kuendigen.php`,
+          },
+        },
+      ],
+    },
+  ],
+};
