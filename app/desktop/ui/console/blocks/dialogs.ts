@@ -23,14 +23,19 @@ import { attempt } from './attempt.ts';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
-  const row = document.activeElement?.closest('.admin-view tr');
+  const row = document.activeElement?.closest<HTMLElement>('.admin-view :is(tr, .rows > *)');
   const dialog = openDialog(content);
   // Its answer came late.
   if (page.signal.aborted) dialog.close();
   page.signal.addEventListener('abort', dialog.close, { signal: dialog.signal });
   if (row) {
-    row.ariaSelected = 'true';
-    dialog.signal.addEventListener('abort', () => (row.ariaSelected = null));
+    // Only rows of a table can be called selected.
+    const choose = (on: boolean) => {
+      if (row.matches('tr')) row.ariaSelected = on ? 'true' : null;
+      else row.toggleAttribute('data-chosen', on);
+    };
+    choose(true);
+    dialog.signal.addEventListener('abort', () => choose(false));
   }
   return dialog;
 }

@@ -11,7 +11,8 @@ import type { Page } from '../page.ts';
 
 const SHOWN = /^(?:image\/(?:png|jpeg|webp|gif)|video\/(?:mp4|webm)|audio\/[a-z0-9.+-]+)$/;
 
-const isOnWeb = () => CONSOLE_HOSTS.includes(location.hostname);
+/** In the app's own window, nothing comes from there. */
+export const isOnWeb = (): boolean => CONSOLE_HOSTS.includes(location.hostname);
 
 /** Where a file lies, on the console's own host. */
 export function publicMediaUrl(id: string): string | undefined {
@@ -41,6 +42,10 @@ function element({ mime, name }: MediaFile, url: string): TemplateResult {
     : html`<audio src=${url} controls preload="metadata" referrerpolicy="no-referrer" @error=${failed}></audio>`;
 }
 
+export const protectedButton = (page: Page, look = 'quiet'): TemplateResult =>
+  html`<button type="button" class="btn ${look} small" @click=${press(page, () => page.call('protected', { page: 'content' }))}
+    >Medium im geschützten Control Room ansehen</button>`;
+
 export function contentMedia(
   page: Page,
   files: readonly MediaFile[] = [],
@@ -52,10 +57,7 @@ export function contentMedia(
     if (url) {
       return html`<figure>${element(file, url)}<figcaption>${file.name || file.kind || 'Öffentliches Medium'}</figcaption></figure>`;
     }
-    const open = press(page, () => page.call('protected', { page: 'content' }));
-    return isOnWeb()
-      ? nothing
-      : html`<button type="button" class="btn quiet small" @click=${open}>Medium im geschützten Control Room ansehen</button>`;
+    return isOnWeb() ? nothing : protectedButton(page);
   });
   return shown.length > 0 ? html`<div class="media">${media}</div>` : nothing;
 }

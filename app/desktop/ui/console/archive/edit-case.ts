@@ -1,0 +1,41 @@
+// Whether a deletion was right, and what becomes of its author's appeal.
+import { html } from 'lit-html';
+import {
+  type ArchiveItem,
+  CASE_NOTE_LENGTH,
+  type ContentAppealState,
+  type ReviewState,
+} from '../../../../shared/console/archive-actions.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { pick } from '../blocks/fields.ts';
+import type { Page } from '../page.ts';
+import { APPEALS, appealOf, CONFLICT, REVIEWS, reviewOf } from './archive-words.ts';
+
+const words = (name: string, label: string, value = '') =>
+  html`<label class="field"><span>${label}</span><textarea class="input" name=${name} rows="3" maxlength=${CASE_NOTE_LENGTH}
+    .defaultValue=${value}></textarea></label>`;
+
+export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<unknown>): Edit => {
+  const { id, version, case: reviewed } = item;
+  return openEdit(page, {
+    heading: 'Prüfung & Inhaltseinspruch bearbeiten',
+    fields: () => html`<div class="fields">
+        ${pick({ name: 'status', label: 'Prüfstand', options: REVIEWS, value: reviewOf(reviewed) })}
+        ${pick({ name: 'appeal', label: 'Einspruchsstand', options: APPEALS, value: appealOf(reviewed) })}</div>
+      ${words('note', 'Interne Prüfnotiz', reviewed?.note)}${words('decision', 'Entscheidungsbegründung', reviewed?.decision)}`,
+    send: 'Entscheidung speichern',
+    async submit(data, requestId) {
+      await page.ask('admin-archive-case-save', {
+        id,
+        version,
+        requestId,
+        status: String(data.get('status')) as ReviewState,
+        appeal: String(data.get('appeal')) as ContentAppealState,
+        note: String(data.get('note')),
+        decision: String(data.get('decision')),
+      });
+      void changed();
+    },
+    conflict: CONFLICT,
+  });
+};
