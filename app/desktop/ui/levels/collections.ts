@@ -7,6 +7,7 @@ import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/l
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { keepWords } from '../ground/kept-words.ts';
 import { waiting } from '../ground/waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { memberKey } from './collection-filter.ts';
@@ -64,5 +65,6 @@ export async function openCollections(): Promise<void> {
       return { ok: true };
     },
   });
+  keepWords(form, 'collections');
   closeWithAccount(form);
 }

@@ -27,7 +27,14 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
   // By account and level, until the app ends. Every window celebrates, so all of them know.
   const windows = new BroadcastChannel('levels-put-off');
   const putOff = (key: string) => sessionStorage.setItem(`${PUT_OFF}${key}`, 'true');
-  windows.onmessage = ({ data }) => putOff(String(data));
+  windows.onmessage = ({ data }) => {
+    if (typeof data === 'string') return putOff(data);
+    for (const name of Object.keys(sessionStorage)) {
+      if (name.startsWith(PUT_OFF)) windows.postMessage(name.slice(PUT_OFF.length));
+    }
+  };
+  // One that opens later asks what the others know.
+  windows.postMessage(null);
 
   /** Somebody writes, decides, or isn't there. */
   const isBadMoment = () =>

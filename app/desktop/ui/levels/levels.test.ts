@@ -172,6 +172,14 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await until(() => sent('xp-state').length > asked);
   await page.waitForTimeout(50);
   assert.equal(await next.count(), 0);
+  const told = page.evaluate(() => {
+    const later = new BroadcastChannel('levels-put-off');
+    return new Promise((done) => {
+      later.onmessage = ({ data }) => done(data);
+      later.postMessage(null);
+    });
+  });
+  assert.equal(await told, `${id(999)}:6`, 'nor does a window that opens later');
   xp = none;
 });
 
@@ -202,9 +210,14 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await awards.getByRole('button', { name: 'Titel und Auswahl speichern' }).click();
   await until(() => sent('xp-save').length === 1);
 
-  await awards.getByRole('button', { name: 'Sammlungen gestalten · 2 möglich' }).click();
+  const arrange = awards.getByRole('button', { name: 'Sammlungen gestalten · 2 möglich' });
+  await arrange.click();
   const collections = dialog('Deine Favoriten-Sammlungen');
   await collections.getByLabel('Sammlung 2').fill(' Wetter ');
+  await page.keyboard.press('Escape');
+  await collections.waitFor({ state: 'detached' });
+  await arrange.click();
+  assert.equal(await collections.getByLabel('Sammlung 2').inputValue(), ' Wetter ');
   await collections.getByRole('checkbox', { name: 'Regenradar · Second Layer' }).last().check();
   await accessible(page, '.places');
   await collections.getByRole('button', { name: 'Sammlungen speichern' }).click();
