@@ -6,6 +6,7 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer } from '../../tests/layers.ts';
 import { until } from '../../tests/waiting.ts';
 import { openLayers } from './actions.ts';
+import { createPuttingBack } from './putting-back.ts';
 import { openWordIndex } from './word-index.ts';
 
 const url = 'https://shop.example/farben';
@@ -73,4 +74,8 @@ test('whichever way a search goes, it finds what stands there now, and nothing d
   await act('delete', { id: lay('deleted meanwhile') });
   await until(index.isWhole);
   await all();
+
+  const back = { id: gone.id, author: mira.id, body: 'Ölfarbe ist zurück', edited: 0, moderator: 0 };
+  createPuttingBack(server).comment(back);
+  assert.deepEqual(await found('zurück'), ['second +']);
 });

@@ -272,4 +272,14 @@ const STEPS: readonly string[] = [
   `CREATE INDEX layer_contents_newest ON layer_contents (created, id);
   CREATE INDEX layer_comments_newest ON layer_comments (created, id) WHERE author IS NOT NULL;
   CREATE INDEX layer_files_newest ON layer_files (created, id) WHERE shown = 1;`,
+
+  // A comment that was deleted and comes back is found again.
+  `CREATE TRIGGER layer_words_back AFTER UPDATE OF author ON layer_comments
+    WHEN old.author IS NULL AND new.author IS NOT NULL
+      AND NOT EXISTS (SELECT 1 FROM layer_words WHERE comment = new.id) BEGIN
+    INSERT INTO layer_words (content, comment, words) VALUES (new.content, new.id, small(new.body));
+  END;
+  INSERT INTO layer_words (content, comment, words)
+    SELECT content, id, small(body) FROM layer_comments AS said
+    WHERE author IS NOT NULL AND NOT EXISTS (SELECT 1 FROM layer_words WHERE comment = said.id);`,
 ];
