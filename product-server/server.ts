@@ -154,7 +154,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     return { ground, endpoints };
   });
   storage.ready();
-  const news = createReleaseNews(ground);
+  const news = createReleaseNews(ground, storage.flush);
   const faults = new Map<string, Fault>();
   const consolePage = createServedConsole(options.appPages);
   const supportIn = (way: SupportWay) => () => {

@@ -5,9 +5,10 @@ import type { InvitationFate } from '../../app/shared/account/account-actions.ts
 import { isMailAddress } from '../../app/shared/account/mail-addresses.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { type Ground, type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
+import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { id } from '../shapes.ts';
+import { stopPage } from '../stop-page.ts';
 import { allOrNone, growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import { invitationLetter } from './letters.ts';
@@ -95,31 +96,21 @@ export function invitationAnswers({
   };
 }
 
-const page = (text: string, form = ''): Reply => ({
-  headers: { 'Content-Type': 'text/html; charset=utf-8', 'Referrer-Policy': 'no-referrer' },
-  body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Tivora · Einladungen</title><h1>Einladungen zu Tivora</h1><p>${text}</p>${form}</html>`,
-});
-
-/** Where the link in an invitation leads. Mail programs open links by themselves: only the button ends anything. */
+/** Where the link in an invitation leads. */
 export const openStopPage: OpenEndpoint = ({ database }) => {
   growTables(database, 'invitations', STEPS);
   const known = database.prepare('SELECT stopped FROM invited WHERE key = ?');
   const stop = database.prepare('UPDATE invited SET stopped = 1 WHERE key = ?');
-  return {
+  return stopPage({
     path: STOP_PAGE,
-    limit: 1024,
-    answer({ method, url }) {
-      const key = url.searchParams.get('key') ?? '';
+    heading: 'Einladungen zu Tivora',
+    isStopped(key) {
       const row = known.get(key);
-      if (!row) return { ...page('Dieser Link gilt nicht.'), status: 404 };
-      if (method === 'POST') stop.run(key);
-      return method === 'POST' || row.stopped
-        ? page('Du bekommst keine Einladungen mehr.')
-        : page(
-            'Möchtest du keine Einladungen von Mitgliedern mehr bekommen?',
-            '<form method="post"><button>Weitere Einladungen sperren</button></form>',
-          );
+      return row && row.stopped === 1;
     },
-  };
+    stop: (key) => void stop.run(key),
+    question: 'Möchtest du keine Einladungen von Mitgliedern mehr bekommen?',
+    button: 'Weitere Einladungen sperren',
+    done: 'Du bekommst keine Einladungen mehr.',
+  });
 };

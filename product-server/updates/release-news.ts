@@ -4,9 +4,10 @@
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
 import { operatingOf } from '../console/operating.ts';
-import type { Ground, OpenEndpoint, Reply } from '../endpoint.ts';
+import type { Ground, OpenEndpoint } from '../endpoint.ts';
 import type { Letter } from '../mail.ts';
 import { growPeople } from '../people/tables.ts';
+import { stopPage } from '../stop-page.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
 const STEPS = [
@@ -53,7 +54,11 @@ export interface ReleaseNewsJob {
   close(): void;
 }
 
-export function createReleaseNews(ground: Pick<Ground, 'database' | 'clock' | 'settings' | 'mail'>): ReleaseNewsJob {
+/** `settle` comes back once what was written is on the disk: without power, too, nobody gets two. */
+export function createReleaseNews(
+  ground: Pick<Ground, 'database' | 'clock' | 'settings' | 'mail'>,
+  settle: () => Promise<unknown> = async () => {},
+): ReleaseNewsJob {
   const { database, clock, settings } = ground;
   growReleaseNews(database);
   const operating = operatingOf(settings);
@@ -96,6 +101,7 @@ export function createReleaseNews(ground: Pick<Ground, 'database' | 'clock' | 's
       while (!closed && isOn()) {
         const letters = batch();
         if (letters.length === 0) return;
+        await settle();
         await Promise.all(letters.map(ground.mail));
       }
     } finally {
@@ -123,32 +129,25 @@ export function createReleaseNews(ground: Pick<Ground, 'database' | 'clock' | 's
   };
 }
 
-const page = (text: string, form = ''): Reply => ({
-  headers: { 'Content-Type': 'text/html; charset=utf-8', 'Referrer-Policy': 'no-referrer' },
-  body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Tivora · Neuigkeiten</title><h1>Neuigkeiten von Tivora</h1><p>${text}</p>${form}</html>`,
-});
-
-/** Where the link in a letter leads. Mail programs open links by themselves: only the button ends anything. */
+/** Where the link in a letter leads. */
 export const openNewsStopPage: OpenEndpoint = ({ database }) => {
   growReleaseNews(database);
   const known = database.prepare(
-    'SELECT account, account IN (SELECT account FROM people_release_mail) AS wants FROM release_stops WHERE key = ?',
+    'SELECT account IN (SELECT account FROM people_release_mail) AS wants FROM release_stops WHERE key = ?',
   );
-  const stop = database.prepare('DELETE FROM people_release_mail WHERE account = ?');
-  return {
+  const stop = database.prepare(
+    'DELETE FROM people_release_mail WHERE account = (SELECT account FROM release_stops WHERE key = ?)',
+  );
+  return stopPage({
     path: NEWS_STOP_PAGE,
-    limit: 1024,
-    answer({ method, url }) {
-      const row = known.get(url.searchParams.get('key') ?? '');
-      if (!row) return { ...page('Dieser Link gilt nicht.'), status: 404 };
-      if (method === 'POST') stop.run(row.account ?? null);
-      return method === 'POST' || !row.wants
-        ? page('Du bekommst keine Neuigkeiten mehr. In deinem Profil kannst du sie jederzeit wieder bestellen.')
-        : page(
-            'Möchtest du keine Mails über neue Versionen mehr bekommen?',
-            '<form method="post"><button>Neuigkeiten abbestellen</button></form>',
-          );
+    heading: 'Neuigkeiten von Tivora',
+    isStopped(key) {
+      const row = known.get(key);
+      return row && row.wants === 0;
     },
-  };
+    stop: (key) => void stop.run(key),
+    question: 'Möchtest du keine Mails über neue Versionen mehr bekommen?',
+    button: 'Neuigkeiten abbestellen',
+    done: 'Du bekommst keine Neuigkeiten mehr. In deinem Profil kannst du sie jederzeit wieder bestellen.',
+  });
 };

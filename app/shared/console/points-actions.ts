@@ -40,6 +40,37 @@ export interface XpLedgerItem {
   readonly identity: string;
 }
 
+/** Recomputes proven work from its sources. A server without a package of them has none. */
+export interface ReconciliationJob {
+  readonly configured: boolean;
+  readonly job?: string;
+  readonly revision?: number;
+  readonly state: string;
+  readonly reason?: string;
+  readonly attempts?: number;
+  readonly lastAt?: number;
+  readonly targetVersion?: string;
+  readonly summary?: object;
+  readonly backup?: { readonly integrity: string; readonly bytes: number };
+  readonly canRetry?: boolean;
+}
+
+export interface ReconciliationPlan {
+  readonly users: readonly {
+    readonly before: { readonly points: number };
+    readonly after: { readonly points: number; readonly level: number };
+    readonly delta: number;
+  }[];
+  readonly counts: { readonly new_idea: number; readonly improvement: number };
+  readonly founderPoints: number;
+  readonly sources: readonly {
+    readonly label: string;
+    readonly kind: string;
+    readonly points: number;
+    readonly sourceIds: readonly string[];
+  }[];
+}
+
 export interface LevelUpFeed {
   readonly ready: boolean;
   readonly settings: { readonly enabled: boolean; readonly revision: number };
@@ -55,6 +86,8 @@ export interface XpOverview {
   readonly policyActivation: { readonly ready: boolean; readonly reason: string };
   readonly canEdit: boolean;
   readonly basis: string;
+  readonly lastReconciliation?: { readonly created: number; readonly summary: string | object };
+  readonly reconciliation?: ReconciliationJob;
   readonly publicFeed?: LevelUpFeed;
   readonly learning: {
     readonly registrationPoints: number;
@@ -114,7 +147,7 @@ export interface PointsActions {
     in: { readonly revision: number; readonly weights: Readonly<Record<string, number>> };
     out: object;
   };
-  'admin-xp-reconcile-plan': { in: object; out: object };
+  'admin-xp-reconcile-plan': { in: object; out: ReconciliationPlan };
   'admin-xp-reconcile-retry': { in: { readonly job: string; readonly revision: number }; out: object };
   'admin-xp-feed-save': { in: { readonly revision: number; readonly enabled: boolean }; out: object };
   'admin-xp-feed-plan': { in: FeedQuestion; out: LevelPlan };

@@ -41,6 +41,7 @@ const overview = (target: string, users: readonly XpAccountRow[]): XpOverview =>
     registrationPoints: 10,
     programs: [{ title: 'Onboarding', confirmed: 4, total: 4, completed: true, completedAt: AT, points: 30 }],
   },
+  reconciliation: { configured: true, job: 'one', revision: 2, state: 'held', targetVersion: '1.9.1', canRetry: true },
   users,
   moreUsers: true,
   ledger: Array.from({ length: 5 }, (_, at) => ({
@@ -85,6 +86,12 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
       'admin-xp': ({ user, offset }: { user: string; offset: number }) =>
         overview(user || MIRA.id, offset ? [holder('tomek', 880)] : [MIRA, KERSTIN]),
       'admin-xp-feed-plan': plan,
+      'admin-xp-reconcile-plan': {
+        users: [{ before: { points: 40 }, after: { points: 60, level: 1 }, delta: 20 }],
+        counts: { new_idea: 1, improvement: 0 },
+        founderPoints: 0,
+        sources: [{ label: 'Idee', kind: 'new_idea', points: 20, sourceIds: ['a', 'b'] }],
+      },
     },
   });
   t.after(console.close);
@@ -93,6 +100,9 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.waitForSelector('.weights');
   await inspect(console, 'points');
+  await button('Quellen und aktuelle Vorschau ansehen').click();
+  await page.getByText('Neue Idee', { exact: true }).first().waitFor();
+  await button('Schließen').last().click();
   await button('kerstin.vogt').click();
   await page.getByText('Nachweise ausgewählt').waitFor();
   await button('Weitere Konten →').click();

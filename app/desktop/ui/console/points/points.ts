@@ -1,11 +1,13 @@
 // Points and levels: what earns them, who has how many, and what for.
 import { html, nothing } from 'lit-html';
+import { date } from '../../../../shared/console/formats.ts';
 import type { XpAccountRow } from '../../../../shared/console/points-actions.ts';
-import { panel, row, sheet } from '../blocks/panel.ts';
+import { fold, panel, row, sheet } from '../blocks/panel.ts';
 import { type Open, view } from '../page.ts';
 import { community, learning, work } from './evidence.ts';
 import { holders } from './holders.ts';
 import { createLevelUps } from './level-ups.ts';
+import { sourceJob, written } from './source-job.ts';
 import type { Asking } from './wanted.ts';
 import { createWeights } from './weights.ts';
 
@@ -30,19 +32,25 @@ export const open: Open = (page) => {
   return view({
     load: () => page.ask('admin-xp', { ...asking.wanted }),
     draw(overview) {
-      const { target, users, basis, policyActivation, publicFeed } = overview;
+      const { target, users, basis, policyActivation, publicFeed, lastReconciliation, reconciliation } = overview;
       selected = users.find(({ id }) => id === target) ?? (selected?.id === target ? selected : undefined);
       return html`${panel(
         { title: 'XP & Stufenaufstieg', detail: 'Automatische, belegbare Vergabe', look: 'intro' },
         html`<p class="note">${basis || 'Bestätigte Community-Aktionen und eindeutige Arbeitsnachweise bestimmen den Fortschritt. Keine manuelle Punktevergabe.'}<br>Kein Tageslimit · Getrennte Gewichte für neue Ideen, Verbesserungen und den einmaligen Gründerbonus · dieselbe Tätigkeit zählt einmal. XP vergeben keine Verwaltungsrechte.</p>
           <p role="status">${
             policyActivation.ready
-              ? 'Noch kein abgeschlossener Nachweisabgleich gemeldet.'
+              ? ''
               : policyActivation.reason || 'Gewichte werden nach Veröffentlichung des neuen XP-Schreibpfads aktiviert.'
-          }</p>`,
+          } ${
+            lastReconciliation
+              ? `Letzter abgeglichener Nachweisstand: ${date(lastReconciliation.created)}`
+              : 'Noch kein abgeschlossener Nachweisabgleich gemeldet.'
+          }</p>
+          ${lastReconciliation ? fold('xp:Abgleichdetails', 'Abgleichdetails', written(lastReconciliation.summary)) : nothing}`,
       )}
       ${sheet(
         row(publicFeed && page.role === 'owner' ? levelUps(publicFeed, target, selected) : nothing, learning(overview)),
+        reconciliation?.configured ? sourceJob(page, reconciliation) : nothing,
         weights(overview),
       )}
       ${holders(asking, overview, choose)}
