@@ -60,8 +60,9 @@ export function callerIn(
 export function answerActions<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>>(
   traits: T,
   answers: Answers<Actions, T>,
-  { memberOf, networkOf, roleOf, writing }: Pick<Ground, 'memberOf' | 'networkOf' | 'roleOf' | 'writing'>,
+  ground: Pick<Ground, 'memberOf' | 'networkOf' | 'roleOf' | 'writing' | 'settings'>,
 ): (request: Request) => Promise<Reply> {
+  const { memberOf, networkOf, roleOf, writing } = ground;
   return async (request) => {
     const text = request.method === 'POST' ? await textOf(request.body) : '';
     const fields = recordIn(text);
@@ -85,7 +86,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     if (out instanceof ReadyJson) return { body: out, onlyRead: out.isOld };
     const onlyRead = trait.again === true;
     if (!isPage(request)) return { body: { ok: true, ...out }, onlyRead };
-    const told = forPage(out, action, token, memberOf);
+    const told = forPage(out, action, token, ground);
     return { headers: told.headers, body: { ok: true, ...told.out }, onlyRead };
   };
 }

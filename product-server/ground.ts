@@ -31,9 +31,9 @@ type Outside = Pick<
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
-  const accounts = openAccounts(outside);
-  const blocks = openBlocks({ ...outside, accounts });
   const settings = openSettings(outside);
+  const accounts = openAccounts({ ...outside, settings });
+  const blocks = openBlocks({ ...outside, accounts });
   const membership = openMembershipStore({ ...outside, accounts, blocks, settings });
   const known = { ...outside, accounts, blocks, settings, membership };
   const layers = openLayerStore(known);

@@ -2,13 +2,14 @@
 // has to carry a word that only our own pages know, for browsers send cookies along whoever asks.
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import { SIGN_IN_CHANGED } from '../app/shared/account/sign-in-changed.ts';
+import { operatingOf } from './console/operating.ts';
 import { type Ground, Refused, type Request } from './endpoint.ts';
 
 const COOKIE = '__Host-tivora';
 /** Of every cookie of ours. */
 export const COOKIE_RULES = 'Path=/; Secure; HttpOnly; SameSite=Strict';
-/** In seconds: as long as browsers keep any. */
-const LIFETIME = 34_560_000;
+/** In seconds. */
+const DAY = 86_400;
 
 export const isPage = ({ headers }: Pick<Request, 'headers'>): boolean => headers['x-tivora-browser'] === '1';
 
@@ -37,18 +38,20 @@ const cookie = (value: string, seconds: number): Readonly<Record<string, string>
   'Set-Cookie': `${COOKIE}=${value}; Max-Age=${seconds}; ${COOKIE_RULES}`,
 });
 
-export const signInCookie = (token: string): Readonly<Record<string, string>> => cookie(token, LIFETIME);
+/** Kept as long as owners set it in the console. */
+export const signInCookie = (token: string, settings: Ground['settings']): Readonly<Record<string, string>> =>
+  cookie(token, operatingOf(settings).now().values.cookieDays * DAY);
 
 /** The same answer for a page: it gets the cookie in place of a token. */
 export function forPage(
   out: object & { readonly token?: unknown },
   action: string,
   before: string,
-  memberOf: Ground['memberOf'],
+  { memberOf, settings }: Pick<Ground, 'memberOf' | 'settings'>,
 ): { readonly out: object; readonly headers: Readonly<Record<string, string>> } {
   const { token, ...told } = out;
-  if (typeof token === 'string') return { out: told, headers: signInCookie(token) };
+  if (typeof token === 'string') return { out: told, headers: signInCookie(token, settings) };
   // It lives on as long as it is used.
-  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: signInCookie(before) };
+  if (action === 'me') return { out: { ...told, csrf: wordFor(before) }, headers: signInCookie(before, settings) };
   return { out: told, headers: before && !memberOf(before) ? cookie('', 0) : {} };
 }

@@ -18,7 +18,7 @@ export function overviewReport(failing: readonly string[] = []): Overview {
       ? { label, ms, checkedAt: at, reachable: false, httpStatus: 500 }
       : { label, ms, checkedAt: at, reachable: true, httpStatus: 200 };
   return {
-    monitor: { checkedAt: at, pollMs: 60_000, requestTimeoutMs: 15_000 },
+    monitor: { checkedAt: at, pollMs: 60_000, requestTimeoutMs: 15_000, slowMs: 3000, staleAfterSeconds: 180 },
     services: Object.fromEntries(SERVICES.map(([key, label, ms]) => [key, probe(key, label, ms)])),
     incidentDetails: failing.map((key) => ({ id: `service-${key}`, service: key, scope: 'tivora' })),
     recovery: 'Automatische Entstörung ausgeschaltet',

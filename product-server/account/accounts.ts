@@ -10,6 +10,7 @@ import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
 import { allOrNone, growTables } from '../tables.ts';
+import { createSignInLimits } from './sign-in-limits.ts';
 import { openSignedOut } from './signed-out.ts';
 
 export interface NewAccount {
@@ -75,13 +76,14 @@ const MINUTE = 60_000;
 /** All that is kept of what lets people in. */
 export const hashOf = (secret: string): string => hash('sha256', secret);
 
-export function openAccounts({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): Accounts {
+export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): Accounts {
+  const { database, clock, folder } = ground;
   growTables(database, 'account', STEPS);
   growMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
   const byName = database.prepare('SELECT * FROM accounts WHERE username = ?');
-  const byToken = database.prepare('SELECT account FROM account_sign_ins WHERE token = ?');
+  const byToken = database.prepare('SELECT account, at FROM account_sign_ins WHERE token = ?');
   const insert = database.prepare(
     'INSERT INTO accounts (id, username, email, password, profile, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
@@ -96,6 +98,7 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     removeAll.run(id);
     owners = shortLived(clock, MINUTE);
   };
+  const limits = createSignInLimits(ground);
   /** Invited is enough: it is where the invitation is shown. */
   const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
@@ -113,15 +116,21 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
   /** Every request names its member, and many name others. Only this module changes them. */
   let read = shortLived<Account>(clock, MINUTE);
   let records = shortLived<AccountRecord>(clock, MINUTE);
-  let owners = shortLived<string>(clock, MINUTE);
+  let owners = shortLived<{ readonly id: string; readonly began: number }>(clock, MINUTE);
+  function rowOf(hash: string) {
+    const row = byToken.get(hash);
+    const found = row && { id: String(row.account), began: Number(row.at) };
+    if (found) owners.set(hash, found);
+    return found;
+  }
   function ownerOf(token: string): string | undefined {
     const hash = hashOf(token);
     if (signedOut.has(hash)) return undefined;
-    const before = owners.get(hash);
-    if (before !== undefined) return before;
-    const row = byToken.get(hash);
-    if (row) owners.set(hash, String(row.account));
-    return row && String(row.account);
+    const row = owners.get(hash) ?? rowOf(hash);
+    if (!row || !limits.isOver(row.began)) return row?.id;
+    // A longer time that is set later brings nobody back.
+    accounts.signOut(token);
+    return undefined;
   }
 
   const accounts: Accounts = {
@@ -176,14 +185,14 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
       emailVerified: password !== null,
       accountType: speaks.get(id) ? 'organization' : 'private',
       authenticator: authenticator !== null,
-      session: { preview: false, untilLogout: true },
+      session: limits.session(),
       usageAgeGroup: ageGroup(profile.birthDate, clock.now()),
       createdAt: seconds(created),
     }),
     memberOf(token) {
       const owner = ownerOf(token);
       const before = owner === undefined ? undefined : records.get(owner);
-      if (before) return before;
+      if (before && before.session?.lifetimeDays === limits.session().lifetimeDays) return before;
       const account = owner === undefined ? undefined : accounts.find(owner);
       const record = account && accounts.recordOf(account);
       if (record) records.set(record.id, record);
@@ -196,6 +205,7 @@ export function openAccounts({ database, clock, folder }: Pick<Ground, 'database
     signIn(id) {
       const account = known(id);
       for (const check of checks) check(account);
+      if (limits.makeRoom(id)) owners = shortLived(clock, MINUTE);
       const token = randomBytes(32).toString('hex');
       addToken.run(hashOf(token), id, clock.now());
       return { token, user: accounts.recordOf(account) };

@@ -4,11 +4,13 @@ import { test } from 'node:test';
 import { systemClock } from '../../platform/time/clock.ts';
 import { PERSONAL_DATA } from '../../tests/accounts.ts';
 import { temporary } from '../../tests/memory-app.ts';
+import { openSettings } from '../console/settings.ts';
 import { openAccounts } from './accounts.ts';
 
 test('whoever signs out on a full disk stays signed out', () => {
   const [database, folder] = [new DatabaseSync(':memory:'), temporary()];
-  const open = () => openAccounts({ database, clock: systemClock, folder });
+  const known = { database, clock: systemClock };
+  const open = () => openAccounts({ ...known, folder, settings: openSettings(known) });
   const accounts = open();
   const mira = accounts.add({ username: 'Mira', email: 'mira@post.example', password: null, profile: PERSONAL_DATA });
   const [laptop, phone] = [accounts.signIn(mira.id).token, accounts.signIn(mira.id).token];

@@ -35,12 +35,30 @@ const figure = (
 
 export const OPERATING_GROUPS = {
   control: {
-    title: 'Control Room',
+    title: 'Anzeige der Verwaltung',
     fields: {
       pollMs: figure('Aktualisierungsabstand', 'Millisekunden', DISPLAY_BOUNDS.pollMs),
       requestTimeoutMs: figure('Längste Wartezeit einer Anfrage', 'Millisekunden', DISPLAY_BOUNDS.requestTimeoutMs),
     },
     applies: 'Der neue Stand gilt ab sofort.',
+  },
+  sessions: {
+    title: 'Anmeldungen',
+    fields: {
+      sessionDays: figure('Anmeldedauer · 0 bis zur Abmeldung', 'Tage', { least: 0, most: 3650, usual: 0 }),
+      sessionDevices: figure('Geräte je Konto · 0 ohne Grenze', 'Geräte', { least: 0, most: 100, usual: 0 }),
+      // Browsers keep none for longer.
+      cookieDays: figure('Browser-Cookie', 'Tage', { least: 1, most: 400, usual: 400 }),
+    },
+    applies: 'Der neue Stand gilt ab der nächsten Anfrage oder Anmeldung.',
+  },
+  monitoring: {
+    title: 'Dienstüberwachung',
+    fields: {
+      monitorSeconds: figure('Abstand der Messungen', 'Sekunden', { least: 30, most: 300, usual: 60 }),
+      slowMs: figure('Langsam ab', 'Millisekunden', { least: 100, most: 10_000, usual: 3000 }),
+    },
+    applies: 'Der neue Stand gilt ab dem nächsten Monitorlauf.',
   },
   releaseMail: {
     title: 'Versionsneuigkeiten per E-Mail',

@@ -53,7 +53,7 @@ const LATE: Reply = {
 };
 
 /** Each ticket counts once, and gives the sign-in of the app that asked for it. */
-export const openAccess: OpenEndpoint = ({ operators }) => ({
+export const openAccess: OpenEndpoint = ({ operators, settings }) => ({
   path: '/review.php/access',
   hosts: [MAKER_HOST],
   limit: 1000,
@@ -65,7 +65,7 @@ export const openAccess: OpenEndpoint = ({ operators }) => ({
     if (token === undefined) return LATE;
     const wanted = form.get('page') ?? '';
     const at = isPage(resolvePage(wanted)) ? wanted : 'overview';
-    const headers = { ...signInCookie(token), Location: `${CONSOLE_PLACES[0]}#${at}` };
+    const headers = { ...signInCookie(token, settings), Location: `${CONSOLE_PLACES[0]}#${at}` };
     return { status: 303, headers, body: '', onlyRead: true };
   },
 });

@@ -12,7 +12,7 @@ import { operatingOf } from './operating.ts';
 import type { Operator } from './operators.ts';
 
 /** Those whose right exists, and is the reader's. */
-const pagesOf = ({ role, effective }: Rights): ConsolePage[] =>
+export const pagesOf = ({ role, effective }: Rights): ConsolePage[] =>
   PAGE_KEYS.filter((page) => {
     const { right, from = 'moderator' } = PAGES[page];
     return isAtLeast(role, from) && (effective as Partial<Record<AdminAction, boolean>>)[right];

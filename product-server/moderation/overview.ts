@@ -1,5 +1,4 @@
 // How the server is doing: what the monitor measured, and never anything made up.
-import { FRESH_FOR } from '../../app/shared/console/formats.ts';
 import type { ModerationActions } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
@@ -13,8 +12,8 @@ export function createOverview({
   return async () => {
     const space = await disk();
     const serverTime = seconds(clock.now());
-    const { checkedAt, services } = monitor.now();
-    const isOld = checkedAt === undefined || serverTime - checkedAt > FRESH_FOR;
+    const { checkedAt, services, staleAfterSeconds } = monitor.now();
+    const isOld = checkedAt === undefined || serverTime - checkedAt > staleAfterSeconds;
     const told = Object.entries(services).map(([key, { label, reachable, ms }]) => [
       key,
       { label, reachable: isOld ? null : reachable, ms: isOld ? null : ms },

@@ -1,14 +1,57 @@
 // How the service runs, which owners set: one record for all of it, changed a group at a time.
 import type { Traits } from '../action-traits.ts';
+import type { ConsolePage } from './pages.ts';
 
 /** By their keys: switches, and numbers within their bounds. Times of day are their minute in Berlin. */
 export type OperatingValues = Readonly<Record<string, boolean | number>>;
 export type OperatingSettings = OperatingValues & { readonly revision: number };
 
 /** Each of them has its row in `product-server/console/operating.ts`. */
-export type OperatingGroup = 'control' | 'releaseMail';
+export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'releaseMail';
+
+export interface SettingsFieldSpec {
+  readonly label: string;
+  /** A switch, or a whole number. */
+  readonly type: 'boolean' | 'number';
+  readonly unit?: string;
+  readonly min?: number;
+  readonly max?: number;
+}
+
+export interface SettingsGroupSpec {
+  readonly title: string;
+  readonly fields: Readonly<Record<string, SettingsFieldSpec>>;
+}
+
+/** A page of the console, and what one does there. */
+export interface FeatureCatalogEntry {
+  readonly id: string;
+  readonly title: string;
+  readonly group: string;
+  readonly description: string;
+  readonly controls: string;
+  readonly page: ConsolePage;
+  readonly settingsGroup?: OperatingGroup;
+}
+
+export interface HumanOperationStep {
+  readonly step: string;
+  readonly detail: string;
+  readonly page: ConsolePage;
+}
+
+export interface FeatureCenter {
+  readonly catalog: readonly FeatureCatalogEntry[];
+  readonly groups: Readonly<Record<OperatingGroup, SettingsGroupSpec>>;
+  readonly settings: OperatingSettings;
+  readonly humanOperation: readonly HumanOperationStep[];
+  /** What nobody can set. */
+  readonly limits: readonly string[];
+  readonly at: number;
+}
 
 export interface OperatingActions {
+  'admin-feature-center': { in: object; out: FeatureCenter };
   'admin-feature-save': {
     in: {
       readonly group: OperatingGroup;
@@ -27,6 +70,13 @@ export interface OperatingActions {
 }
 
 export const OPERATING_ACTIONS = {
+  'admin-feature-center': {
+    for: 'operator',
+    from: 'owner',
+    label: 'Funktionsübersicht ansehen',
+    category: 'feature',
+    again: true,
+  },
   'admin-feature-save': {
     for: 'operator',
     from: 'owner',

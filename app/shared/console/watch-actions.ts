@@ -48,8 +48,16 @@ export interface ModerationSummary {
   readonly feedback: Counted & { readonly pending?: number; readonly open?: number; readonly working?: number };
 }
 
+/** By what its rounds are judged. */
+export interface MonitorRules {
+  /** From then on an answer is slow. */
+  readonly slowMs: number;
+  /** A round says nothing about now after so long. */
+  readonly staleAfterSeconds: number;
+}
+
 export interface ModeratorOverview {
-  readonly monitor: ConsoleDisplaySettings & { readonly checkedAt?: number };
+  readonly monitor: ConsoleDisplaySettings & MonitorRules & { readonly checkedAt?: number };
   readonly services: Readonly<Record<string, ServiceProbe>>;
   /** Moderators read its names as they are. */
   readonly counts: Readonly<Record<string, number>>;

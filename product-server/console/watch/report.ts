@@ -54,9 +54,9 @@ export function createReport(ground: Ground): Report {
     async of(operator, anew) {
       const [{ counts, feedback, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), disk()]);
       const { pollMs, requestTimeoutMs } = operating.now().values;
-      const { checkedAt, services } = monitor.now();
+      const { services, ...measured } = monitor.now();
       const common = {
-        monitor: { pollMs, requestTimeoutMs, ...(checkedAt !== undefined && { checkedAt }) },
+        monitor: { pollMs, requestTimeoutMs, ...measured },
         services,
         moderationSummary: await waitingFor(operator, feedback),
         databaseMs,
@@ -84,8 +84,8 @@ export function createReport(ground: Ground): Report {
     async health() {
       const [{ databaseMs }, space] = await Promise.all([figures(), disk()]);
       const now = clock.now() / 1000;
-      const { services, checkedAt } = monitor.now();
-      const told = { services, monitor: { checkedAt }, databaseMs, serverTime: now };
+      const { services, ...measured } = monitor.now();
+      const told = { services, monitor: measured, databaseMs, serverTime: now };
       const { health, text } = dashboardStatus({ ...told, incidentDetails: findings(space?.percent) }, now);
       return { health, checkedAt: seconds(clock.now()), message: text };
     },

@@ -71,7 +71,7 @@ test('what a service answers decides what is said of it, and nobody claims an ou
 
 test('the day outlives a restart, and has no points where nobody measured', async () => {
   const server = await open();
-  const { monitor, pass, clock, database } = server;
+  const { monitor, pass } = server;
   await monitor.look(answers());
   pass(60_000);
   const broken = answers({ '/api.php': () => json({}, 500) });
@@ -84,7 +84,7 @@ test('the day outlives a restart, and has no points where nobody measured', asyn
     [1, 0],
   );
   assert.equal((history[1]?.at ?? 0) - (history[0]?.at ?? 0), 3600);
-  assert.deepEqual(openMonitor({ database, clock }).history(), history);
+  assert.deepEqual(openMonitor(server).history(), history);
   pass(23 * 60 * 60_000);
   await monitor.look(answers());
   assert.equal(monitor.history().length, 2);
@@ -154,7 +154,7 @@ test('small groups of people leave the server without a number', async (t) => {
 });
 
 test('a disk that gets full is told before nothing can be stored any more', () => {
-  const monitor = { services: {}, checkedAt: 1000 };
+  const monitor = { services: {}, checkedAt: 1000, slowMs: 3000, staleAfterSeconds: 180 };
   const found = [undefined, 10.1, 10, 5.1, 5].map((free) =>
     findingsOf(monitor, free, 1000).map(({ severity }) => severity),
   );

@@ -1,0 +1,120 @@
+// What owners set for the whole service, and every function of the console, to be found by its name.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import { date, number } from '../../../../shared/console/formats.ts';
+import type {
+  FeatureCatalogEntry,
+  FeatureCenter,
+  OperatingGroup,
+  SettingsFieldSpec,
+} from '../../../../shared/console/operating-actions.ts';
+import { facts, nothingHere, panel, row, sheet } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
+import { type Open, type Page, view } from '../page.ts';
+import { editGroup } from './edit-group.ts';
+
+/** Its changes come from this page alone, or seldom. */
+const PACE = 30_000;
+/** It has a place of its own, beside the mails. */
+const ELSEWHERE: OperatingGroup = 'releaseMail';
+
+const shown = ({ unit = '' }: SettingsFieldSpec, value: boolean | number | undefined) =>
+  typeof value === 'boolean' ? (value ? 'Aktiviert' : 'Ausgeschaltet') : `${number(value)} ${unit}`.trim();
+
+const lower = (text: string) => text.toLocaleLowerCase('de');
+
+export const open: Open = (page) => {
+  if (page.role !== 'owner') {
+    return view({ draw: () => nothingHere('Diese Steuerung ist dem Inhaber vorbehalten.') });
+  }
+  let search = '';
+  let applied = '';
+
+  function find({ currentTarget }: Event): void {
+    search = lower((currentTarget as HTMLInputElement).value);
+    page.redraw();
+  }
+  const edit = (model: FeatureCenter, group: OperatingGroup) => () =>
+    editGroup(page, model, group, (applies) => {
+      applied = `${applies} `;
+      page.redraw();
+    });
+
+  const settingsPanel = (model: FeatureCenter, group: OperatingGroup) => {
+    const { title, fields } = model.groups[group];
+    const rows = Object.entries(fields).map(([key, spec]) => [spec.label, shown(spec, model.settings[key])] as const);
+    return panel(
+      { title, detail: `Einstellungsstand ${model.settings.revision}` },
+      facts(rows, ['Einstellung', 'Aktueller Wert']),
+      html`<div class="acts"><button type="button" class="btn line small" aria-label=${`${title} einstellen`}
+        @click=${edit(model, group)}>Einstellen</button></div>`,
+    );
+  };
+  const card = (
+    model: FeatureCenter,
+    { title, description, controls, page: place, settingsGroup }: FeatureCatalogEntry,
+  ) =>
+    html`<li><h3>${title}</h3>${description ? html`<p>${description}</p>` : nothing}<small>${controls}</small><span>${
+      place === page.key ? nothing : way(page, place, 'Bereich öffnen', title)
+    }${
+      settingsGroup && settingsGroup !== ELSEWHERE
+        ? html`<button type="button" class="btn quiet small here" aria-label=${`${title}: hier einstellen`}
+            @click=${edit(model, settingsGroup)}>Hier einstellen</button>`
+        : nothing
+    }</span></li>`;
+
+  function catalogue(model: FeatureCenter) {
+    const found = model.catalog.filter(({ title, group, description, controls }) =>
+      lower([title, group, description, controls].join(' ')).includes(search),
+    );
+    if (found.length === 0) return html`<div class="panel">${nothingHere('Keine passende Funktion gefunden.')}</div>`;
+    return [...Map.groupBy(found, ({ group }) => group)].map(([title, entries]) =>
+      panel(
+        { title, detail: `${entries.length} ${entries.length === 1 ? 'Funktion' : 'Funktionen'}` },
+        html`<ul class="functions">${entries.map((entry) => card(model, entry))}</ul>`,
+      ),
+    );
+  }
+
+  return view({
+    wait: () => PACE,
+    load() {
+      applied = '';
+      return page.ask('admin-feature-center', {});
+    },
+    draw(model) {
+      const groups = (Object.keys(model.groups) as OperatingGroup[]).filter((group) => group !== ELSEWHERE);
+      return html`${panel(
+        { title: 'Funktionen & Einstellungen', look: 'intro' },
+        html`<p class="note">Menschlich bedienbar · KI ist optional. Alle vorhandenen Verwaltungsbereiche an einem Ort. Suche eine Funktion, öffne ihren zuständigen Bereich oder ändere die hier angebotenen Betriebseinstellungen. Deine Freigaben und der endgültige Veröffentlichungsknopf bleiben im Bereich Entwicklung &amp; Vorschau.</p>
+        <div class="filters"><form class="find" @submit=${(event: Event) => event.preventDefault()}><input type="search"
+            placeholder="Funktion, Einstellung oder Bereich suchen" aria-label="Funktionskatalog durchsuchen" @input=${find}></form>
+          <button type="button" class="btn line small" @click=${press(page, page.refresh)}>${icon('reload', 's')}Bestand neu laden</button>
+          <p class="note" role="status">${applied}${model.catalog.length} erfasste Funktionen · Stand ${date(model.at)} · laufende Änderungen brauchen weiterhin ihre Freigabe.</p></div>`,
+      )}${sheet(row(groups.map((group) => settingsPanel(model, group))), catalogue(model), byHand(page, model))}`;
+    },
+  });
+};
+
+const way = (
+  page: Page,
+  to: FeatureCatalogEntry['page'],
+  words: string,
+  what: string,
+): TemplateResult | typeof nothing =>
+  page.mayOpen(to)
+    ? html`<button type="button" class="btn quiet small" aria-label=${`${what}: ${words}`} @click=${() => page.go(to)}>${words}</button>`
+    : nothing;
+
+const byHand = (page: Page, { humanOperation, limits }: FeatureCenter): TemplateResult =>
+  panel(
+    {
+      title: 'Ohne KI vom Vorgang bis zur Veröffentlichung',
+      detail: 'Alle Schritte bleiben durch Menschen bedienbar',
+    },
+    html`<ol class="by-hand">${humanOperation.map(
+      ({ step, detail, page: to }) =>
+        html`<li><span><b>${step}</b> · ${detail}</span>${way(page, to, 'Öffnen', step)}</li>`,
+    )}</ol>`,
+    limits.map((text) => html`<p class="note">${text}</p>`),
+  );

@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { catalogueOf, stepsOf } from '../../../../../product-server/console/function-catalogue.ts';
+import { inspect, openConsole } from '../../../../../tests/console.ts';
+import type { FeatureCenter } from '../../../../shared/console/operating-actions.ts';
+import { type ConsolePage, PAGE_KEYS } from '../../../../shared/console/pages.ts';
+
+const AT = 1_787_370_480;
+const pages = PAGE_KEYS.filter((page): page is ConsolePage => !['storage', 'library'].includes(page));
+const days = { type: 'number', unit: 'Tage', min: 0, max: 3650 } as const;
+const milliseconds = { type: 'number', unit: 'Millisekunden', min: 3000, max: 60_000 } as const;
+
+test('an owner finds a function and sets how long sign-ins last', async (t) => {
+  const settings = { revision: 7, sessionDays: 0, pollMs: 5000, slowMs: 3000, releaseMailEnabled: false };
+  const center: FeatureCenter = {
+    catalog: catalogueOf(pages),
+    groups: {
+      control: { title: 'Anzeige der Verwaltung', fields: { pollMs: { label: 'Abstand', ...milliseconds } } },
+      sessions: { title: 'Anmeldungen', fields: { sessionDays: { label: 'Anmeldedauer', ...days } } },
+      monitoring: { title: 'Dienstüberwachung', fields: { slowMs: { label: 'Langsam ab', ...milliseconds } } },
+      releaseMail: { title: 'Neuigkeiten', fields: { releaseMailEnabled: { label: 'Versenden', type: 'boolean' } } },
+    },
+    settings,
+    humanOperation: stepsOf(pages),
+    limits: ['Nichts repariert sich von selbst.'],
+    at: AT,
+  };
+  const changed = { ...settings, revision: 8, sessionDays: 30 };
+  const console = await openConsole({ page: 'feature-center', answers: { 'admin-feature-center': { ...center } } });
+  t.after(console.close);
+  const { page, answers, asked } = console;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.waitForSelector('.functions');
+  await inspect(console, 'features');
+  assert.equal(await page.getByText('Versenden').count(), 0);
+
+  await page.fill('[aria-label="Funktionskatalog durchsuchen"]', 'VERWALTUNGSROLLE');
+  assert.deepEqual(await page.locator('.functions h3').allInnerTexts(), ['Nutzerverwaltung']);
+  await button('Nutzerverwaltung: hier einstellen').click();
+  await page.fill('[name=sessionDays]', '30');
+  await inspect(console, 'setting');
+  answers['admin-feature-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
+  await button('Speichern').click();
+  await page.getByText('Deine noch offenen Eingaben werden nicht überschrieben.').waitFor();
+  assert.equal(await page.inputValue('[name=sessionDays]'), '30');
+  answers['admin-feature-save'] = { settings: changed, applies: 'Gilt sofort.' };
+  answers['admin-feature-center'] = { ...center, settings: changed };
+  await button('Speichern').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  await page.getByText('Gilt sofort.').waitFor();
+  await page.getByText('30 Tage').waitFor();
+  const saves = asked.filter(([action]) => action === 'admin-feature-save');
+  assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 7, values: { sessionDays: 30 } });
+});
