@@ -92,6 +92,7 @@ export function signInAnswers(
         // A machine: it hears what all hear, and nothing happens.
         if (honeypot) return { ...registrations.pretend(), message: NEXT_STEP };
         accounts.refuseTaken(username);
+        if (institution) membership.institutions.refuseNew();
         registrations.refuseTooOften(email, network);
         const account = { email, username, password: await sealPassword(password, network), profile, institution };
         return register(email, network, accounts.byEmail(email) ? undefined : account);

@@ -17,6 +17,8 @@ import { growMembership } from './tables.ts';
 
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
+  /** While no new ones are taken in. */
+  refuseNew(): void;
   create(account: string, facts: InstitutionFacts): void;
   /** Its owner's alone, as are the next two; others are refused. */
   owned(id: string | undefined, account: string): Owned;
@@ -123,8 +125,11 @@ export function createInstitutions(
           },
         };
       }),
-    create(account, { name, kind, employees, color }) {
+    refuseNew() {
       if (!terms.now().registrationEnabled) throw new Refused('Gerade nehmen wir keine neuen Institutionen auf.', 409);
+    },
+    create(account, { name, kind, employees, color }) {
+      institutions.refuseNew();
       if (speaks.get(account)) throw taken();
       const id = newId();
       allOrNone(database, () => {

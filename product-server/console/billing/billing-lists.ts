@@ -54,10 +54,10 @@ export const ORDERS = `SELECT id, account AS user, ${username('account')}, organ
     WHERE ${ofSegment})
   WHERE place <= ${MOST} OR status = 'pending' ORDER BY place`;
 
-/** ?1: how many at least. */
+/** ?1: how many at least. ?2: whether those of members who want to leave are there, too. */
 export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
     SELECT number FROM (SELECT number FROM bookings ORDER BY number DESC LIMIT ?1)
-    UNION SELECT number FROM bookings WHERE account IN (SELECT id FROM named))
+    UNION SELECT number FROM bookings WHERE ?2 AND account IN (SELECT id FROM named))
   SELECT document AS id, label AS number, iif(refunds IS NULL, 'invoice', 'credit') AS kind, organization,
     account AS user, ${username('account')}, net AS netCents, tax AS taxCents, gross AS grossCents, currency,
     ${inSeconds('created')} AS created,

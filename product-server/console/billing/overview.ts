@@ -114,11 +114,11 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
 
   return async (segment, { role, effective }) => {
     const now = clock.now();
-    const most = segment === 'accounting' ? ALL_DOCUMENTS : SOME_DOCUMENTS;
+    const all = segment === 'accounting';
     const [counts, identities, documents, parts] = await Promise.all([
       search(COUNTS, now),
       search(IDENTITIES, Number(segment === 'private')),
-      search(DOCUMENTS, most),
+      search(DOCUMENTS, all ? ALL_DOCUMENTS : SOME_DOCUMENTS, Number(all)),
       partsOf(segment, now),
     ]);
     const { revision, values } = billing.now();
