@@ -91,7 +91,9 @@ export function createMessageRequests(
           const { items } = peerData;
           // The windows ask again and again whom they hide.
           if (value.operation === 'blocked' && Array.isArray(items)) {
-            store.block(items.filter(isRecord).map(({ target }) => String(target)));
+            const peers = items.filter(isRecord).map(({ target }) => String(target));
+            // A room may have nothing to read any more.
+            if (store.block(peers)) parts.push();
           }
           return { ...peerData, ok: true };
         }),

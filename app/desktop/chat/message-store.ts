@@ -44,9 +44,12 @@ export class MessageStore {
     return this.#ownSenders.has(sender);
   }
 
-  block(peers: readonly string[]): void {
+  /** True when these are others than before. */
+  block(peers: readonly string[]): boolean {
+    const isSame = peers.length === this.#blocked.size && peers.every((peer) => this.#blocked.has(peer));
     this.#blocked.clear();
     for (const peer of peers) this.#blocked.add(peer);
+    return !isSame;
   }
 
   /** Somebody else wrote it whom the user reads. */

@@ -271,6 +271,9 @@ test('one’s own words stay one’s own, and blocked people away, while the con
     'asks at once, not after seconds',
   );
 
+  await alone.push(someState({ messages: messages.slice(2), selfId: 'me again' }));
+  await page.locator('.start', { hasText: 'Jedes Gespräch beginnt mit einem Hallo.' }).waitFor();
+
   // Another server is another identity.
   const { config } = someState();
   answers['guest-contact'] = () => ({ ok: true, items: [] });

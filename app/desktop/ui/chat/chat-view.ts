@@ -140,7 +140,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       const scope = { room, title, connected, restricted };
       // Who is there is heard together with what was said: before that, a room isn't empty, only unknown.
       const heard = connected && room.count > 0;
-      const silent = !messages.length && !restricted;
+      const silent = !restricted && guests.isSilent(messages);
       const toLayer = wordsOf(t('◈ Hier zum Second Layer'));
       if (entered !== room.id) composer.enter(room.id);
       entered = room.id;
@@ -168,7 +168,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
         ${notices(state)} ${silent && (heard || !connected) ? nothingYet(chat, heard) : ''}
-        ${list.draw({ place: room.id, messages: restricted ? NONE : messages, revision: guests.revision })}
+        ${list.draw({ place: room.id, messages: restricted || silent ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),
           to: mark(room.host, `to here ${room.scope === 'site' ? 'whole' : ''}`),

@@ -21,6 +21,8 @@ import { guestLink } from './guest-link.ts';
 export interface Guests {
   /** Changes whenever a message may look different: somebody was blocked, or another one reads. */
   readonly revision: number;
+  /** Nothing was written by anybody whom the user reads. */
+  isSilent(messages: readonly ChatMessage[]): boolean;
   /** What a message list asks about them. */
   readonly inList: Pick<MessageListParts<ChatMessage>, 'isOwn' | 'isHidden' | 'writer' | 'menu'>;
   /** What scripts outside this app find as `TivoraGuest`. */
@@ -80,6 +82,7 @@ export function createGuests(changed: () => void): Guests {
     get revision() {
       return own.revision + blocked.revision + readers;
     },
+    isSilent: (messages) => messages.every((message) => !own.isOwn(message) && blocked.isBlocked(peerOf(message))),
     inList: {
       menu: messageMenu,
       isOwn: own.isOwn,

@@ -16,7 +16,10 @@ export interface BlockList {
   take(state: AppState): void;
   /** Changes whenever somebody was blocked or unblocked. */
   readonly revision: number;
+  /** Also whoever may turn out to be blocked: nobody is read before that is known. */
   has(peer: string): boolean;
+  /** Only who is blocked for certain. */
+  isBlocked(peer: string): boolean;
 }
 
 export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
@@ -110,5 +113,6 @@ export function createBlockList(changed: () => void): BlockList {
       return revision;
     },
     has: (peer) => (asking && !known) || blocked.has(peer),
+    isBlocked: (peer) => blocked.has(peer),
   };
 }

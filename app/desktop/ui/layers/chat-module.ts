@@ -21,6 +21,8 @@ import { watchChat } from './chat-in-view.ts';
 import type { Contents } from './contents.ts';
 import type { Around } from './views.ts';
 
+const NONE: LayerChatState['messages'] = [];
+
 let guests: Guests | undefined;
 let redrawShown = () => {};
 /** One for the page: it follows who is blocked for as long as that lives. */
@@ -92,7 +94,8 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
     draw() {
       const now = chat();
       if (!now) return html`<p class="note">${t('Der Webseiten-Chat ist gerade nicht verbunden.')}</p>`;
-      const { scope, connected, messages } = now;
+      const { scope, connected } = now;
+      const messages = known.isSilent(now.messages) ? NONE : now.messages;
       const room = now[scope];
       composer.enter(room.id);
       const names = { page: t('Unterseite'), site: t('Gesamtchat') };
