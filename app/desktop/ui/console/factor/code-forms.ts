@@ -111,7 +111,7 @@ export const codesFile = (codes: readonly string[]): string =>
 
 export function codeList(codes: readonly string[]): TemplateResult {
   const save = () => saveFile('Tivora-Wiederherstellungscodes.txt', 'text/plain;charset=utf-8', [codesFile(codes)]);
-  return html`<section class="kept"><h3>Deine Wiederherstellungscodes</h3>
+  return html`<section class="kept" data-unsaved="true"><h3>Deine Wiederherstellungscodes</h3>
     <p>Jeder Code entsperrt den Control Room einmal. Bewahre sie sicher außerhalb dieses Geräts auf. Sie werden nur jetzt angezeigt.</p>
     ${codes.length > 0 ? html`<pre>${codes.join('\n')}</pre>` : nothing}
     <button type="button" class="btn soft" @click=${save}>${icon('download', 's')}Codes als Datei speichern</button></section>`;

@@ -38,7 +38,7 @@ export function enrolment({ setup, enable, cancel }: Enrolment): TemplateResult 
     if (!isSaved) throw UserError.of('Bitte zuerst die Wiederherstellungscodes speichern und dies bestätigen.');
     await enable(code);
   };
-  return html`<section class="panel enrolment" data-unsaved="true"><h2 class="sr">Authenticator einrichten</h2>${messageLine()}
+  return html`<section class="panel enrolment"><h2 class="sr">Authenticator einrichten</h2>${messageLine()}
     <div class="scan"><p>1. Öffne Google Authenticator → „+“ → „QR-Code scannen“ und scanne deinen persönlichen Code.</p>
       ${picture(setup.otpauth)}${note('Persönlicher Authenticator · Tivora Control Room')}
       <label class="field"><span>Alternativ: Einrichtungsschlüssel manuell eingeben · Zeitbasiert</span><input class="input key"

@@ -179,7 +179,13 @@ test('one’s own access is locked, renewed and switched off; in the app no devi
   answers['admin-twofactor-recovery'] = { recoveryCodes: CODES };
   await page.getByText('Neue Wiederherstellungscodes erstellen').click();
   await page.locator('.renewal, [data-state-key=renewal]').locator('[name=code]').fill('123456');
+  await button(page, 'Sicher gespeichert · schließen').waitFor();
+  const mayClose = () =>
+    page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true })));
+  assert.equal(await mayClose(), false, 'nobody sees the codes again');
   await button(page, 'Sicher gespeichert · schließen').click();
+  await page.locator('.kept').waitFor({ state: 'detached' });
+  assert.equal(await mayClose(), true);
   await page.getByText('Zwei-Faktor-Schutz deaktivieren', { exact: true }).click();
   const off = page.locator('[data-state-key=switch-off]');
   await off.locator('[name=code]').fill('123456');

@@ -10,8 +10,9 @@ export function isEditing(content: Element): boolean {
   );
 }
 
-/** Whether something typed would be lost with the window, also what waits below the door. */
+/** Whether something typed or never shown again would be lost with the window, also what waits below the door. */
 export const isUnsaved = (): boolean =>
+  [...document.querySelectorAll('[data-unsaved="true"]')].some((part) => !part.closest('.door')) ||
   controlsIn(document.body).some(
     (control) =>
       control.closest('.content, dialog') && !control.closest('.door, .filters, .find, .export') && isTyped(control),
