@@ -8,6 +8,7 @@ import { CONSOLE_ACTIONS } from '../../shared/console/console-actions.ts';
 import { isProjectChat, type ProtectedPage, protectedPage } from '../../shared/console/served.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
+import { isServerId } from '../../shared/server-ids.ts';
 import type { ServerAction } from '../layers/ask-server.ts';
 
 export interface AdministrationParts {
@@ -25,7 +26,6 @@ export interface AdministrationParts {
 }
 
 const PREFERENCE = 'admin-inline-controls';
-const isId = (value: unknown): value is string => /^[0-9a-f]{32}$/.test(String(value));
 
 const ROWS: Readonly<Record<string, Trait>> = CONSOLE_ACTIONS;
 /** In characters of JSON, where an action's row doesn't say otherwise. */
@@ -56,7 +56,7 @@ export function createAdministration(parts: AdministrationParts): (call: unknown
     if (name === 'protected') return parts.openProtected(protectedPage(isRecord(value) && value.page));
     if (name === 'project-chat') return openProjectChat();
     if (name === 'sign-out') return parts.signOut();
-    if (name === 'profile' && isId(value)) {
+    if (name === 'profile' && isServerId(value)) {
       parts.openProfile(value);
       return { ok: true };
     }

@@ -1,8 +1,7 @@
 // What the reader may do. It is always the server's word: nothing follows from the role.
-import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import { allowedFromStatus, type ConsolePage } from '../../../../shared/console/pages.ts';
 import type { Role } from '../../../../shared/console/roles.ts';
-import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import type { AdminStatus } from '../../../../shared/console/shell-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 
 export interface Rights {
@@ -29,6 +28,3 @@ export function rightsFrom(status: Partial<AdminStatus>, has: (page: ConsolePage
     pages: allowedFromStatus({ pages, role }).filter(has),
   };
 }
-
-export const paceFrom = ({ displaySettings: given }: Partial<AdminStatus>): ConsoleDisplaySettings =>
-  displaySettings(given);
