@@ -11,6 +11,11 @@ import {
 import { UserError } from '../../../shared/user-error.ts';
 
 const SIGNED_OUT = 401;
+/**
+ * In milliseconds. The page tells its reader long before that it takes a while, and that the request goes on: reading all
+ * pages anew, or a command on the server, may need it.
+ */
+const PATIENCE = 120_000;
 
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
 
@@ -23,7 +28,7 @@ export function createServedHost(ask = openAskByFetch()) {
   };
   async function request(fields: unknown): Promise<ServerReply> {
     await (known ?? learn());
-    return ask('/layers.php', fields as object);
+    return ask('/layers.php', fields as object, { signal: AbortSignal.timeout(PATIENCE) });
   }
   const calls: Readonly<Record<string, (value: unknown) => Promise<ServerReply>>> = {
     request,
