@@ -201,4 +201,13 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   answers['admin-guests'] = GUESTS;
   await button(page, 'Erneut versuchen').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
+
+  // Behind a lock nothing is out of date: only its reader has to show who they are.
+  Object.assign(answers, {
+    'admin-guests': LOCKED,
+    'admin-status': status({ twoFactor: { required: true, setupRequired: false } }),
+  });
+  await look(page);
+  await page.getByRole('heading', { name: 'Control Room entsperren', level: 1 }).waitFor();
+  assert.equal(await page.locator('.observability-transport-note').count(), 0);
 });

@@ -7,6 +7,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Areas } from '../areas.ts';
 import { followAnswer, isCurrentAgain, transportFailure } from '../cockpit/not-current.ts';
 import type { Activation, Page, View } from '../page.ts';
+import { accessError } from './access-error.ts';
 import { isEditing } from './editing.ts';
 import { aboveView } from './places.ts';
 import { restoreUi, uiState, type ViewUiState } from './ui-state.ts';
@@ -137,6 +138,8 @@ export function createStage(parts: StageParts): Stage {
 
   function fail(at: Visit, error: unknown): void {
     at.failures++;
+    // The door says it, and the page is loaded anew once it opens: what stands below it isn't out of date.
+    if (accessError(error).secondFactor) return;
     at.failure = error;
     draw(at);
     parts.failed(at.key, error);
