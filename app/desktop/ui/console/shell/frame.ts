@@ -21,6 +21,8 @@ export interface FrameLook extends NavigationLook {
   readonly maySearch: boolean;
   readonly mayRefreshAll: boolean;
   readonly refreshing: boolean;
+  /** When all was last read anew. */
+  readonly refreshedAt: number | undefined;
   readonly signingOut: boolean;
   /** The page's zoom, and light or dark. */
   readonly scale: unknown;
@@ -59,8 +61,8 @@ const side = (look: FrameLook) =>
       <p>Deine Community.<br>Dein Überblick.</p>${versions(look.appVersion)}
     </div></aside>`;
 
-const quiet = (name: string, words: string, press: () => void, rests = false) =>
-  html`<button type="button" class="btn quiet" title=${words} ?disabled=${rests} @click=${press}>${icon(name, 's')}<span>${words}</span></button>`;
+const quiet = (name: string, words: string, press: () => void, rests = false, updated?: number) =>
+  html`<button type="button" class="btn quiet" title=${words} data-updated=${updated ?? nothing} ?disabled=${rests} @click=${press}>${icon(name, 's')}<span>${words}</span></button>`;
 
 function top(look: FrameLook): TemplateResult {
   const { storage, standing } = look;
@@ -72,7 +74,7 @@ function top(look: FrameLook): TemplateResult {
   return html`<header class="top">
     <form class="find" role="search" ?hidden=${!look.maySearch} @submit=${find}><input type="search" aria-label="Nutzer suchen"
       placeholder="Nutzer suchen · Name, E-Mail, ID"><button class="btn small quiet">Suchen</button></form>
-    ${look.mayRefreshAll ? quiet('reload', 'Alles aktualisieren', look.refreshAll, look.refreshing) : nothing}
+    ${look.mayRefreshAll ? quiet('reload', 'Alles aktualisieren', look.refreshAll, look.refreshing, look.refreshedAt) : nothing}
     <div class="aids">${look.help}${look.scale}${
       storage
         ? html`<button type="button" class="btn line small" data-health=${storage.health} title=${storage.messages}

@@ -15,7 +15,8 @@ export interface RefreshParts {
 
 const labelOf = (page: string) => (isPage(page) ? PAGES[page].label : page);
 
-export async function refreshAll({ session, stage, marks, notice }: RefreshParts): Promise<void> {
+/** Gives the server's time of it, in seconds. */
+export async function refreshAll({ session, stage, marks, notice }: RefreshParts): Promise<number> {
   notice.say('Alle Verwaltungsbereiche werden aktualisiert …');
   const { errors, at } = await session.ask('admin-refresh-all', {});
   const failed = Object.keys(errors ?? {});
@@ -30,4 +31,5 @@ export async function refreshAll({ session, stage, marks, notice }: RefreshParts
       ? `Aktualisiert · nicht erreichbar: ${failed.map(labelOf).join(', ')}`
       : `Alle verfügbaren Verwaltungsdaten neu abgerufen · ${date(at)}${editing ? ' · offene Eingaben bleiben erhalten.' : ''}`,
   );
+  return at;
 }

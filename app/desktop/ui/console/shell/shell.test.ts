@@ -211,3 +211,46 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   await page.getByRole('heading', { name: 'Control Room entsperren', level: 1 }).waitFor();
   assert.equal(await page.locator('.observability-transport-note').count(), 0);
 });
+
+test('all pages are read anew at once: which of them failed is told, and nothing unsaved is drawn over', async (t) => {
+  const effective = { 'admin-users': true, 'admin-refresh-all': true };
+  const at = 1_787_420_472;
+  const { page, answers, times, close } = await open({
+    answers: {
+      'admin-status': status({ permissions: { effective, revision: 'a' }, pages: ['users', 'guests', 'appeals'] }),
+      'admin-refresh-all': {
+        views: {},
+        errors: { guests: 'Serverfehler', appeals: 'Serverfehler' },
+        at: Date.now() / 1000,
+      },
+    },
+  });
+  t.after(close);
+  await button(page, 'Verwalten').waitFor();
+  const all = button(page, 'Alles aktualisieren');
+  await all.click();
+  await page.getByText('Aktualisiert · nicht erreichbar: Gäste, Einsprüche').waitFor();
+  assert.equal(times('admin-users'), 2);
+  for (const key of ['guests', 'appeals']) {
+    assert.equal(await page.locator(`[data-page=${key}]`).getAttribute('data-health'), 'attention', key);
+  }
+
+  answers['admin-refresh-all'] = { views: {}, errors: {}, at };
+  await page.locator('.filters').evaluate((part) => (part.dataset.unsaved = 'true'));
+  await all.click();
+  await page
+    .getByText(/^Alle verfügbaren Verwaltungsdaten neu abgerufen · .* · offene Eingaben bleiben erhalten\.$/)
+    .waitFor();
+  assert.deepEqual([times('admin-users'), await all.getAttribute('data-updated')], [2, String(at)]);
+
+  // While pages fail, too, nobody is left waiting for it.
+  answers['admin-users'] = answers['admin-refresh-all'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
+  await page.locator('.filters').evaluate((part) => delete part.dataset.unsaved);
+  await look(page);
+  await page.locator('.observability-transport-note').waitFor();
+  await all.click();
+  await page.locator('.status', { hasText: 'Gerade nicht erreichbar.' }).waitFor();
+  answers['admin-refresh-all'] = LOCKED;
+  await all.click();
+  await page.locator('.status').waitFor({ state: 'detached' });
+});

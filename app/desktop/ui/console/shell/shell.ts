@@ -49,6 +49,7 @@ export function openShell(areas: Areas): Shell {
   let stage: Stage | undefined;
   /** What rests while it works. */
   const busy = { refreshing: false, signingOut: false };
+  let refreshedAt: number | undefined;
   const scale = openContentScale('admin');
   const design = openDesignTheme('admin');
   // Programs that show the console find it by this name.
@@ -97,12 +98,17 @@ export function openShell(areas: Areas): Shell {
       help: helpSwitch(draw),
       go,
       find,
-      refreshAll: () => rest('refreshing', () => refreshAll({ session, stage: shown, marks, notice })),
+      refreshedAt,
+      refreshAll: () => rest('refreshing', readAll),
       signOut,
       waysBack,
     });
     // Dialogues come after it.
     render(look, document.body, { renderBefore: document.getElementById('toast') });
+  }
+
+  async function readAll(): Promise<void> {
+    refreshedAt = await refreshAll({ session, stage: shown, marks, notice });
   }
 
   async function rest(what: keyof typeof busy, work: () => Promise<unknown>): Promise<void> {
@@ -159,6 +165,8 @@ export function openShell(areas: Areas): Shell {
 
   /** Who has only shown who they are goes on where they were. */
   function opened(): void {
+    // What was under way ended at the door.
+    notice.hide();
     const here = shown.key;
     if (!here) go(isPage(resolvePage(fragment())) ? fragment() : 'overview', true);
     else changed();
@@ -184,11 +192,9 @@ export function openShell(areas: Areas): Shell {
     if (isOther) stage?.wait();
   }
 
-  function fail(page: ConsolePage | undefined, error: unknown, source: HealthSource): void {
+  function fail(page: ConsolePage | undefined, error: unknown, source: HealthSource, isTold = false): void {
     // The door says it.
     if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
-    // Above the last values it stands already; only a way back to them is missing there.
-    const isTold = source === 'view' && standing.stale && !stage?.failed && !accessError(error).login;
     if (!isTold) notice.fail(error);
     const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
     if (page && session.isOpen) marks.record(page, { health, checkedAt: now(), message: FAILED }, source);
@@ -229,14 +235,15 @@ export function openShell(areas: Areas): Shell {
       const { monitor, services, role } = fieldsOf(reply);
       if (services && role && role !== session.rights.role) void session.refreshRights();
       if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
-      // What went wrong before is over.
-      if (standing.stale || asked) notice.hide();
+      // What went wrong before is over. A request that takes long may still be under way.
+      if ((standing.stale || asked) && notice.shown?.error) notice.hide();
       standing.came(reply, pace.pollMs);
       draw();
     },
     failed(page, error) {
       standing.failed();
-      fail(page, error, 'view');
+      // Above the last values it stands already; only a way back to them is missing there.
+      fail(page, error, 'view', !shown.failed && !accessError(error).login);
     },
   });
   stage = shown;
