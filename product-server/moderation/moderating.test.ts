@@ -15,7 +15,6 @@ import { openAccount } from '../account/actions.ts';
 import { openChat } from '../chat/actions.ts';
 import { openArchiveMedia } from '../console/archive-answers.ts';
 import type { Ground } from '../endpoint.ts';
-import { signInCookie } from '../page-sign-in.ts';
 
 let requests = 0;
 const next = () => String(++requests).padStart(32, '0');
@@ -37,12 +36,11 @@ async function openPlace() {
 }
 
 async function media(ground: Ground, token: string, url: string, range?: string) {
-  const cookie = Object.values(signInCookie(token))[0]?.split(';')[0];
   const request = {
     method: 'GET',
     host: '',
     url: new URL(url, 'https://a.example'),
-    headers: { cookie, range },
+    headers: { cookie: `__Host-tivora=${token}`, range },
   };
   const reply = await openArchiveMedia(ground).answer({ ...request, body: (async function* () {})() });
   const parts: Buffer[] = [];
