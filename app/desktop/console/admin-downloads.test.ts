@@ -46,12 +46,19 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://tivora.example/control-room/#security',
     'https://tivora.example/konto.html',
     'https://tivora.example/other.html',
+    'https://dashboard.stripe.com/test/payments',
+    'https://dashboard.stripe.com/settings',
     `https://tivora.example/public-share.php?type=user&id=${id}`,
   ])
     site.opens(address);
   await until(() => site.saved.length);
   assert.deepEqual([site.saved, site.beside.length], [[`${HOST}/a.zip`], 0]);
-  assert.deepEqual(led, ['https://tivora.example/control-room/#security', 'https://tivora.example/konto.html', id]);
+  assert.deepEqual(led, [
+    'https://tivora.example/control-room/#security',
+    'https://tivora.example/konto.html',
+    'https://dashboard.stripe.com/test/payments',
+    id,
+  ]);
 
   // One that was there for a file alone goes with it.
   site.answers = (url) => (url.includes('zip') ? 'file' : 'page');

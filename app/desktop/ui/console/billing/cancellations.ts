@@ -1,5 +1,6 @@
 // What needs somebody: payments that are contested, and people who want to end their contract.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
 import type {
   CancellationRequest,
   CancellationState,
@@ -108,17 +109,18 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
         ['Aktueller Status', cancellationState(status) || 'Offen'],
       ],
       ['Kündigungseingang', 'Angabe'],
+      'one',
     )}
       ${note(
         'Ordne die Erklärung anhand der vorhandenen Angaben einem tatsächlichen Vertrag zu. Eine Erledigt-Markierung stoppt keine Abbuchung beim Anbieter. Beende zuerst die konkrete Verlängerung und prüfe den bestätigten Stand.',
       )}
-      <label class="field"><span>Mitgliedschaftsvertrag zuordnen</span><span class="pick wide"><select name="contract"
+      <div class="field"><label for="cancellation-contract">Mitgliedschaftsvertrag zuordnen</label><span class="pick wide"><select id="cancellation-contract" name="contract"
         @change=${({ target }: Event) => {
           chosen = (target as HTMLSelectElement).value;
           edit.redraw();
         }}><option value="">Konkreten Vertrag bewusst auswählen</option>${(desk.now.subscriptions ?? []).map(
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
-        )}</select></span></label>`,
+        )}</select>${icon('open', 's')}</span></div>`,
     more(edit) {
       const found = contract();
       const ended = found && isEnded(found);

@@ -42,6 +42,7 @@ export function endRenewal({ page }: Desk, contract: MembershipContract, { reque
         ['Bezahlt bis', date(paidUntil ?? period_end)],
       ],
       ['Vertragsangabe', 'Wert'],
+      'one',
     )}
       ${note(
         'Dies beendet die weitere Verlängerung dieses konkreten Vertrags beim Zahlungsanbieter. Bereits bestätigte Zeiträume bleiben entsprechend dem Anbieterstand erhalten. Ein Kündigungseingang wird dadurch nicht ungeprüft als erledigt markiert.',
@@ -123,6 +124,7 @@ function clearUp({ page }: Desk, order: BillingOrder): Edit {
           ['Anbieter / Betrieb', `${providerName(provider)} · ${loudMode(mode)}`],
         ],
         ['Vorgang', 'Wert'],
+        'one',
       )}
       <label class="field"><span>Checkout- oder Abonnementkennung beim Anbieter</span><input class="input" name="remote" required
         maxlength=${REMOTE_LENGTH} autocomplete="off" spellcheck="false" .defaultValue=${remote}

@@ -1,5 +1,5 @@
 // Who has asked to be checked, and what came of it.
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import {
   type BillingActions,
   IDENTITY_REASON_LENGTH,
@@ -81,6 +81,5 @@ export function identities(desk: Desk): TemplateResult {
     note(
       'Eine manuelle Identitätsbestätigung erstellt kein bezahltes Abo. Erst eine gültige Anbieterbestätigung der Zahlung macht die Mitgliedschaft aktiv. Keine Ausweisdokumente in Notizen oder Nachweisreferenzen eintragen.',
     ),
-    nothing,
   );
 }
