@@ -39,7 +39,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const users = usersArea(ground);
   const watch = watchArea(ground);
   const billing = billingArea(ground);
-  const health: Health = { ...users.health, ...watch.health, ...billing.health };
+  const features = featuresArea(ground);
+  const health: Health = { ...users.health, ...watch.health, ...billing.health, ...features.health };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
     if (action === undefined || !Object.hasOwn(ROWS, action)) return;
@@ -60,7 +61,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...pointsArea(ground).answers,
     ...billing.answers,
     ...organizationsArea(ground).answers,
-    ...featuresArea(ground).answers,
+    ...features.answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

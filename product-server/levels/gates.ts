@@ -60,7 +60,7 @@ export function behindGates(ground: Pick<Ground, 'database' | 'levels'>, answers
   const gated = gates.map(([name, gate]) => {
     const answer = answers[name] as AllAnswers['publish'];
     const run: typeof answer.run = (fields, caller) => {
-      const feature = gate(fields, caller.member?.id);
+      const feature = access.setting.now().values.enabled && gate(fields, caller.member?.id);
       if (feature) access.refuse(caller.member?.id, feature);
       return answer.run(fields, caller);
     };

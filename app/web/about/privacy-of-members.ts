@@ -113,25 +113,25 @@ export const OF_MEMBERS: AboutPart = {
     {
       de: [
         'Dein Level',
-        'Deine Punkte und wofür es sie gab, auch an welchem Tag du in welchem Chat geschrieben hast.',
+        'Deine Punkte, wofür und wann es sie gab, auch an welchem Tag du in welchem Chat geschrieben hast.',
         'bis dein Konto endet, auch wenn du das Geschriebene löschst',
         'das Level alle, das Übrige die Betreiber',
       ],
       en: [
         'Your level',
-        'Your points and what they were for, also on which day you wrote in which chat.',
+        'Your points, what they were for and when, also on which day you wrote in which chat.',
         'until your account ends, also if you delete what you wrote',
         'the level everybody, the rest the operators',
       ],
       es: [
         'Tu nivel',
-        'Tus puntos y por qué los recibiste, también qué día escribiste en qué chat.',
+        'Tus puntos, por qué y cuándo los recibiste, también qué día escribiste en qué chat.',
         'hasta que termine tu cuenta, aunque borres lo escrito',
         'el nivel, todos; lo demás, los responsables',
       ],
       fr: [
         'Ton niveau',
-        'Tes points et leur raison, y compris quel jour tu as écrit dans quel chat.',
+        'Tes points, leur raison et leur date, y compris quel jour tu as écrit dans quel chat.',
         'jusqu’à la fin de ton compte, même si tu supprimes ce que tu as écrit',
         'le niveau, tout le monde ; le reste, les exploitants',
       ],

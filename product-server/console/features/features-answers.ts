@@ -24,6 +24,15 @@ export function featuresArea(ground: Ground): Area<FeaturesActions, typeof FEATU
   const mail = createMailInventory(ground);
 
   return {
+    health: {
+      mail() {
+        const last = ground.lastMail?.();
+        const checkedAt = seconds(ground.clock.now());
+        return last?.arrived === false
+          ? { health: 'critical', checkedAt, message: 'Die letzte Mail ließ sich nicht ablegen.' }
+          : { health: 'ok', checkedAt };
+      },
+    },
     answers: {
       'admin-level-access': {
         takes: object({}),

@@ -24,7 +24,8 @@ export interface TableLook {
   readonly label?: string;
 }
 
-const isNum = (head: Head | undefined) => typeof head === 'object';
+/** What a figure is called, where its column has no head any more. */
+const figureOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : undefined);
 const shown = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
 
 export function table(heads: readonly Head[], rows: readonly Row[], { look, label }: TableLook = {}): TemplateResult {
@@ -34,7 +35,8 @@ export function table(heads: readonly Head[], rows: readonly Row[], { look, labe
       : html`<th scope="col" class="num">${given.label}</th>`;
   const row = ({ cells, chosen, key }: Row) =>
     html`<tr data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
-      (cell, at) => html`<td class=${isNum(heads[at]) ? 'num' : nothing}>${shown(cell)}</td>`,
+      (cell, at) =>
+        html`<td class=${figureOf(heads[at]) ? 'num' : nothing} data-head=${figureOf(heads[at]) ?? nothing}>${shown(cell)}</td>`,
     )}</tr>`;
   return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>
     <thead><tr>${heads.map(head)}</tr></thead>

@@ -73,7 +73,9 @@ export function holders(
             change: ({ search = '' }) => change({ search, offset: 0 }),
           })
         : nothing,
-      users.length > 0 ? table(heads, users.map(row), { look: 'list dense' }) : nothingHere('Keine passenden Konten.'),
+      users.length > 0
+        ? html`<div class="holders">${table(heads, users.map(row), { look: 'list dense' })}</div>`
+        : nothingHere('Keine passenden Konten.'),
     ),
   )}
   <div class="below">${wanted.offset > 0 ? turn('← Vorherige Konten', -HOLDERS_PAGE) : nothing}${
