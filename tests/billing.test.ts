@@ -40,6 +40,12 @@ test('who pays is verified, leaves by the public form, and gets the money back',
   await server.close();
   server = await startProductServer({ dataDir, roles: ['Tomek=admin'] });
   assert.equal((await send(url, '')).status, 200);
+  // Her bank is asked, and that ends again.
+  for (const press of ['dispute', 'end']) {
+    await send(url, `press=${press}`);
+    const { attention } = await overview();
+    assert.equal(attention[0]?.status, press === 'end' ? 'ended' : 'open');
+  }
   const decision = { user: mira.id, status: 'verified', reference: 'Termin', reason: '' };
   await tomek.operate('admin-billing-identity', decision);
   assert.deepEqual(marks(), { verifiedMembership: { verified: true } });

@@ -13,6 +13,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets } from '../blocks/attempt.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
+import { host } from '../host.ts';
 import { type Desk, note } from './desk.ts';
 
 const MODES: Readonly<Record<Mode, string>> = { test: 'Testbetrieb', live: 'Produktivbetrieb' };
@@ -30,9 +31,7 @@ const OTHERS = {
 };
 
 /** Such a console only shows: nothing is kept from there. */
-export const isPreview = ({ now }: Desk): boolean =>
-  now.configurationContext === 'preview' ||
-  (globalThis as { readonly TivoraAdmin?: { readonly preview?: boolean } }).TivoraAdmin?.preview === true;
+export const isPreview = ({ now }: Desk): boolean => host.preview || now.configurationContext === 'preview';
 
 function stateIn(provider: PaymentProviderEntry, mode: Mode): ProviderModeState | undefined {
   const { modes, mode: current = 'test', enabled = false, configured = false, revision, activeRevision = 0 } = provider;
