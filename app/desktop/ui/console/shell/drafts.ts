@@ -16,8 +16,10 @@ const SECRET = /code|token|secret|password/i;
 
 const fieldsIn = (place: ParentNode) => [...place.querySelectorAll<Field>('textarea, input')];
 
-const isKept = ({ type, autocomplete, name, id, readOnly, value }: Field) =>
+const isKept = ({ type, autocomplete, name, id, readOnly, value, dataset }: Field) =>
   TYPED.includes(type) &&
+  // Also while its reader has made it visible.
+  !dataset.passwordField &&
   autocomplete !== 'one-time-code' &&
   !SECRET.test(`${name} ${id}`) &&
   !readOnly &&

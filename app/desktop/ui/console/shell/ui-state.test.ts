@@ -11,7 +11,7 @@ test('a page that is drawn anew has its open folds and typed words again, and ne
     export * from './app/desktop/ui/console/shell/ui-state.ts';
     export * from './app/desktop/ui/console/shell/drafts.ts';`);
   t.after(close);
-  const before = `${fold}${fold}<input value="alt"><input value="alt"><input name="myTOKEN"><input type="password" name="p">
+  const before = `${fold}${fold}<input value="alt"><input value="alt"><input name="myTOKEN"><input data-password-field="true" name="p">
     <input name="kind"><input name="same" value="vom Server"><input type="checkbox" name="c"><input autocomplete="one-time-code">
     <select name="s"><option>a<option>b</select><button id="go">Los</button>`;
   const after = before.replace('name="kind"', 'name="kind" type="number"').replace('"vom Server"', '"neu"');

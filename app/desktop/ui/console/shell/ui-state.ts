@@ -54,6 +54,8 @@ const mayChange = (control: Control) =>
   !control.disabled &&
   !('readOnly' in control && control.readOnly) &&
   !NEVER.includes(control.type) &&
+  // Its reader may have made it visible.
+  !control.dataset.passwordField &&
   control.autocomplete !== 'one-time-code';
 
 function focusIn(view: Element): Focus | null {
