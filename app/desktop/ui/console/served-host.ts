@@ -22,10 +22,15 @@ export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.p
 export function createServedHost(ask = openAskByFetch()) {
   /** Who is signed in. The answer brings the word that all other questions need. */
   let known: Promise<ServerReply> | undefined;
-  const learn = () => {
-    known = ask('/auth.php', { action: 'me' });
-    return known;
-  };
+  function learn(): Promise<ServerReply> {
+    const asked = ask('/auth.php', { action: 'me' });
+    known = asked;
+    // A lost answer isn't remembered: whoever asks next tries again.
+    asked.catch(() => {
+      if (known === asked) known = undefined;
+    });
+    return asked;
+  }
   async function request(fields: unknown): Promise<ServerReply> {
     await (known ?? learn());
     return ask('/layers.php', fields as object, { signal: AbortSignal.timeout(PATIENCE) });
