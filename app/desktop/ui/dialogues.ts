@@ -1,5 +1,5 @@
 // The dialogues of all subjects, in one piece that loads once the window is there. `ground/dialogues.ts` opens them.
-export { openAppeal } from '../../page/account/appeal-dialog.ts';
+export { openAppeal } from './account/appeal.ts';
 export { openSignIn } from './account/sign-in-dialog.ts';
 export { openYourAccount } from './account/your-account.ts';
 export { openParticipants } from './chat/participants.ts';

@@ -15,7 +15,6 @@ import { sitePresentation } from '../../shared/addresses/site-presentation.ts';
 import { catalogue } from '../../shared/texts/catalog.ts';
 import { openAccount } from './account/account-dialog.ts';
 import { openAccountSecurity } from './account/account-security.ts';
-import { askAppeal } from './account/appeal.ts';
 import { accountObjects } from './account/published.ts';
 import { openAppeal, openParticipants, openRepair, showSavedDrafts } from './ground/dialogues.ts';
 import { capture, committed, drafts, prepareRestart } from './ground/drafts.ts';
@@ -52,7 +51,7 @@ publish({
   TivoraLogin: () => openAccount(),
   TivoraRegister: () => openAccount('register'),
   TivoraAccountSecurity: openAccountSecurity,
-  TivoraAppeal: { open: () => openAppeal(askAppeal) },
+  TivoraAppeal: { open: openAppeal },
   TivoraPasskeys: { available, supportedHost, login, mountManagement, text },
   TivoraPasswords: { install, hideAndClear },
   TivoraCountries,

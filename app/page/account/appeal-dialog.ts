@@ -3,7 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { APPEAL, type Appeal, type AppealRequest, type AppealState } from '../../shared/account/appeal-actions.ts';
 import { timeText } from '../../shared/formats.ts';
-import { openDialog } from '../kit/dialog.ts';
+import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
@@ -39,7 +39,7 @@ const entry = ({ created, status, body, response }: Appeal): TemplateResult =>
   html`<li><h3>${timeOf(created)} · ${labelOf(status)}</h3><p>${body}</p>
     ${response ? html`<p>${t('Antwort: {response}', { response })}</p>` : nothing}</li>`;
 
-export function openAppeal(ask: AskAppeal): void {
+export function openAppeal(ask: AskAppeal): OpenDialog {
   let kind: AppealRequest['kind'] = 'account';
   let items: readonly Appeal[] = [];
   /** Of the next appeal, until it is there. */
@@ -109,8 +109,9 @@ export function openAppeal(ask: AskAppeal): void {
       <button class="btn line" aria-disabled=${sending.busy || nothing}>${t('Status & Antworten')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,
   });
+  return dialog;
 }
 
 /** Leads there, from wherever people look for their account. */
-export const appealButton = (ask: AskAppeal): TemplateResult =>
-  html`<button type="button" id="account-appeal" class="btn small quiet" @click=${() => openAppeal(ask)}>${t('Sperre & Einspruch')}</button>`;
+export const appealButton = (open: () => unknown): TemplateResult =>
+  html`<button type="button" id="account-appeal" class="btn small quiet" @click=${open}>${t('Sperre & Einspruch')}</button>`;

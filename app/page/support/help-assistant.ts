@@ -49,9 +49,21 @@ export function createHelpAssistant(host: HelpHost) {
   const safeDoc = (path: unknown) =>
     docAddress(path, { origin: host.origin, base: status?.documentationBase ?? previewBase() });
 
+  /** Stands there again when its author comes back. */
+  let unasked = '';
+  let sameReader = new AbortController();
+  function keepQuestion(question: string): void {
+    sameReader.abort();
+    sameReader = new AbortController();
+    unasked = question;
+    if (question) host.whenSomebodyElse?.(() => keepQuestion(''), sameReader.signal);
+  }
+
   const TivoraHelpAssistant = {
     async open(question: unknown = ''): Promise<void> {
       if (open && !open.signal.aborted) return open.focus();
+      const wanted = typeof question === 'string' && question ? question : unasked;
+      keepQuestion('');
       const parts: Parameters<typeof openHelpDialog>[0] = {
         host,
         status: getStatus,
@@ -67,8 +79,9 @@ export function createHelpAssistant(host: HelpHost) {
         },
         language: preferred(),
         chose: (language) => keep(CHOICE, language),
+        left: keepQuestion,
       };
-      open = openHelpDialog(parts, typeof question === 'string' ? question : '');
+      open = openHelpDialog(parts, wanted);
       await open.ready;
     },
     status: getStatus,

@@ -27,6 +27,8 @@ export interface HelpDialogParts {
   readonly language: Language;
   /** The reader chose another one for answers. */
   chose(language: Language): void;
+  /** Escape took this question, which wasn't asked yet. */
+  left(question: string): void;
 }
 
 export interface HelpDialog {
@@ -211,6 +213,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   }
 
   element.addEventListener('tivora:help-identity', draw, { signal });
+  element.addEventListener('cancel', () => parts.left(field().value), { signal });
   element.addEventListener(
     'close',
     () => {

@@ -1,7 +1,7 @@
 // The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
 // with `mode=passkey` it is there for nothing else, and leaves no sign-in behind once the app has it.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { type AskAppeal, appealButton } from '../../page/account/appeal-dialog.ts';
+import { appealButton, openAppeal } from '../../page/account/appeal-dialog.ts';
 import type { AskManage } from '../../page/account/asking.ts';
 import { available, supportedHost } from '../../page/account/passkey-ceremony.ts';
 import { mountManagement } from '../../page/account/passkey-management.ts';
@@ -40,7 +40,7 @@ const handOff = handOffIn(address, redraw, async () => {
   return !endsAlone;
 });
 const onlyForApp = wished === 'passkey' && handOff !== undefined;
-const appeal: AskAppeal = (request) => ask('access-appeal', request);
+const appeal = () => openAppeal((request) => ask('access-appeal', request));
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 

@@ -113,6 +113,22 @@ test('a password that is shown is emptied too, and hidden again', async () => {
   await close();
 });
 
+test('an appeal that Escape took stands there again, without its password', async () => {
+  const { page } = alone;
+  const [body, password] = [page.locator('#appeal-body'), page.locator('#appeal-password')];
+  await page.click('#account-open');
+  await page.click('#account-appeal');
+  await body.fill('Das war ein Versehen.');
+  await password.fill('Mira mag Tee');
+  await page.click('.appeal .password-toggle');
+  await page.keyboard.press('Escape');
+  await body.waitFor({ state: 'detached' });
+  await page.click('#account-appeal');
+  assert.deepEqual([await body.inputValue(), await password.inputValue()], ['Das war ein Versehen.', '']);
+  await page.keyboard.press('Escape');
+  await close();
+});
+
 test('an account begins in the browser, and a passkey that is given up there is given up here', async () => {
   const { page } = alone;
   const wishes = () => alone.asked.filter(([name]) => name === 'browser-sign-in').map(([, wish]) => wish);

@@ -12,7 +12,7 @@ import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-
 import { askSignIn, done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { sayAfterReload } from './after-reload.ts';
-import { askAppeal } from './appeal.ts';
+import { openAppeal } from './appeal.ts';
 
 export interface SignInWishes {
   readonly mode: Mode;
@@ -101,7 +101,7 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
       <button type="button" class="btn quiet out" ?hidden=${isDetour(form.place)} @click=${close}>${t('Als Gast fortfahren')}</button>
       ${statusLine(form.status)} ${form.elsewhere(passkeyElsewhere())}
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>
-      <div class="elsewhere">${appealButton(askAppeal)}</div>`,
+      <div class="elsewhere">${appealButton(openAppeal)}</div>`,
   });
   // Others ask by this name whether somebody is signing in.
   element.querySelector('form')?.setAttribute('id', 'account-form');

@@ -22,7 +22,7 @@ import { appState, onState } from '../ground/state.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
 import { moderationRights } from '../moderation/rights.ts';
 import { openAccountSecurity } from './account-security.ts';
-import { askAppeal } from './appeal.ts';
+import { openAppeal } from './appeal.ts';
 import { companyHint, institutionPanel } from './institution-panel.ts';
 import { signOut } from './sign-out.ts';
 
@@ -132,7 +132,7 @@ function who(
     <p class="note">${t('Dein Benutzername ist öffentlich. E-Mail-Adresse, Name und Anschrift bleiben privat.')}</p>
     <div class="acts"><button type="button" class="btn line" @click=${openTalks}>${t('Persönliche & Gruppenchats')}</button>
       <button type="button" id="account-logout" class="btn line" @click=${leave}>${t('Abmelden')}</button>
-      ${appealButton(askAppeal)}</div>
+      ${appealButton(openAppeal)}</div>
   </section>`;
 }
 

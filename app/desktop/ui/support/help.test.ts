@@ -131,3 +131,25 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await page.keyboard.press('Escape');
   await dialog().waitFor({ state: 'detached' });
 });
+
+test('a question that Escape took stands there again, and only for its author', async () => {
+  const { page } = alone;
+  const question = page.locator('#tivora-help-dialog textarea');
+  const leave = async (way: () => Promise<void>) => {
+    await question.fill('Wie lade ich Freunde ein?');
+    await way();
+    await dialog().waitFor({ state: 'detached' });
+  };
+  await open();
+  await leave(() => page.keyboard.press('Escape'));
+  await open();
+  assert.equal(await question.inputValue(), 'Wie lade ich Freunde ein?');
+  await leave(() => dialog().getByRole('button', { name: 'Schließen' }).click());
+  await open();
+  assert.equal(await question.inputValue(), '', 'the button means what it says');
+  await leave(() => page.keyboard.press('Escape'));
+  await alone.push(someState({ account: null }));
+  await open();
+  assert.equal(await question.inputValue(), '');
+  await page.keyboard.press('Escape');
+});
