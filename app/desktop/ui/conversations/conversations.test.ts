@@ -200,9 +200,14 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const name = 'Blick vom Falkengrat.png';
   const id = 'b'.repeat(32);
-  answers.upload = () => ({ ok: true, file: id, name, mime: 'image/png' });
+  const { promise: uploaded, resolve: arrive } = Promise.withResolvers<void>();
+  answers.upload = () => uploaded.then(() => ({ ok: true, file: id, name, mime: 'image/png' }));
   await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
   await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  // Who leaves meanwhile finds it all the same.
+  await page.keyboard.press('Escape');
+  await page.locator('dialog.upload').waitFor({ state: 'detached' });
+  arrive();
   await page.locator('.ready').getByText(name).waitFor();
 
   await page.route('https://media.test/**', (route) =>

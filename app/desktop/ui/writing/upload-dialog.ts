@@ -11,7 +11,7 @@ import { uploadFile } from './drop-media.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };
 
-/** Without a file, the user is asked for one. Gives nothing when the dialogue was closed. */
+/** Without a file, the user is asked for one. Closed before, it gives nothing; what is on its way by then still comes. */
 export function openUpload(place: Place, file?: File): Promise<UploadedFile | undefined> {
   const isPublic = 'layer' in place;
   const { promise, resolve } = Promise.withResolvers<UploadedFile | undefined>();
@@ -57,6 +57,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
       } finally {
         percent = undefined;
         sending = false;
+        if (form.signal.aborted) resolve(undefined);
       }
     },
   });
@@ -68,6 +69,6 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     form.redraw();
   };
   listen('upload-progress', show, form.signal);
-  form.signal.addEventListener('abort', () => resolve(undefined), { once: true });
+  form.signal.addEventListener('abort', () => sending || resolve(undefined), { once: true });
   return promise;
 }
