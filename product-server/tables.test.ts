@@ -74,7 +74,9 @@ const SMALL = [
   'operator_roles',
   'operator_start_roles',
   'pragma_table_info',
+  'release_news',
   'service_messages',
+  'service_notices',
   'sqlite_schema',
 ];
 

@@ -120,11 +120,14 @@ export function peopleAnswers(
       },
     },
     'friends-online': { takes: object({}), run: (_, { member }) => friends.online(member) },
-    'release-mail-get': { takes: object({}), run: (_, { member }) => ({ enabled: saving.wantsReleaseMail(member) }) },
+    'release-mail-get': {
+      takes: object({}),
+      run: (_, { member }) => ({ enabled: ground.people.releaseMail.wants(member.id) }),
+    },
     'release-mail-set': {
       takes: object({ enabled: boolean() }),
       run({ enabled }, { member }) {
-        saving.sendReleaseMail(member, enabled);
+        ground.people.releaseMail.choose(member.id, enabled);
         return {};
       },
     },

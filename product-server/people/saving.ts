@@ -1,4 +1,4 @@
-// What members choose for themselves: their profile with its pictures, and whether they read of new versions.
+// What members say of themselves: their profile with its pictures.
 import type { ProfileSettings } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
@@ -7,15 +7,9 @@ import { allOrNone } from '../tables.ts';
 export interface Saving {
   /** All of it, or nothing. */
   save(settings: ProfileSettings, member: Member): void;
-  wantsReleaseMail(member: Member): boolean;
-  sendReleaseMail(member: Member, on: boolean): void;
 }
 
 export function createSaving({ database, accounts, people, layers, membership }: Ground): Saving {
-  const wants = database.prepare('SELECT 1 FROM people_release_mail WHERE account = ?');
-  const want = database.prepare('INSERT OR IGNORE INTO people_release_mail VALUES (?)');
-  const refuse = database.prepare('DELETE FROM people_release_mail WHERE account = ?');
-
   return {
     save(settings, member) {
       if (settings.displayNameMode === 'company' && !membership.marks.of(member.id).organization) {
@@ -37,7 +31,5 @@ export function createSaving({ database, accounts, people, layers, membership }:
       });
       if (changed.length > 0) layers.files.tidy().catch(console.error);
     },
-    wantsReleaseMail: ({ id }) => wants.get(id) !== undefined,
-    sendReleaseMail: ({ id }, on) => void (on ? want : refuse).run(id),
   };
 }

@@ -4,6 +4,7 @@ import type { Ground } from '../endpoint.ts';
 import { openPosts, type Posts } from './posts.ts';
 import { openProfiles, type Profiles } from './profile-settings.ts';
 import { createRelationships, type Relationships } from './relationships.ts';
+import { openReleaseMail, type ReleaseMail } from './release-mail.ts';
 import { createPeopleRights, type PeopleRights } from './rights.ts';
 
 export interface PeopleStore {
@@ -11,6 +12,7 @@ export interface PeopleStore {
   readonly posts: Posts;
   readonly relationships: Relationships;
   readonly rights: PeopleRights;
+  readonly releaseMail: ReleaseMail;
   /** Who may write to whom, and invite them, as they chose it. */
   readonly consent: Consent;
 }
@@ -28,6 +30,7 @@ export function openPeopleStore(ground: Pick<Ground, 'database' | 'clock' | 'acc
     posts: openPosts(ground),
     relationships,
     rights: createPeopleRights(ground, relationships),
+    releaseMail: openReleaseMail(ground.database),
     consent: {
       mayWrite: (from, to) => agrees(from, to, 'messages'),
       mayInvite: (from, to) => agrees(from, to, 'groupInvitations'),

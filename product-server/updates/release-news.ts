@@ -130,22 +130,18 @@ export function createReleaseNews(
 }
 
 /** Where the link in a letter leads. */
-export const openNewsStopPage: OpenEndpoint = ({ database }) => {
+export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
   growReleaseNews(database);
-  const known = database.prepare(
-    'SELECT account IN (SELECT account FROM people_release_mail) AS wants FROM release_stops WHERE key = ?',
-  );
-  const stop = database.prepare(
-    'DELETE FROM people_release_mail WHERE account = (SELECT account FROM release_stops WHERE key = ?)',
-  );
+  const known = database.prepare('SELECT account FROM release_stops WHERE key = ?');
+  const accountOf = (key: string) => known.get(key)?.account as string | undefined;
   return stopPage({
     path: NEWS_STOP_PAGE,
     heading: 'Neuigkeiten von Tivora',
     isStopped(key) {
-      const row = known.get(key);
-      return row && row.wants === 0;
+      const account = accountOf(key);
+      return account === undefined ? undefined : !people.releaseMail.wants(account);
     },
-    stop: (key) => void stop.run(key),
+    stop: (key) => people.releaseMail.choose(accountOf(key) ?? '', false),
     question: 'Möchtest du keine Mails über neue Versionen mehr bekommen?',
     button: 'Neuigkeiten abbestellen',
     done: 'Du bekommst keine Neuigkeiten mehr. In deinem Profil kannst du sie jederzeit wieder bestellen.',

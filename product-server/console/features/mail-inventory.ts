@@ -9,12 +9,11 @@ import { operatingOf } from '../operating.ts';
 const NOTE =
   'Tivora verschickt nur, was jemand angefordert oder bestellt hat: Codes, Sicherheitshinweise, Rechnungen und Neuigkeiten.';
 
-export function createMailInventory({ database, clock, settings, lastMail }: Ground) {
+export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {
   growReleaseNews(database);
   const operating = operatingOf(settings);
   const newest = database.prepare('SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1');
   const last = database.prepare('SELECT max(mailed) AS at FROM release_news');
-  const readers = database.prepare('SELECT count(*) AS count FROM people_release_mail');
 
   function reasonNow(hasNews: boolean): string {
     const { releaseMailEnabled, releaseMailAppEnabled } = operating.now().values;
@@ -22,7 +21,8 @@ export function createMailInventory({ database, clock, settings, lastMail }: Gro
     if (!hasNews) return 'publication-unconfirmed';
     return releaseMailAppEnabled ? 'app-change-published' : 'component-paused';
   }
-  function releaseNews(): ReleaseNews {
+  async function releaseNews(): Promise<ReleaseNews> {
+    const [readers] = await search('SELECT count(*) AS count FROM people_release_mail');
     const { revision, values } = operating.now();
     const keys = Object.keys(RELEASE_MAIL) as (keyof typeof RELEASE_MAIL)[];
     const news = newest.get();
@@ -42,13 +42,13 @@ export function createMailInventory({ database, clock, settings, lastMail }: Gro
         }),
       },
       ...(at ? { lastWorker: { at: seconds(at) } } : {}),
-      applies: `Bestellt haben die Neuigkeiten: ${Number(readers.get()?.count).toLocaleString('de-DE')} Mitglieder.`,
+      applies: `Bestellt haben die Neuigkeiten: ${Number(readers?.count).toLocaleString('de-DE')} Mitglieder.`,
       consent:
         'Jedes hat sie in seinem Profil selbst eingeschaltet und kann sie mit dem Link in jeder Mail abbestellen.',
     };
   }
 
-  return (isOwner: boolean): MailInventory => {
+  return async (isOwner: boolean): Promise<MailInventory> => {
     const sent = lastMail?.();
     const seller = operatorIn(settings)?.email;
     return {
@@ -76,7 +76,7 @@ export function createMailInventory({ database, clock, settings, lastMail }: Gro
       ...(sent && {
         lastDelivery: { at: seconds(sent.at), state: sent.arrived ? 'Angenommen' : 'Nicht angenommen' },
       }),
-      ...(isOwner && { releaseNews: releaseNews() }),
+      ...(isOwner && { releaseNews: await releaseNews() }),
     };
   };
 }
