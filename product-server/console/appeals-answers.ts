@@ -8,12 +8,22 @@ import {
 } from '../../app/shared/console/appeals-actions.ts';
 import { createAnsweringAppeals } from '../account/answering-appeals.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import { id } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
 export function appealsArea(ground: Ground): Area<AppealsActions, typeof APPEALS_ACTIONS> {
   const appeals = createAnsweringAppeals(ground);
   return {
+    health: {
+      async appeals() {
+        const open = (await appeals.list()).filter(({ status }) => status === 'open').length;
+        const checkedAt = seconds(ground.clock.now());
+        return open > 0
+          ? { health: 'attention', checkedAt, message: `Offene Einsprüche: ${open}` }
+          : { health: 'ok', checkedAt };
+      },
+    },
     answers: {
       'admin-appeals': { takes: object({}), run: async () => ({ items: await appeals.list() }) },
       'admin-appeal-update': {

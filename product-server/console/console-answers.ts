@@ -16,14 +16,14 @@ import { factorArea } from './factor-answers.ts';
 import { featuresArea } from './features/features-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
-import type { OperatorAnswers } from './operators.ts';
+import type { Operator, OperatorAnswers } from './operators.ts';
 import { pointsArea } from './points/points-answers.ts';
 import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
 import { usersArea } from './users-answers.ts';
 import { watchArea } from './watch/watch-answers.ts';
 
-export type Health = Readonly<Partial<Record<ConsolePage, () => PageHealth | Promise<PageHealth>>>>;
+export type Health = Readonly<Partial<Record<ConsolePage, (operator: Operator) => PageHealth | Promise<PageHealth>>>>;
 
 export interface Area<Actions extends { [Name in keyof Actions]: Exchange }, T extends Traits<Actions>> {
   readonly answers: OperatorAnswers<Actions, T>;
@@ -40,7 +40,16 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const watch = watchArea(ground);
   const billing = billingArea(ground);
   const features = featuresArea(ground);
-  const health: Health = { ...users.health, ...watch.health, ...billing.health, ...features.health };
+  const appeals = appealsArea(ground);
+  const reports = reportsArea(ground);
+  const health: Health = {
+    ...users.health,
+    ...watch.health,
+    ...billing.health,
+    ...features.health,
+    ...appeals.health,
+    ...reports.health,
+  };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
     if (action === undefined || !Object.hasOwn(ROWS, action)) return;
@@ -55,8 +64,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...activityArea(ground).answers,
     ...operatingArea(ground).answers,
     ...messagesArea(ground).answers,
-    ...appealsArea(ground).answers,
-    ...reportsArea(ground).answers,
+    ...appeals.answers,
+    ...reports.answers,
     ...archiveArea(ground).answers,
     ...pointsArea(ground).answers,
     ...billing.answers,

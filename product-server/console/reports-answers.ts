@@ -13,6 +13,7 @@ import { createReportCards } from '../moderation/report-cards.ts';
 import { createReportClosing, createReportHandling } from '../moderation/report-handling.ts';
 import { scopeOf } from '../moderation/scope.ts';
 import { createTidying } from '../moderation/tidying.ts';
+import { seconds } from '../seconds.ts';
 import { id, layerId } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
@@ -26,6 +27,15 @@ export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS
   const cards = createReportCards(ground);
   const handling = createReportHandling(ground, createTidying(ground, createReportClosing(ground)));
   return {
+    health: {
+      async reports(operator) {
+        const { entries } = await cards.count(scopeOf(operator));
+        const checkedAt = seconds(ground.clock.now());
+        return entries > 0
+          ? { health: 'attention', checkedAt, message: `Offene Meldungen: ${entries}` }
+          : { health: 'ok', checkedAt };
+      },
+    },
     answers: {
       'admin-content-reports': {
         takes: object({

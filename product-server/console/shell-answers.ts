@@ -50,8 +50,8 @@ export function shellArea(
     answers: {
       'admin-nav-health': {
         takes: object({}),
-        async run(_, { rights }) {
-          const found = pagesOf(rights).map(async (page) => [page, await health[page]?.()] as const);
+        async run(_, operator) {
+          const found = pagesOf(operator.rights).map(async (page) => [page, await health[page]?.(operator)] as const);
           const told = await Promise.allSettled(found);
           // What can't be measured is as unknown as what nobody measures.
           const pages = told.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));

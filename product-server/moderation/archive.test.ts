@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
+import { layLayer } from '../../tests/layers.ts';
 import { openPublicPlace } from '../../tests/public-things.ts';
 
 let requests = 0;
@@ -79,4 +80,41 @@ test('each role sees, deletes, reads in the archive and restores what is its bus
     portrait: special,
     'for friends': '403 403, 404 404, 404 404, 404 404',
   });
+});
+
+test('nothing comes back where something newer stands, and a review comes with its stars', async () => {
+  const { server, author, things, detail, restore, remove, ask, make } = await openArchive();
+  const reasonOf = async (id: string) => ((await detail('Own', id)).item as ArchiveItem).restoreReason;
+  const layer = layLayer(server, 'https://kiosk.example/');
+  const review = { title: 'Guter Laden', body: 'Immer offen' };
+  const rate = (values: object, words = review) =>
+    make('Author', 'rating-set', { kind: 'website', target: layer, values, review: words });
+  const starsId = () => {
+    const { database } = server;
+    return String(database.prepare("SELECT id FROM rating_names WHERE kind = 'website' AND target = ?").get(layer)?.id);
+  };
+  const reviews = async () => (await ask('Member', 'list', { layer, type: 'review', offset: 0 })).items as object[];
+
+  await rate({ overall: 4 });
+  const stars = starsId();
+  await remove('Own', 'rating', stars);
+  assert.equal((await reviews()).length, 0);
+  assert.equal((await restore('Own', stars)).restored, true);
+  assert.equal((await reviews()).length, 1);
+  await remove('Own', 'rating', stars);
+  await rate({ overall: 1 }, { title: '', body: '' });
+  assert.match(String(await reasonOf(stars)), /neue Sterne/);
+
+  const portrait = await things.portrait();
+  await remove('Own', 'profile-media', portrait);
+  await things.portrait();
+  assert.match(String(await reasonOf(portrait)), /anderes Bild/);
+
+  // Who answered below somebody that has gone loses those words, too.
+  const post = things.post();
+  await make('Member', 'comment', { content: post, parent: null, body: 'Meine Nummer ist 0151 …' });
+  await remove('Own', 'content', post);
+  server.accounts.remove(author.id);
+  const left = server.database.prepare("SELECT count(*) AS count FROM protected_copies WHERE record LIKE '%0151%'");
+  assert.equal(left.get()?.count, 0);
 });
