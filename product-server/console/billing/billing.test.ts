@@ -230,11 +230,11 @@ test('no reply, row or file tells a key that was typed, and nobody switches on w
 
 test('an institution that was checked says so, loses that with its name, and pays once the pilot has ended', async () => {
   const { jonas, owner, admin, own, membership } = await openOffice();
-  const facts = { name: 'Stadtbibliothek', kind: 'public', employees: 1500, color: 'cyan', authorized: true };
+  const facts = { name: 'Öffentliche Bibliothek', kind: 'public', employees: 1500, color: 'cyan', authorized: true };
   await own('organization-create', { organization: facts });
   const list = async (fields = {}) =>
     (await admin('admin-organizations', fields)) as unknown as Required<OrganizationDirectory>;
-  const { items, settings } = await list({ search: 'BIBLIO', offset: 0 });
+  const { items, settings } = await list({ search: 'öffentliche B', offset: 0 });
   const organizationId = items[0]?.id;
   const decide = (status: string) =>
     admin('admin-organization-save', { organizationId, verified: true, status, color: 'rose' });
@@ -284,7 +284,7 @@ test('an institution that was checked says so, loses that with its name, and pay
       priceCents: 250_000,
       currency: 'EUR',
       seats: { includedSeats: 2 },
-      organizationName: 'Stadtbibliothek',
+      organizationName: 'Öffentliche Bibliothek',
     },
   );
   const { organizations, subscriptions } = (await owner('admin-billing', {

@@ -32,6 +32,9 @@ const KINDS: Readonly<Record<InstitutionKind, string>> = {
 const PRINCIPLE =
   'Ein Zugang gehört immer einer Person. Geteilte Konten sind nicht vorgesehen. Wer eine Institution anlegt, verwaltet sie und lädt alle weiteren Vertreter ein.';
 
+/** SQLite itself knows only the letters of English. */
+const inSmall = (text: string) => `replace(replace(replace(lower(${text}), 'Ä', 'ä'), 'Ö', 'ö'), 'Ü', 'ü')`;
+
 const COUNTS = `SELECT (SELECT count(*) FROM institutions) AS institutions,
   (SELECT count(*) FROM representatives WHERE status = 'active') AS representatives,
   (SELECT count(*) FROM institutions WHERE verified) AS verified`;
@@ -43,7 +46,7 @@ const LIST = `SELECT institutions.*, (SELECT username FROM accounts WHERE accoun
         'role', iif(account = owner, 'owner', 'representative')))
       FROM (SELECT account, username, status FROM representatives JOIN accounts ON accounts.id = account
         WHERE institution = institutions.id ORDER BY number LIMIT ${MEMBER_PAGE + 1} OFFSET ?1)) AS members
-  FROM institutions WHERE (?2 = '' OR id = ?2) AND (?3 = '' OR instr(lower(name), ?3) > 0)
+  FROM institutions WHERE (?2 = '' OR id = ?2) AND (?3 = '' OR instr(${inSmall('name')}, ?3) > 0)
   ORDER BY name COLLATE NOCASE, id LIMIT ${ORGANIZATIONS_PAGE + 1} OFFSET ?4`;
 
 export function organizationsArea({
