@@ -103,6 +103,8 @@ export interface Ground {
   readonly help?: HelpService | undefined;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
+  /** A page of the web site as visitors get it. */
+  readonly sitePage?: ((path: string) => Promise<string | undefined>) | undefined;
   /** Only where the server's start allows it. */
   readonly command?: RunCommand | undefined;
   readonly monitor: Monitor;

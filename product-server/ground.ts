@@ -25,7 +25,18 @@ const MOST_A_MINUTE = 100;
 
 type Outside = Pick<
   Ground,
-  'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'addresses' | 'help' | 'published' | 'command' | 'mail'
+  | 'database'
+  | 'read'
+  | 'search'
+  | 'find'
+  | 'folder'
+  | 'clock'
+  | 'addresses'
+  | 'help'
+  | 'published'
+  | 'sitePage'
+  | 'command'
+  | 'mail'
 > &
   Partial<Pick<Ground, 'disk' | 'lastMail'>>;
 

@@ -60,7 +60,7 @@ test('a page says what the server knows, and something else where it knows nothi
       PayPal: nothing,
     });
     const url = new URL(`https://${PRODUCT_HOST}/a.html`);
-    const reply = await answer({ method: 'GET', host: PRODUCT_HOST, url, headers: {}, body: [].values() as never });
+    const reply = await answer({ method: 'GET', url, headers: {} });
     assert.equal(String(reply?.body), text);
   }
 });

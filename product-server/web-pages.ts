@@ -1,9 +1,8 @@
 // The pages that people open in their own browsers, from the folder that the build made.
 import { extname, join } from 'node:path';
-import type { SupportWay } from '../app/shared/console/billing-actions.ts';
 import { escaped } from '../app/shared/escaped.ts';
-import { guideFile } from '../app/shared/site-pages.ts';
-import { fill, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
+import { guideFile, pageFile } from '../app/shared/site-pages.ts';
+import { fill, type Language, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
@@ -38,10 +37,16 @@ export const GUARDS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
+type Asked = Pick<Request, 'method' | 'url' | 'headers'>;
+
 /** Files of the kinds that pages are made of. */
 export function createFolder(folder: string | undefined, change = (document: Buffer) => document) {
   const sendFile = createSendFile();
-  return (request: Request, path: string, guards: Readonly<Record<string, string>> = GUARDS) => {
+  return (
+    request: Pick<Request, 'url' | 'headers'>,
+    path: string,
+    guards: Readonly<Record<string, string>> = GUARDS,
+  ) => {
     const type = TYPES[extname(path)];
     // Two folders deep, in plain letters: no path leads anywhere else.
     const own = /^\/(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');
@@ -64,19 +69,17 @@ const OPENER = '/open.html';
 /** What pages say of something that the server knows, and of something that it doesn't: they hold both. */
 const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 
-/** Each may know nothing yet. */
-export type Known = Readonly<
-  Record<'operator' | 'release' | SupportWay, () => Readonly<Record<string, string>> | undefined>
->;
+/** By the names that pages use. Each may know nothing yet. */
+export type Known = Readonly<Record<string, () => Readonly<Record<string, string>> | undefined>>;
 
 export function createWebPages(
   folder: string | undefined,
   known: Known,
-): (request: Request) => Reply | undefined | Promise<Reply> {
+): (request: Asked) => Reply | undefined | Promise<Reply> {
   function filled(bytes: Buffer): Buffer {
     const text = bytes.toString();
-    const full = text.replace(EITHER, (_, name: keyof Known, told: string, otherwise: string) => {
-      const values = known[name]();
+    const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {
+      const values = known[name]?.();
       return values ? fill(told, inEach(values, escaped)) : otherwise;
     });
     return full === text ? bytes : Buffer.from(full);
@@ -85,7 +88,10 @@ export function createWebPages(
   return (request) => {
     const { method, url, headers } = request;
     if (method !== 'GET') return undefined;
-    if (url.pathname === '/' || url.pathname === '/index.html') return home(headers['accept-language']);
+    if (url.pathname === '/') {
+      const language = languageAsked(headers['accept-language']);
+      return send(request, `/${pageFile('index', language)}`) ?? bareHome(language);
+    }
     const file = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
     return file ?? (headers.accept?.includes('text/html') ? missing : undefined);
   };
@@ -101,12 +107,14 @@ export const page = (head: string, body: string): Reply => ({
 <title>Tivora</title>${head}${body}</html>`,
 });
 
-/** It leads on, and exists: whoever opens its Second Layer is told so. */
-function home(languages = ''): Reply {
+/** Of the visitor's languages the first that we speak. */
+function languageAsked(languages = ''): Language {
   const wanted = languages.split(',').map((each) => each.split(';', 1)[0]);
-  const guide = guideFile(resolveLanguage(wanted.find(languageOf)));
-  return page(`<meta http-equiv="refresh" content="0; url=/${guide}">`, `<a href="/${guide}">Tivora</a>`);
+  return resolveLanguage(wanted.find(languageOf));
 }
+
+/** Where no pages were built. It exists all the same: whoever opens its Second Layer is told so. */
+const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`);
 
 const missing: Reply = {
   ...page('', '<h1>Diese Seite gibt es nicht.</h1><p><a href="/">Tivora</a></p>'),

@@ -7,6 +7,7 @@ import { guideFile, pageFile } from '../app/shared/site-pages.ts';
 import { LANGUAGES } from '../app/shared/texts/language.ts';
 import { aboutPage } from '../app/web/about/about-page.ts';
 import { DOWNLOADS } from '../app/web/about/downloads.ts';
+import { HOME } from '../app/web/about/home.ts';
 import { IMPRINT } from '../app/web/about/imprint.ts';
 import { JOIN } from '../app/web/about/join.ts';
 import { PRIVACY } from '../app/web/about/privacy.ts';
@@ -46,7 +47,7 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
     writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
   for (const language of LANGUAGES) {
     writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
-    for (const words of [IMPRINT, PRIVACY, DOWNLOADS, JOIN, SUPPORT]) {
+    for (const words of [HOME, IMPRINT, PRIVACY, DOWNLOADS, JOIN, SUPPORT]) {
       writeFileSync(join(target, pageFile(words.page, language)), withDrawings(aboutPage(words, language)));
     }
   }

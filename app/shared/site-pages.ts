@@ -2,7 +2,8 @@
 import { PRODUCT_HOST } from './build-settings.ts';
 import type { Language } from './texts/language.ts';
 
-export type SitePage = 'ANLEITUNG' | 'impressum' | 'datenschutz' | 'downloads' | 'mitmachen' | 'unterstuetzen';
+export type SitePage =
+  'index' | 'ANLEITUNG' | 'impressum' | 'datenschutz' | 'downloads' | 'mitmachen' | 'unterstuetzen';
 
 export const pageFile = (page: SitePage, language: Language): string =>
   language === 'de' ? `${page}.html` : `${page}.${language}.html`;

@@ -41,7 +41,15 @@ function namedInCode(): string[] {
   });
 }
 
-const PAGES: readonly SitePage[] = ['ANLEITUNG', 'impressum', 'datenschutz', 'downloads', 'mitmachen', 'unterstuetzen'];
+const PAGES: readonly SitePage[] = [
+  'index',
+  'ANLEITUNG',
+  'impressum',
+  'datenschutz',
+  'downloads',
+  'mitmachen',
+  'unterstuetzen',
+];
 /** Scripts draw these, and their own tests follow such links. */
 const DRAWN = ['/konto.html', '/control-room/'];
 /** Other people's pages, which no test visits. */
@@ -53,8 +61,7 @@ test('no link of ours leads nowhere', async () => {
   const named = namedInCode();
   assert.ok(named.length > 5);
   const waiting = [...named, ...LANGUAGES.flatMap((language) => PAGES.map((each) => pageAddress(each, language)))];
-  // The home page leads on by itself: the next test goes along.
-  const parts = new Map<string, readonly string[]>([['/', []]]);
+  const parts = new Map<string, readonly string[]>();
   const hosts = new Set<string>();
   const dead = new Set<string>();
   for (const address of waiting) {
@@ -80,10 +87,10 @@ test('no link of ours leads nowhere', async () => {
   await page.context().close();
 });
 
-test('whoever comes by the address alone finds the guide, in their language', async () => {
+test('whoever comes by the address alone finds the home page, in their language', async () => {
   const page = await person({ locale: 'fr-CH' });
   await page.goto(`https://${PRODUCT_HOST}/`);
-  await page.waitForURL(/\/ANLEITUNG\.fr\.html$/);
+  assert.equal(await page.innerText('h1'), 'Des échanges sur chaque page');
   await page.context().close();
 });
 
@@ -115,7 +122,7 @@ test('a passage that the app was not there for opens its page in the app, and ca
 test('what the law asks for can be read by everybody', async () => {
   for (const width of [1280, 390]) {
     const page = await person({ viewport: { width, height: 900 }, colorScheme: width === 390 ? 'dark' : 'light' });
-    for (const each of ['datenschutz', 'downloads'] as const) {
+    for (const each of ['index', 'datenschutz', 'downloads'] as const) {
       await page.goto(pageAddress(each, 'de'));
       await accessible(page);
     }

@@ -12,6 +12,8 @@ export interface SiteDocument {
   readonly page: SitePage;
   readonly language: Language;
   readonly title: string;
+  /** In place of the title alone. */
+  readonly head?: string | undefined;
   /** The name of its script and its main style sheet, and the class of its body. */
   readonly kind: 'guide' | 'about';
   readonly styles?: readonly string[];
@@ -36,7 +38,7 @@ export function siteDocument({ page, language, title, kind, main, ...more }: Sit
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${escaped(title)} · Tivora</title>
+${more.head ?? `<title>${escaped(title)} · Tivora</title>`}
 <link rel="icon" href="icon.png">
 ${[kind, ...(more.styles ?? [])].map((name) => `<link rel="stylesheet" href="${name}.css">`).join('\n')}
 <script type="module" src="${kind}.js"></script>

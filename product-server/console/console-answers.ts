@@ -12,6 +12,7 @@ import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
 import { billingArea } from './billing/billing-answers.ts';
 import { organizationsArea } from './billing/organizations-answers.ts';
+import { discoveryArea } from './discovery-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import { featuresArea } from './features/features-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
@@ -42,6 +43,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const features = featuresArea(ground);
   const appeals = appealsArea(ground);
   const reports = reportsArea(ground);
+  const discovery = discoveryArea(ground);
   const health: Health = {
     ...users.health,
     ...watch.health,
@@ -49,6 +51,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...features.health,
     ...appeals.health,
     ...reports.health,
+    ...discovery.health,
   };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
@@ -63,6 +66,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...accessArea(ground).answers,
     ...activityArea(ground).answers,
     ...operatingArea(ground).answers,
+    ...discovery.answers,
     ...messagesArea(ground).answers,
     ...appeals.answers,
     ...reports.answers,

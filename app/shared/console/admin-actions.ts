@@ -15,8 +15,6 @@ const TO_COME = [
   'admin-ticket-image',
   'admin-ticket-update',
   // How the service is used and set, its storage and its documents.
-  'admin-site-discovery',
-  'admin-site-discovery-save',
   'admin-storage',
   'admin-storage-recovery',
   'admin-backup-mirror-settings',

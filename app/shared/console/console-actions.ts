@@ -5,6 +5,7 @@ import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
+import { DISCOVERY_ACTIONS, type DiscoveryActions } from './discovery-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { FEATURES_ACTIONS, type FeaturesActions } from './features-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
@@ -24,6 +25,7 @@ export interface ConsoleActions
     ActivityActions,
     WatchActions,
     OperatingActions,
+    DiscoveryActions,
     MessagesActions,
     AppealsActions,
     ReportsActions,
@@ -41,6 +43,7 @@ export const CONSOLE_ACTIONS = {
   ...ACCESS_ACTIONS,
   ...ACTIVITY_ACTIONS,
   ...OPERATING_ACTIONS,
+  ...DISCOVERY_ACTIONS,
   ...MESSAGES_ACTIONS,
   ...APPEALS_ACTIONS,
   ...REPORTS_ACTIONS,

@@ -3,6 +3,7 @@
 import { escaped } from '../../shared/escaped.ts';
 import { bound, partsOf } from '../../shared/support/guide/words.ts';
 import type { Language } from '../../shared/texts/language.ts';
+import { homeHead } from '../home-head.ts';
 import { siteDocument } from '../site-document.ts';
 import type { AboutPart, AboutRow, AboutWords, InAll } from './about-words.ts';
 
@@ -35,6 +36,7 @@ export function aboutPage({ page, title, lead, parts }: AboutWords, language: La
     language,
     title: title[language],
     kind: 'about',
+    head: page === 'index' ? homeHead(language, title[language], lead[language]) : undefined,
     main: `<h1>${say(title[language])}</h1><p class="lead">${say(lead[language])}</p>
 ${parts.map(part).join('\n')}`,
   });

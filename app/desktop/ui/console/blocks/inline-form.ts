@@ -24,6 +24,8 @@ export interface InlineForm<Given> {
   readonly conflict?: string;
   /** Further buttons. */
   more?(given: Given): unknown;
+  /** Asks whoever is about to lose what they typed. Otherwise it is gone at once. */
+  beforeTakingBack?(takeBack: () => Promise<void>): void;
   /** Said once it is saved. */
   readonly saved?: string;
   /** After a refusal a key stays in its field. */
@@ -93,7 +95,7 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
       ${content.fields(given)}
       <div class="acts" ${ref(drawn)}>
         <button class="btn main small" aria-disabled=${sending.busy || nothing}>${send}</button>
-        <button type="button" class="btn line small take-back" @click=${takeBack}>Aktuellen Stand laden</button>${content.more?.(given)}
+        <button type="button" class="btn line small take-back" @click=${() => (content.beforeTakingBack ? content.beforeTakingBack(takeBack) : takeBack())}>Aktuellen Stand laden</button>${content.more?.(given)}
       </div>
       ${statusLine(sending.status)}
     </form>`;

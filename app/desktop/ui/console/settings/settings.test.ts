@@ -2,8 +2,11 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { catalogueOf, stepsOf } from '../../../../../product-server/console/function-catalogue.ts';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
+import type { SiteDiscovery } from '../../../../shared/console/discovery-actions.ts';
 import type { FeatureCenter } from '../../../../shared/console/operating-actions.ts';
 import { type ConsolePage, PAGE_KEYS } from '../../../../shared/console/pages.ts';
+import { pageFile } from '../../../../shared/site-pages.ts';
+import { inEachLanguage, LANGUAGES } from '../../../../shared/texts/language.ts';
 
 const AT = 1_787_370_480;
 const pages = PAGE_KEYS.filter((page): page is ConsolePage => !['storage', 'library'].includes(page));
@@ -51,4 +54,58 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await page.getByText('30 Tage').waitFor();
   const saves = asked.filter(([action]) => action === 'admin-feature-save');
   assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 7, values: { sessionDays: 30 } });
+});
+
+const TEXTS = { keywords: 'websites, chat', title: '', description: 'Mitreden, wo andere dasselbe lesen.' };
+const FOUND = { title: true, description: true, canonical: true, hreflang: true };
+const discovery: SiteDiscovery = {
+  settings: {
+    revision: 12,
+    updatedAt: AT,
+    languages: inEachLanguage(() => TEXTS),
+    blockchain: { enabled: false, publicProofs: false, purpose: '', network: 'undecided' },
+  },
+  canEdit: true,
+  inspection: {
+    scope: 'Geprüft wird, was der Server ausliefert.',
+    at: AT,
+    pages: LANGUAGES.map((language) => {
+      const isWhole = language !== 'fr';
+      const checks = { ...FOUND, description: isWhole };
+      return { language, file: pageFile('index', language), health: isWhole ? 'ok' : 'attention', checks };
+    }),
+  },
+  at: AT,
+};
+
+test('texts for search engines outlive a conflict, and go only when their writer says so', async (t) => {
+  const conflict = { ok: false, status: 409, error: 'Inzwischen geändert.' };
+  const answers = { 'admin-site-discovery': { ...discovery }, 'admin-site-discovery-save': conflict };
+  const console = await openConsole({ page: 'seo', answers });
+  t.after(console.close);
+  const { page, asked } = console;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.fill('[name=title-fr]', 'Des échanges');
+  await button('Einstellungen speichern').click();
+  await page.getByText('Deine Eingaben bleiben erhalten.').waitFor();
+  await inspect(console, 'seo');
+  const sent = asked.find(([action]) => action === 'admin-site-discovery-save')?.[1];
+  const languages = { ...discovery.settings.languages, fr: { ...TEXTS, title: 'Des échanges' } };
+  assert.deepEqual(sent, { section: 'seo', revision: 12, languages });
+  await button('Aktuellen Stand laden').click();
+  await button('Meine Eingaben weiter bearbeiten').click();
+  assert.equal(await page.inputValue('[name=title-fr]'), 'Des échanges');
+  await button('Aktuellen Stand laden').click();
+  await button('Eingaben verwerfen & aktuellen Stand laden').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  assert.equal(await page.inputValue('[name=title-fr]'), '');
+});
+
+test('the plan for blockchains is read by administrators, and changed by nobody but owners', async (t) => {
+  const answers = { 'admin-site-discovery': { ...discovery, canEdit: false } };
+  const console = await openConsole({ page: 'blockchain', role: 'admin', answers });
+  t.after(console.close);
+  await console.page.getByText('Nicht implementiert · gesperrt').waitFor();
+  assert.equal(await console.page.locator('.admin-view :is(textarea, select, .btn):enabled').count(), 0);
+  await inspect(console, 'blockchain');
 });

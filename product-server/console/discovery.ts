@@ -1,0 +1,63 @@
+// What operators want search engines to read, as the home page is told, and whether it says so.
+import { maxLength, object, picklist, pipe, string } from 'valibot';
+import {
+  type InspectedPage,
+  NETWORKS,
+  PURPOSE_LENGTH,
+  SEO_LENGTHS,
+  type SeoLanguageEntry,
+} from '../../app/shared/console/discovery-actions.ts';
+import { pageAddress, pageFile } from '../../app/shared/site-pages.ts';
+import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
+import type { Ground } from '../endpoint.ts';
+import type { Settings } from './settings.ts';
+
+const text = (most: number) => pipe(string(), maxLength(most));
+export const LANGUAGE_SHAPE = object({
+  keywords: text(SEO_LENGTHS.keywords),
+  title: text(SEO_LENGTHS.title),
+  description: text(SEO_LENGTHS.description),
+});
+/** What is switched off has no place here. */
+export const PLAN_SHAPE = object({
+  purpose: text(PURPOSE_LENGTH),
+  network: picklist(Object.keys(NETWORKS) as (keyof typeof NETWORKS)[]),
+});
+const EMPTY: SeoLanguageEntry = { keywords: '', title: '', description: '' };
+
+export const discoveryOf = (settings: Settings) =>
+  settings.of('site-discovery', object({ ...inEachLanguage(() => LANGUAGE_SHAPE), blockchain: PLAN_SHAPE }), {
+    ...inEachLanguage(() => EMPTY),
+    blockchain: { purpose: '', network: 'undecided' },
+  });
+
+/** For `web-pages.ts`: "title_de" and so on, each where somebody wrote one. */
+export function discoveryOnPages(settings: Settings) {
+  const discovery = discoveryOf(settings);
+  const known = (language: Language, name: keyof SeoLanguageEntry) => () => {
+    const written = discovery.now().values[language][name].trim();
+    return written ? { text: written } : undefined;
+  };
+  return Object.fromEntries(
+    LANGUAGES.flatMap((language) =>
+      (['keywords', 'title', 'description'] as const).map((name) => [`${name}_${language}`, known(language, name)]),
+    ),
+  );
+}
+
+/** Reads what visitors are sent. */
+export const inspect = (sent: Ground['sitePage']): Promise<InspectedPage[]> =>
+  Promise.all(
+    LANGUAGES.map(async (language) => {
+      const file = pageFile('index', language);
+      const page = (await sent?.(`/${file}`)) ?? '';
+      const checks = {
+        title: /<title>\s*[^\s<]/.test(page),
+        description: /<meta name="description" content="\s*[^\s"]/.test(page),
+        canonical: page.includes(`<link rel="canonical" href="${pageAddress('index', language)}">`),
+        hreflang: LANGUAGES.every((each) => page.includes(`hreflang="${each}" href="${pageAddress('index', each)}">`)),
+      };
+      const isWhole = Object.values(checks).every(Boolean);
+      return { language, file, health: isWhole ? 'ok' : 'attention', checks } as const;
+    }),
+  );
