@@ -109,6 +109,11 @@ test('what was reported is deleted, read in the archive, and put back with pictu
   const back = (await ask('Member', 'get', { id: post })).content as Discussion;
   assert.deepEqual([back.files?.length, back.comments.map((each) => each.id), back.stars?.count], [1, [comment], 1]);
   assert.match((await detail('Adm', post)).restoreReason ?? '', /schon wiederhergestellt/);
+
+  // The file belongs to both, the post and the archive, and goes once.
+  server.accounts.remove(author.id);
+  await server.layers.files.tidy();
+  await assert.rejects(server.layers.files.open(files[0]?.id ?? ''), { code: 'ENOENT' });
 });
 
 test('reports outlive their subject without a word, open again, and nobody reads those about themselves', async () => {

@@ -78,6 +78,12 @@ const STEPS = [
   ALTER TABLE protected_files ADD COLUMN state TEXT NOT NULL DEFAULT 'pending';
   CREATE INDEX protected_files_pending ON protected_files (state) WHERE state = 'pending';
   CREATE INDEX rating_names_new ON rating_names (ifnull(created, 0), id);`,
+  // What was put back belongs to both, its place and the archive: only the last of them clears the disk.
+  `DROP TRIGGER protected_files_removed;
+  CREATE TRIGGER protected_files_removed AFTER DELETE ON protected_files
+    WHEN old.file NOT IN (SELECT id FROM layer_files) BEGIN
+    INSERT OR IGNORE INTO layer_stray_files VALUES (old.file);
+  END;`,
 ];
 
 /** The cases that are about something of this account's. */
