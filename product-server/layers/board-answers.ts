@@ -80,6 +80,10 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       async run({ id, commentsOffset = 0 }, { member }) {
         const content = await board.get(id, commentsOffset, member);
         if (!content) throw whyGone(id, member);
+        // It may be open in front of who has just blocked its author.
+        if (member && ground.blocks.of(`u:${member.id}`).includes(`u:${content.author}`)) {
+          throw new Refused('Diesen Beitrag hat jemand geschrieben, den du blockiert hast.', 404);
+        }
         return { content };
       },
     },

@@ -240,7 +240,7 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   const { server, person, mira } = await openPeople();
   const jonas = await person('Jonas');
   const content = layContent(server, mira, url);
-  layContent(server, jonas, url, { title: 'Von Jonas' });
+  const his = layContent(server, jonas, url, { title: 'Von Jonas' });
   const write = { content, parent: null, asModerator: false };
   await jonas.ask('comment', { ...write, body: 'Hallo @Mira' });
   const layer = layLayer(server, url);
@@ -257,6 +257,7 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   assert.deepEqual(await sizes(), [2, 1, 1, 1, 2, 1]);
   await mira.ask('block', { username: 'Jonas', value: true });
   assert.deepEqual(await sizes(), [1, 0, 0, 0, 1, 0]);
+  assert.equal((await mira.ask('get', { id: his })).status, 404, 'nor does it stay open');
   assert.equal((await mira.ask('comment', { ...write, body: 'Ich' })).commentsOffset, 0);
 
   const picture = layContent(server, jonas, url, { type: 'image' });
