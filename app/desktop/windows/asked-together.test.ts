@@ -28,3 +28,15 @@ test('what several windows ask at once is asked once, and anew after a moment, a
   owner = 'jonas';
   assert.deepEqual(await both(), [7, 7]);
 });
+
+test('a failure holds for who asked at the same time, and for nobody later', async () => {
+  const replies = [{ ok: false }, { ok: true }];
+  const call = askTogether(
+    async () => replies.shift(),
+    () => 'mira',
+  );
+  const blocked = () => call('guest-contact', { operation: 'blocked' }, 'main');
+  assert.deepEqual(await Promise.all([blocked(), blocked()]), [{ ok: false }, { ok: false }]);
+  await settled();
+  assert.deepEqual(await blocked(), { ok: true });
+});

@@ -38,7 +38,10 @@ export function askTogether(call: CallHandler, owner: () => string, clock: Timer
     if (told.has(question)) return told.get(question);
     const reply = call(name, value, from);
     told.set(question, reply);
-    clock.after(MOMENT, () => told.get(question) === reply && told.delete(question));
+    const drop = () => told.get(question) === reply && told.delete(question);
+    clock.after(MOMENT, drop);
+    // Who asks again after a failure wants to know anew.
+    Promise.resolve(reply).then((said) => isRecord(said) && said.ok === false && drop(), drop);
     return reply;
   };
 }
