@@ -106,6 +106,7 @@ test('somebody is kept out with a reason, and let in again without one', async (
   await deedOf(page, 'Wanderfalke').click();
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   await inspect(console, 'block');
+  assert.equal(await page.locator('#admin-help-tip:popover-open').count(), 0, 'an explanation covers what comes next');
   await button(page, 'Sperren').last().click();
   await page.locator('dialog').getByText('Geht nicht.').waitFor();
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');

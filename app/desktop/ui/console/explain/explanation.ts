@@ -47,7 +47,8 @@ export function explanationOf(target: Element): Explained | undefined {
   const near = [given, control, cell, tile].filter((each) => each !== null);
   // What others contain stands further out.
   const element = near.find((each) => near.every((other) => other.contains(each)));
-  if (!element?.closest(PLACE) || element.id === 'admin-help-toggle') return undefined;
+  // At the door, it would cover the ways in.
+  if (!element?.closest(PLACE) || element.closest('.door, #admin-help-toggle')) return undefined;
   if (element === given) return { element, text: () => given.dataset.adminHelp ?? '' };
   // The name of a tile is a button for the keyboard's sake: it stands for the tile.
   if (tile && (element === tile || element.matches('.tile-head'))) {

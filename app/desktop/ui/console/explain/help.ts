@@ -7,6 +7,7 @@ import { explanationOf } from './explanation.ts';
 const KEY = 'tivora-admin-help-v1';
 const REST = 240;
 const GAP = 8;
+const FIELDS = 'input, select, textarea';
 
 function stored(): boolean {
   try {
@@ -82,9 +83,23 @@ export function explainAll(): void {
   document.addEventListener('pointerout', ({ target, relatedTarget }) => {
     if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
   });
-  document.addEventListener('focusin', ({ target }) => (target as Element).matches(':focus-visible') && show(target));
+  // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
+  let byTab = false;
+  document.addEventListener('pointerdown', () => (byTab = false), first);
+  document.addEventListener('focusin', ({ target }) => {
+    const element = target as Element;
+    if (element.matches(':focus-visible') && (byTab || !element.matches(FIELDS))) show(element);
+  });
   document.addEventListener('focusout', hide);
-  document.addEventListener('keydown', ({ key }) => key === 'Escape' && hide());
+  document.addEventListener('input', hide);
+  document.addEventListener(
+    'keydown',
+    ({ key }) => {
+      byTab = key === 'Tab';
+      if (key === 'Escape') hide();
+    },
+    first,
+  );
   document.addEventListener('scroll', hide, first);
   window.addEventListener('blur', hide);
 }

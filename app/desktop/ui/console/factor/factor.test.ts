@@ -145,6 +145,7 @@ test('a locked console opens by a code, by a recovery code, or because it was un
   assert.equal(await field.evaluate((input) => input === document.activeElement), true);
   await field.fill('4710');
   await inspect(console, 'unlock');
+  assert.equal(await page.locator('#admin-help-tip').count(), 0, 'an explanation covers the other ways in');
   assert.equal(
     await page.getByRole('link').getAttribute('href'),
     `https://${PRODUCT_HOST}/control-room/?page=security#security`,
