@@ -1,5 +1,7 @@
 // Accounts that a test isn't about are laid by the server: nobody clicks them together.
 import type { PersonalData } from '../app/shared/account/account-record.ts';
+import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
+import { createFetch } from '../platform/network/client.ts';
 import { authenticatorCode, newSecret } from '../product-server/account/authenticator.ts';
 import { sealPassword } from '../product-server/account/passwords.ts';
 import type { ProductServer } from '../product-server/server.ts';
@@ -68,3 +70,15 @@ export const mailedCode = (
     const code = mailbox.latest(email)?.code;
     return code !== last && code;
   });
+
+/** Asks a running server as this account, without an app around it. */
+export function askAs(server: ProductServer, id: string) {
+  const fetch = createFetch(server.mapping);
+  const headers = { Authorization: `Bearer ${server.accounts.signIn(id).token}` };
+  return async (action: string, fields: object = {}) => {
+    const body = JSON.stringify({ action, anonymous: false, ...fields });
+    const url = `https://${PRODUCT_HOST}/layers.php`;
+    const reply = await fetch({ url, method: 'POST', headers, body, timeout: 60_000, limit: 1_000_000 });
+    return { status: reply.status, ...JSON.parse(reply.body.toString()) };
+  };
+}

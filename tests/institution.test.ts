@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
-import { layAccount, mailedCode } from './accounts.ts';
+import { askAs, layAccount, mailedCode } from './accounts.ts';
 import { temporary } from './memory-app.ts';
 import { openOwnBrowser, webPages } from './own-browser.ts';
 import { accessible } from './pictures.ts';
@@ -12,6 +12,7 @@ test('somebody registers for an institution, with a proposed address, and invite
   const asked: string[] = [];
   const server = await startProductServer({
     dataDir: temporary(),
+    roles: ['Jonas=owner'],
     pages: await webPages(),
     addresses: {
       async suggest({ query }) {
@@ -22,6 +23,9 @@ test('somebody registers for an institution, with a proposed address, and invite
     },
   });
   t.after(server.close);
+  const owner = await layAccount(server, 'Jonas');
+  const proposals = { enabled: true, key: 'secret', monthlyLimit: 100 };
+  assert.equal((await askAs(server, owner.id)('admin-address-save', proposals)).status, 200);
   const { person } = await openOwnBrowser(t, server);
   const visit = async (mode: string) => {
     const page = await person();
@@ -71,7 +75,6 @@ test('somebody registers for an institution, with a proposed address, and invite
   assert.equal(await mira.inputValue('#account-email'), email);
   await mira.keyboard.type(await mailedCode(server, email));
 
-  await layAccount(server, 'Jonas');
   await mira.getByText('Förderverein Fährhaus').waitFor();
   assert.deepEqual(asked, ['Ufe', 'Uferw'], 'nothing without the tick, and nothing for what was chosen');
   await press(mira, 'Institution verwalten');
