@@ -100,7 +100,8 @@ export function explainAll(): void {
     },
     first,
   );
-  document.addEventListener('scroll', hide, first);
+  // One that isn't there yet takes its place when it comes: a focus that moves on scrolls the page itself.
+  document.addEventListener('scroll', () => tip.matches(':popover-open') && hide(), first);
   window.addEventListener('blur', hide);
 }
 
