@@ -35,7 +35,7 @@ results.push(tests(['--test-timeout=300000'], others));
 closeBrowser();
 if (wanted.length === 0) results.push(node('tools/wine.ts'));
 // Roads start whole apps: few at a time, or they disturb each other.
-results.push(tests(['--test-timeout=420000', '--test-concurrency=2'], roads));
+results.push(tests(['--test-timeout=420000', '--test-concurrency=3'], roads));
 results.push(await patientOnes);
 tellSlowest();
 process.exitCode = results.every(Boolean) ? 0 : 1;
