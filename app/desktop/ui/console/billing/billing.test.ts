@@ -199,8 +199,9 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   t.after(console.close);
   const { page, asked } = console;
   const count = (action: string) => asked.filter(([name]) => name === action).length;
-  assert.equal(await page.getByRole('button', { name: 'Erstattung prüfen' }).count(), 1);
-  assert.equal(await page.getByRole('button', { name: 'Konfliktabschluss beim Anbieter prüfen' }).count(), 1);
+  // Each stands there once, or waiting for it fails.
+  await page.getByRole('button', { name: 'Erstattung prüfen' }).waitFor();
+  await page.getByRole('button', { name: 'Konfliktabschluss beim Anbieter prüfen' }).waitFor();
   await page.getByText('Buchungsdaten exportieren').click();
   await page.fill('#billing-export-from', '2026-08-10');
   await page.fill('#billing-export-to', '2026-08-09');
@@ -217,7 +218,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await page
     .getByText(/^Anbieterabgleich: 100 Datensätze bestätigt · weitere Seiten .* Zuletzt aktualisiert/)
     .waitFor();
-  assert.ok(await link.isVisible());
+  await link.waitFor();
   more = false;
   await inspect(console, 'accounting');
 
@@ -234,15 +235,16 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await press(console, 'Vorgang prüfen & Vertrag zuordnen');
   const end = page.getByRole('button', { name: 'Ausgewählten Vertrag beim Anbieter kündigen' });
   const done = page.getByRole('button', { name: 'Nach bestätigter Beendigung als erledigt markieren' });
-  const able = async () => [await end.isEnabled(), await done.isEnabled()];
-  assert.deepEqual(await able(), [false, false]);
+  const able = async (wanted: string) =>
+    until(async () => `${await end.isEnabled()} ${await done.isEnabled()}` === wanted);
+  await able('false false');
   await page.getByLabel('Mitgliedschaftsvertrag zuordnen').selectOption(id('a'));
-  assert.deepEqual(await able(), [true, false]);
+  await able('true false');
   await end.click();
   await page.getByRole('checkbox', { name: /^Ich habe Konto/ }).check();
   await press(console, 'Verlängerung verbindlich beenden');
   await press(console, 'Vertragsstand übernehmen');
-  assert.deepEqual(await able(), [false, true]);
+  await able('false true');
   await done.click();
   assert.deepEqual(
     [await sent(console, 'admin-billing-cancel-subscription'), await sent(console, 'admin-billing-cancellation')],
