@@ -243,7 +243,13 @@ test('whoever searches again and again leaves nothing behind in the list', async
   const found = async (text: string, count: number) => {
     await page.fill('#search', text);
     await page.waitForFunction((wanted) => document.querySelectorAll('[data-tab]').length === wanted, count);
-    return page.locator('#rooms').innerHTML();
+    // Comments, too. Attributes don't count: a tooltip borrows the title of what is under the pointer.
+    return page.locator('#rooms').evaluate((list) => {
+      const nodes = document.createTreeWalker(list);
+      let found = 0;
+      while (nodes.nextNode()) found++;
+      return found;
+    });
   };
   const before = await found('', 2);
   await found('tab 7', 1);
