@@ -54,7 +54,8 @@ const TITLES: Readonly<Record<string, string>> = {
 const NOTE =
   'Animationen visualisieren bestätigte Zustände und Aktualisierungen. Sie messen keinen Nachrichtenstrom, keine Bandbreite und keine CPU-Auslastung.';
 
-const COUNTS: Readonly<Record<string, string>> = {
+/** What is counted, as operators read it. */
+export const COUNTS: Readonly<Record<string, string>> = {
   users: 'Konten',
   layers: 'Second Layer',
   posts: 'Beiträge',

@@ -4,6 +4,7 @@ import { pageAddress } from '../../shared/site-pages.ts';
 import { GUIDE } from '../../shared/support/guide/guide.ts';
 import { inEachLanguage } from '../../shared/texts/language.ts';
 import type { AboutRow, AboutWords, InAll } from './about-words.ts';
+import { GET_THE_APP } from './get-the-app.ts';
 
 const HOW: InAll = { de: 'So geht es', en: 'How it works', es: 'Cómo se hace', fr: 'Comment faire' };
 
@@ -32,22 +33,7 @@ export const HOME: AboutWords = {
       id: 'los',
       title: { de: 'So geht es los', en: 'How to begin', es: 'Cómo empezar', fr: 'Pour commencer' },
       rows: [
-        {
-          de: ['Die App holen', 'Sie läuft unter Windows und kostet nichts.'],
-          en: ['Get the app', 'It runs on Windows and costs nothing.'],
-          es: ['Consigue la app', 'Funciona en Windows y no cuesta nada.'],
-          fr: ['Prends l’app', 'Elle fonctionne sous Windows et ne coûte rien.'],
-          way: {
-            text: {
-              de: 'Zu den Downloads',
-              en: 'To the downloads',
-              es: 'Ir a las descargas',
-              fr: 'Vers les téléchargements',
-            },
-            to: (language) => pageAddress('downloads', language),
-            main: true,
-          },
-        },
+        GET_THE_APP,
         {
           de: ['Ein Konto anlegen', 'Damit schreibst du Beiträge, findest Freunde und führst private Gespräche.'],
           en: ['Create an account', 'With it you write posts, find friends and have private conversations.'],

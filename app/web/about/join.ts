@@ -2,6 +2,7 @@
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { pageAddress } from '../../shared/site-pages.ts';
 import type { AboutWords } from './about-words.ts';
+import { GET_THE_APP } from './get-the-app.ts';
 
 export const JOIN: AboutWords = {
   page: 'mitmachen',
@@ -64,22 +65,7 @@ export const JOIN: AboutWords = {
       id: 'los',
       title: { de: 'So geht es los', en: 'How to begin', es: 'Cómo empezar', fr: 'Pour commencer' },
       rows: [
-        {
-          de: ['Die App holen', 'Sie läuft unter Windows und kostet nichts.'],
-          en: ['Get the app', 'It runs on Windows and costs nothing.'],
-          es: ['Consigue la app', 'Funciona en Windows y no cuesta nada.'],
-          fr: ['Prends l’app', 'Elle fonctionne sous Windows et ne coûte rien.'],
-          way: {
-            text: {
-              de: 'Zu den Downloads',
-              en: 'To the downloads',
-              es: 'Ir a las descargas',
-              fr: 'Vers les téléchargements',
-            },
-            to: (language) => pageAddress('downloads', language),
-            main: true,
-          },
-        },
+        GET_THE_APP,
         {
           de: ['Den Browser verbinden', 'Wenn du magst: Dann erscheinen deine offenen Seiten von selbst.'],
           en: ['Connect your browser', 'If you like: your open pages then appear by themselves.'],

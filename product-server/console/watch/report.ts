@@ -1,4 +1,6 @@
 // What the overview says of the service: measured, and never more than that.
+
+import { COUNTS } from '../../../app/shared/console/live-model.ts';
 import { dashboardStatus } from '../../../app/shared/console/service-health.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { ModerationSummary, ModeratorOverview, Overview } from '../../../app/shared/console/watch-actions.ts';
@@ -11,18 +13,6 @@ import type { Operator } from '../operators.ts';
 import { createFigures } from './figures.ts';
 import { findingsOf } from './findings.ts';
 import { inventoryOf } from './inventory.ts';
-
-/** Moderators read them as they are sent. */
-const NAMES: Readonly<Record<string, string>> = {
-  users: 'Konten',
-  layers: 'Second Layer',
-  posts: 'Beiträge',
-  reviews: 'Rezensionen',
-  comments: 'Kommentare',
-  ratings: 'Sternebewertungen',
-  photos: 'Fotos',
-  videos: 'Videos',
-};
 
 export interface Report {
   of(operator: Operator, anew: boolean): Promise<Overview | ModeratorOverview>;
@@ -62,7 +52,7 @@ export function createReport(ground: Ground): Report {
         databaseMs,
       };
       if (operator.rights.role === 'moderator') {
-        const named = Object.entries(counts).map(([key, count]) => [NAMES[key] ?? key, count]);
+        const named = Object.entries(counts).map(([key, count]) => [COUNTS[key] ?? key, count]);
         return { ...common, counts: Object.fromEntries(named) };
       }
       return {
