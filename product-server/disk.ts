@@ -1,9 +1,11 @@
-// How much room there is on the server's disk.
+// How much room there is on the server's disk, and when that is too little.
 import { statfs } from 'node:fs/promises';
+import type { StorageHealth } from '../app/shared/console/storage-actions.ts';
 
 export interface DiskSpace {
   /** Bytes. */
   readonly free: number;
+  readonly total: number;
   readonly percent: number;
 }
 /** Nothing where the system doesn't tell. */
@@ -13,5 +15,19 @@ export const diskOf =
   (folder: string): Disk =>
   async () => {
     const disk = await statfs(folder).catch(() => undefined);
-    return disk && { free: disk.bavail * disk.bsize, percent: (disk.bavail / disk.blocks) * 100 };
+    return (
+      disk && {
+        free: disk.bavail * disk.bsize,
+        total: disk.blocks * disk.bsize,
+        percent: (disk.bavail / disk.blocks) * 100,
+      }
+    );
   };
+
+/** Percent that are free, at most. */
+export const SCARCE = { warning: 10, critical: 5 } as const;
+
+export function healthOfSpace(percent: number): StorageHealth {
+  if (percent <= SCARCE.critical) return 'critical';
+  return percent <= SCARCE.warning ? 'warning' : 'ok';
+}

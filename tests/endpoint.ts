@@ -36,7 +36,7 @@ export function openAlone<Action extends string>(
   const mail = async (letter: Letter) => letters.push(letter) > 0;
   const reads = { read, search: read, find: read };
   // Whatever room this machine has.
-  const disk = async () => ({ free: 1e11, percent: 50 });
+  const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });
   const ground = openGround({ database, ...reads, folder: temporary(), disk, command, clock, mail }, roles);
   const endpoint = open(ground);
   return {

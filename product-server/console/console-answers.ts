@@ -21,6 +21,9 @@ import type { Operator, OperatorAnswers } from './operators.ts';
 import { pointsArea } from './points/points-answers.ts';
 import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
+import { libraryArea } from './storage/library-answers.ts';
+import { mirrorArea } from './storage/mirror-answers.ts';
+import { storageArea } from './storage/storage-answers.ts';
 import { usersArea } from './users-answers.ts';
 import { watchArea } from './watch/watch-answers.ts';
 
@@ -75,6 +78,9 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...billing.answers,
     ...organizationsArea(ground).answers,
     ...features.answers,
+    ...storageArea(ground).answers,
+    ...mirrorArea(ground).answers,
+    ...libraryArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

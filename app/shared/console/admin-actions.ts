@@ -7,7 +7,6 @@ const SHARED = ['moderation-list', 'moderation-delete'] as const;
 /** Each area takes its own from here, into its table of actions. */
 const TO_COME = [
   // The frame, the overview and the owner's access to the server.
-  'admin-storage-alerts',
   'admin-project-chat',
   // Feedback.
   'admin-tickets',
@@ -15,14 +14,6 @@ const TO_COME = [
   'admin-ticket-image',
   'admin-ticket-update',
   // How the service is used and set, its storage and its documents.
-  'admin-storage',
-  'admin-storage-recovery',
-  'admin-backup-mirror-settings',
-  'admin-backup-mirror-command',
-  'admin-system-backup-start',
-  'admin-system-backup-cancel',
-  'admin-library',
-  'admin-document',
   'admin-stores',
   'admin-store-baseline-save',
   'admin-downloads',

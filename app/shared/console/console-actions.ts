@@ -8,12 +8,15 @@ import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
 import { DISCOVERY_ACTIONS, type DiscoveryActions } from './discovery-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { FEATURES_ACTIONS, type FeaturesActions } from './features-actions.ts';
+import { LIBRARY_ACTIONS, type LibraryActions } from './library-actions.ts';
 import { MESSAGES_ACTIONS, type MessagesActions } from './messages-actions.ts';
+import { MIRROR_ACTIONS, type MirrorActions } from './mirror-actions.ts';
 import { OPERATING_ACTIONS, type OperatingActions } from './operating-actions.ts';
 import { ORGANIZATIONS_ACTIONS, type OrganizationsActions } from './organizations-actions.ts';
 import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
+import { STORAGE_ACTIONS, type StorageActions } from './storage-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
 
@@ -33,7 +36,10 @@ export interface ConsoleActions
     PointsActions,
     BillingActions,
     OrganizationsActions,
-    FeaturesActions {}
+    FeaturesActions,
+    StorageActions,
+    MirrorActions,
+    LibraryActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -52,4 +58,7 @@ export const CONSOLE_ACTIONS = {
   ...BILLING_ACTIONS,
   ...ORGANIZATIONS_ACTIONS,
   ...FEATURES_ACTIONS,
+  ...STORAGE_ACTIONS,
+  ...MIRROR_ACTIONS,
+  ...LIBRARY_ACTIONS,
 } satisfies Traits<ConsoleActions>;

@@ -184,7 +184,7 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
 
 test('the owner learns what fails and what to do, loses no value with the server, and needs no click when it is back', async (t) => {
   const dataDir = temporary();
-  const options = { dataDir, roles: ['Mira=owner'], disk: async () => ({ free: 1e11, percent: 50 }) };
+  const options = { dataDir, roles: ['Mira=owner'], disk: async () => ({ free: 1e11, total: 2e11, percent: 50 }) };
   let server = await startProductServer(options);
   t.after(() => server.close());
   const { id } = await layAccount(server, 'Mira');

@@ -1,0 +1,65 @@
+// What the server keeps for its operators: documents and logs to read, databases and backups to know of. Times are
+// seconds since 1970, sizes are bytes.
+import type { Traits } from '../action-traits.ts';
+
+export const LIBRARY_STEP = 50;
+/** Of a log, its end. */
+export const LOG_LENGTH = 128 * 1024;
+
+export interface LibraryArea {
+  readonly bytes: number;
+  /** Files. */
+  readonly count: number;
+  readonly versions: readonly string[];
+}
+
+export interface LibraryItem {
+  readonly id: string;
+  readonly at: number;
+  readonly name: string;
+  /** Its area. */
+  readonly category: string;
+  readonly bytes: number;
+  readonly readable: boolean;
+}
+
+export interface LibraryActions {
+  'admin-library': {
+    /** Of one area, or of "all". */
+    in: { readonly search?: string; readonly category?: string; readonly offset: number };
+    out: {
+      readonly summary: Readonly<Record<string, LibraryArea>>;
+      /** The newest first. */
+      readonly items: readonly LibraryItem[];
+      readonly more: boolean;
+    };
+  };
+  'admin-document': {
+    in: { readonly id: string };
+    out: {
+      readonly name: string;
+      readonly mime: string;
+      /** In Base64. */
+      readonly content: string;
+      /** It is the end of a long log. */
+      readonly tail: boolean;
+    };
+  };
+}
+
+export const LIBRARY_ACTIONS = {
+  'admin-library': {
+    for: 'operator',
+    from: 'admin',
+    label: 'Dokumente und Sicherungen auflisten',
+    category: 'storage',
+    again: true,
+  },
+  'admin-document': {
+    for: 'operator',
+    from: 'admin',
+    label: 'Dokumente und Protokolle lesen',
+    category: 'storage',
+    again: true,
+  },
+} as const satisfies Traits<LibraryActions>;
