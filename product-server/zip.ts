@@ -1,0 +1,119 @@
+// ZIP files of stored entries: the same files always give the same bytes, whoever packs them, and when.
+import { Readable } from 'node:stream';
+import { crc32 } from 'node:zlib';
+
+export interface ZipEntry {
+  /** Its path within the archive, with "/" between folders. */
+  readonly name: string;
+  readonly size: number;
+  /** Read twice: the checksum stands before the content. */
+  read(): AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+}
+
+/** The first day that the format knows. */
+const DATE = 0x0021;
+const VERSION = 20;
+const VERSION_WIDE = 45;
+const NAMES_IN_UTF8 = 0x0800;
+/** What is as long as this, or longer, has its true value in a field of eight bytes. */
+const LONG = 0xffffffff;
+const WORD = 0xffff;
+
+/** Words of two bytes, and long ones of four in a list of their own. */
+function fields(...values: readonly (number | readonly [number])[]): Buffer {
+  const bytes = Buffer.alloc(values.reduce<number>((sum, value) => sum + (typeof value === 'number' ? 2 : 4), 0));
+  let at = 0;
+  for (const value of values) {
+    at = typeof value === 'number' ? bytes.writeUInt16LE(value, at) : bytes.writeUInt32LE(value[0], at);
+  }
+  return bytes;
+}
+
+function wide(...values: readonly number[]): Buffer {
+  const bytes = Buffer.alloc(values.length * 8);
+  values.forEach((value, index) => void bytes.writeBigUInt64LE(BigInt(value), index * 8));
+  return bytes;
+}
+
+const long = (value: number): [number] => [Math.min(value, LONG)];
+const tooLong = (...values: readonly number[]) => values.filter((value) => value >= LONG);
+
+function extra(...values: readonly number[]): Buffer {
+  const found = tooLong(...values);
+  return found.length === 0 ? Buffer.alloc(0) : Buffer.concat([fields(1, found.length * 8), wide(...found)]);
+}
+const extraLength = (...values: readonly number[]) => {
+  const { length } = tooLong(...values);
+  return length && 4 + length * 8;
+};
+
+function headersOf({ name, size }: ZipEntry, sum: number, offset: number): readonly [before: Buffer, listed: Buffer] {
+  const path = Buffer.from(name);
+  const flags = path.length === name.length ? 0 : NAMES_IN_UTF8;
+  const header = (more: Buffer, version: number) =>
+    fields(version, flags, 0, 0, DATE, [sum], long(size), long(size), path.length, more.length);
+  const own = extra(size, size);
+  const all = extra(size, size, offset);
+  const version = all.length > 0 ? VERSION_WIDE : VERSION;
+  return [
+    Buffer.concat([fields([0x04034b50]), header(own, version), path, own]),
+    Buffer.concat([fields([0x02014b50], VERSION), header(all, version), fields(0, 0, 0, [0], long(offset)), path, all]),
+  ];
+}
+
+function endOf(count: number, length: number, start: number): Buffer {
+  const end = fields([0x06054b50], 0, 0, Math.min(count, WORD), Math.min(count, WORD), long(length), long(start), 0);
+  if (count < WORD && tooLong(length, start).length === 0) return end;
+  return Buffer.concat([
+    fields([0x06064b50]),
+    wide(44),
+    fields(VERSION_WIDE, VERSION_WIDE, [0], [0]),
+    wide(count, count, length, start),
+    fields([0x07064b50], [0]),
+    wide(start + length),
+    fields([1]),
+    end,
+  ]);
+}
+
+/** Told before anything is read. */
+export function zipLength(entries: readonly Pick<ZipEntry, 'name' | 'size'>[]): number {
+  let start = 0;
+  let listed = 0;
+  for (const { name, size } of inOrder(entries)) {
+    const path = Buffer.byteLength(name);
+    listed += 46 + path + extraLength(size, size, start);
+    start += 30 + path + extraLength(size, size) + size;
+  }
+  return start + listed + endOf(entries.length, listed, start).length;
+}
+
+const inOrder = <Entry extends Pick<ZipEntry, 'name'>>(entries: readonly Entry[]) =>
+  [...entries].sort((one, other) => (one.name < other.name ? -1 : 1));
+
+/** Made while it is read, a part of a file at a time. It breaks off when a file is no longer as long as was said. */
+export function zip(entries: readonly ZipEntry[]): Readable {
+  async function* parts() {
+    const directory: Buffer[] = [];
+    let at = 0;
+    for (const entry of inOrder(entries)) {
+      let sum = 0;
+      for await (const part of entry.read()) sum = crc32(part, sum);
+      const [before, listed] = headersOf(entry, sum, at);
+      directory.push(listed);
+      yield before;
+      let [read, again] = [0, 0];
+      for await (const part of entry.read()) {
+        read += part.length;
+        again = crc32(part, again);
+        yield part;
+      }
+      if (read !== entry.size || again !== sum) throw new Error(`${entry.name} changed while it was packed`);
+      at += before.length + read;
+    }
+    const list = Buffer.concat(directory);
+    yield list;
+    yield endOf(directory.length, list.length, at);
+  }
+  return Readable.from(parts());
+}
