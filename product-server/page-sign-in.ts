@@ -22,7 +22,8 @@ export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host
   if (origin !== undefined && origin !== `https://${host}`) throw new Refused('Ungültige Anfrage.', 403);
 }
 
-const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
+/** Known to our own pages alone. */
+export const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
 
 /** Whoever guesses doesn't learn from the time how much of it was right. */
 export function isSame(given: string | undefined, expected: string): boolean {
@@ -30,8 +31,8 @@ export function isSame(given: string | undefined, expected: string): boolean {
   return a.length === b.length && timingSafeEqual(a, b);
 }
 
-export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string): void {
-  if (!isSame(headers['x-tivora-csrf'], wordFor(token))) throw new Refused(SIGN_IN_CHANGED, 403);
+export function refuseForged({ headers }: Pick<Request, 'headers'>, token: string, header = 'X-Tivora-CSRF'): void {
+  if (!isSame(headers[header.toLowerCase()], wordFor(token))) throw new Refused(SIGN_IN_CHANGED, 403);
 }
 
 const cookie = (value: string, seconds: number): Readonly<Record<string, string>> => ({

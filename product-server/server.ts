@@ -21,6 +21,7 @@ import { openChat } from './chat/actions.ts';
 import { openArchiveMedia } from './console/archive-answers.ts';
 import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
+import { openReview } from './console/review/review-endpoint.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import { createCommands } from './console/watch/command.ts';
 import type { Disk } from './disk.ts';
@@ -61,6 +62,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openFeedback,
   openAccess,
   openArchiveMedia,
+  openReview,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */

@@ -6,6 +6,7 @@ import {
   type Override,
   type RightsRecord,
 } from '../../../app/shared/console/access-actions.ts';
+import { REVIEW_ACTIONS } from '../../../app/shared/console/review-actions.ts';
 import { NAMED_RIGHTS, type Right } from '../../../app/shared/console/rights.ts';
 import { isAtLeast, ROLE_NAMES, ROLES, type Role } from '../../../app/shared/console/roles.ts';
 import { SERVER_ACTIONS } from '../../../app/shared/server-actions.ts';
@@ -13,12 +14,15 @@ import { SERVER_ACTIONS } from '../../../app/shared/server-actions.ts';
 type Rows = typeof SERVER_ACTIONS;
 export type RightName =
   | { [Name in keyof Rows]: Rows[Name] extends { readonly for: 'operator' } ? Name : never }[keyof Rows]
+  | keyof typeof REVIEW_ACTIONS
   | keyof typeof NAMED_RIGHTS;
 
-export const RIGHTS = {
+const ROWS: Readonly<Record<string, Right>> = {
   ...Object.fromEntries(Object.entries(SERVER_ACTIONS).filter(([, row]) => row.for === 'operator')),
+  ...REVIEW_ACTIONS,
   ...NAMED_RIGHTS,
-} as Readonly<Record<RightName, Right>>;
+};
+export const RIGHTS = ROWS as Readonly<Record<RightName, Right>>;
 export const RIGHT_NAMES = Object.keys(RIGHTS) as RightName[];
 
 export interface Group {

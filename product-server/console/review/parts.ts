@@ -1,0 +1,24 @@
+// What the review interface tells and does is made of parts: each subject brings its own.
+//
+//   export const feedbackPart = (ground: Ground): ReviewPart => ({
+//     workspace: () => ({ feedback: open(), feedbackArchive: archived() }),
+//     release: () => ({ audit: rows() }),          what stands in the workspace's `release`
+//     answers: { 'feedback-reject': { takes: object({ id }), run: ({ id }, { log }) => … } },
+//   });
+//
+// It gets its line in `PARTS`. Where two tell the same field, the later one counts. Answers are like those of every
+// operator's action (`operators.ts`): behind the second factor and the owner's right, with a row in the log.
+import type { REVIEW_ACTIONS, ReviewActions } from '../../../app/shared/console/review-actions.ts';
+import type { ReviewRelease, ReviewWorkspace } from '../../../app/shared/console/review-workspace.ts';
+import type { Ground } from '../../endpoint.ts';
+import type { OperatorAnswers } from '../operators.ts';
+
+type Told<Record> = Partial<Record> | Promise<Partial<Record>>;
+
+export interface ReviewPart {
+  workspace?(): Told<Omit<ReviewWorkspace, 'release'>>;
+  release?(): Told<ReviewRelease>;
+  readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
+}
+
+export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [];
