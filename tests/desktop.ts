@@ -40,7 +40,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   let parts: LinkParts | undefined;
   const chat = createChat({
     config,
-    browsers: { tabs: () => [], pageAllowed: () => true },
+    browsers: { tabs: () => [], reportedTabs: () => [], pageAllowed: () => true },
     layers: { roomIDs: () => [], roomContexts: () => ({}), refresh: nothing, isReading: () => false, unread: () => 0 },
     isQuitting: () => false,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),

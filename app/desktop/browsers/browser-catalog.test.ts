@@ -21,7 +21,7 @@ function connect(change: Partial<AppSettings> = {}) {
   const report = (browser: string, tabs: readonly TabInput[], connection: object = browsers) => {
     const clean = tabs.map(sanitizeTab).filter((tab) => tab !== null);
     browsers.set(browser, { name: browser, controls: true, tabs: clean, connection } as unknown as BrowserSnapshot);
-    browsers.refresh();
+    browsers.refreshReported();
   };
   const shown = () =>
     browsers.groups.map(({ id, tabs }) => [id, tabs.map((tab) => (tab.visible ? '+' : '-') + tab.id).join()]);

@@ -42,6 +42,8 @@ export function browserGroups(
   { order, collapsed }: BrowserView,
   rules: CatalogRules,
   before: readonly BrowserGroup[] = [],
+  /** Neither these browsers nor the rules have changed since. */
+  resting: ReadonlySet<string> = new Set(),
 ): BrowserGroup[] {
   const byHand = { id: MANUAL, name: 'Manuell hinzugefügt', controls: true, tabs: manual };
   const rank = (id: string) => {
@@ -50,7 +52,9 @@ export function browserGroups(
   };
   return [...browsers, ...(manual.length > 0 ? [byHand] : [])]
     .map(({ id, name, controls, tabs }): BrowserGroup => {
-      const known = new Map(before.find((group) => group.id === id)?.tabs.map((tab) => [tab.id, tab]));
+      const last = before.find((group) => group.id === id);
+      if (last && resting.has(id)) return last;
+      const known = new Map(last?.tabs.map((tab) => [tab.id, tab]));
       const rows = tabs
         .map((tab, place) => row(tab, place, rules))
         .filter((each) => each !== null)

@@ -7,7 +7,7 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { calmly } from '../../../platform/time/calm.ts';
 import { timers } from '../../../platform/time/timers.ts';
-import type { AppState, WindowKey } from '../../shared/app-state.ts';
+import type { AppState, BrowserGroup, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
 import { MANUAL } from '../../shared/browsers/browser-groups.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
@@ -86,6 +86,7 @@ type BrowsersState = Pick<
 export interface Browsers {
   /** The tabs that give rooms. Asking for them brings the sidebar's groups up to date as well. */
   readonly tabs: RoomParts['browsers']['tabs'];
+  readonly reportedTabs: RoomParts['browsers']['reportedTabs'];
   pageAllowed(url: string): boolean;
   /** The address of a row that is visible and not excluded. */
   visibleRow(browser: unknown, tab: unknown): string | undefined;
@@ -117,6 +118,8 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   });
   /** Browsers that reported since the rooms were last built. */
   const reported = new Set<string>();
+  /** What the browsers were last told of their tabs. A group stays the same object as long as nobody reports for it. */
+  let told: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
   let bridge: Bridge | undefined;
   let error = '';
 
@@ -211,6 +214,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
 
   return {
     tabs: browsers.refresh,
+    reportedTabs: browsers.refreshReported,
     pageAllowed: browsers.allows,
     visibleRow: browsers.shownAddress,
     dropFollowProposal: () => follow.clear(),
@@ -267,14 +271,17 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     }),
     pushed() {
       const present = !config.paused && parts.presenceVisible();
-      for (const group of browsers.groups) {
-        if (group.id === MANUAL) continue;
+      const { groups } = browsers;
+      if (told.groups === groups && told.present === present) return;
+      for (const group of groups) {
+        if (group.id === MANUAL || (told.present === present && told.groups.includes(group))) continue;
         const tabs = present ? shownTabs(group).filter(({ publicHomeProjection }) => !publicHomeProjection) : [];
         bridge?.setPresencePolicy(
           group.id,
           tabs.map(({ id }) => id),
         );
       }
+      told = { groups, present };
     },
     async start() {
       checkVersions();

@@ -24,6 +24,8 @@ export interface ConnectedBrowsers {
   choose(browser: string, tab: TabId, visible: boolean): void;
   /** Anew from the snapshots, the pages added by hand and the user's rules. */
   refresh(): readonly BrowserEntry[];
+  /** The same, when only browsers have told something new: the others stay as they are. */
+  refreshReported(): readonly BrowserEntry[];
   row(browser: unknown, tab: unknown): BrowserTabRow | undefined;
   /** The address of a row that others may see. */
   shownAddress(browser: unknown, tab: unknown): string | undefined;
@@ -39,6 +41,8 @@ export function createConnectedBrowsers(parts: {
   const snapshots = new Map<string, BrowserSnapshot>();
   const visibility = createVisibility();
   let groups: readonly BrowserGroup[] = [];
+  /** Of each browser that has told nothing new since. */
+  const resting = new Map<string, BrowserEntry>();
 
   function entry(id: string, { name, controls, tabs }: BrowserSnapshot): BrowserEntry {
     const ruled = Object.keys(config.tabRules).length > 0;
@@ -57,6 +61,18 @@ export function createConnectedBrowsers(parts: {
       return [page.visible && !visible ? { ...page, visible } : page];
     });
 
+  function refreshReported(): readonly BrowserEntry[] {
+    const entries = [...snapshots].map(([id, snapshot]) => resting.get(id) ?? entry(id, snapshot));
+    const rules = {
+      excluded: (host: string) => isExcluded(host, config.excluded),
+      hiddenPage: (url: string) => parts.hidden().has(url),
+    };
+    const same = new Set(resting.keys());
+    groups = browserGroups(entries, byHand(), preferences(config.browserView), rules, groups, same);
+    for (const each of entries) resting.set(each.id, each);
+    return entries;
+  }
+
   const row = (browser: unknown, tab: unknown) =>
     groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab);
 
@@ -65,23 +81,23 @@ export function createConnectedBrowsers(parts: {
     get groups() {
       return groups;
     },
-    set: (browser, snapshot) => void snapshots.set(browser, snapshot),
+    set(browser, snapshot) {
+      snapshots.set(browser, snapshot);
+      resting.delete(browser);
+    },
     remove(browser, connection) {
       if (snapshots.get(browser)?.connection !== connection) return false;
       snapshots.delete(browser);
+      resting.delete(browser);
       visibility.remove(browser);
       return true;
     },
     choose: visibility.set,
     refresh() {
-      const entries = [...snapshots].map(([id, snapshot]) => entry(id, snapshot));
-      const rules = {
-        excluded: (host: string) => isExcluded(host, config.excluded),
-        hiddenPage: (url: string) => parts.hidden().has(url),
-      };
-      groups = browserGroups(entries, byHand(), preferences(config.browserView), rules, groups);
-      return entries;
+      resting.clear();
+      return refreshReported();
     },
+    refreshReported,
     row,
     shownAddress(browser, tab) {
       const found = row(browser, tab);

@@ -68,6 +68,7 @@ function retitled(before: Browsers, now: Browsers): readonly SanitizedTab[] | un
   const changed: SanitizedTab[] = [];
   const isSame = now.every((browser, place) => {
     const known = before[place];
+    if (known === browser) return true;
     if (known?.name !== browser.name || known.tabs.length !== browser.tabs.length) return false;
     return browser.tabs.every((tab, index) => {
       const old = known.tabs[index];

@@ -29,7 +29,12 @@ export interface RoomParts {
   isQuitting(): boolean;
   hidden(): PageRules;
   /** The connected browsers' tabs, and whether one of them shows a page visibly. */
-  readonly browsers: { tabs(): CatalogInputs['browsers']; pageAllowed(url: string): boolean };
+  readonly browsers: {
+    tabs(): CatalogInputs['browsers'];
+    /** The same, when only browsers have told something new. */
+    reportedTabs(): CatalogInputs['browsers'];
+    pageAllowed(url: string): boolean;
+  };
   /** Rooms that open Second Layers keep alive. */
   readonly layers: { roomIDs(): readonly string[]; refresh(): void };
   readonly link: {
@@ -124,9 +129,9 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     }
   }
 
-  const inputs = (): CatalogInputs => ({
+  const inputs = (tabs = parts.browsers.tabs()): CatalogInputs => ({
     paused: config.paused,
-    browsers: parts.browsers.tabs(),
+    browsers: tabs,
     manualPages: manualPages.values(),
     sessionPages: sessionPages.values(),
     excluded: config.excluded,
@@ -136,7 +141,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
 
   function tabsChanged(): void {
     if (parts.isQuitting()) return;
-    const now = inputs();
+    const now = inputs(parts.browsers.reportedTabs());
     const next = retitle(catalogue, browsers, now);
     if (next) {
       catalogue = next;

@@ -80,12 +80,28 @@ const rowsPart = (rows: readonly object[]): Part => {
   return part(texts, (before) => runs(before?.texts ?? [], texts));
 };
 
+interface GroupText {
+  readonly id: string;
+  readonly own: string;
+  readonly tabs: readonly string[];
+}
 interface GroupsPart extends Part {
-  readonly groups: readonly { readonly id: string; readonly own: string; readonly tabs: readonly string[] }[];
+  readonly groups: readonly GroupText[];
+}
+
+/** A group stays the same as long as its browser tells nothing new. */
+const groupTexts = new WeakMap<BrowserGroup, GroupText>();
+function groupText(browser: BrowserGroup): GroupText {
+  const known = groupTexts.get(browser);
+  if (known) return known;
+  const { tabs, ...group } = browser;
+  const text = { id: group.id, own: textOf(group), tabs: tabs.map(rowText) };
+  groupTexts.set(browser, text);
+  return text;
 }
 
 function browsersPart(browsers: readonly BrowserGroup[]): GroupsPart {
-  const groups = browsers.map(({ tabs, ...group }) => ({ id: group.id, own: textOf(group), tabs: tabs.map(rowText) }));
+  const groups = browsers.map(groupText);
   const texts = groups.flatMap(({ own, tabs }) => [own, ...tabs]);
   const compare = (before: Part | undefined) => {
     const known = (before as GroupsPart | undefined)?.groups ?? [];

@@ -21,7 +21,7 @@ import type { PageFigures } from './row-line.ts';
 import { savedPagesModel } from './saved-list.ts';
 import type { SavedPages } from './saved-pages.ts';
 import { type SavedRows, savedNeeds, savedRow } from './saved-row.ts';
-import { type TabRows, tabNeeds, tabRow } from './tab-row.ts';
+import { groupNeeds, type TabRows, tabNeeds, tabRow } from './tab-row.ts';
 
 const SCROLL = 180;
 /** Drawing more rows than this is felt between two strokes of a key. */
@@ -124,10 +124,13 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     };
     const entries = () =>
       folderId === undefined
-        ? repeat(
-            tabs,
-            (tab) => tab.id,
-            (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
+        ? // Of thousands of tabs, mostly one has changed: the other groups aren't even looked through.
+          guard(groupNeeds(group, rows), () =>
+            repeat(
+              tabs,
+              (tab) => tab.id,
+              (tab) => guard(tabNeeds(group, tab, rows), () => tabRow(group, tab, rows)),
+            ),
           )
         : repeat(
             group.pages,
