@@ -111,6 +111,7 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
       displaySettings: {},
     }),
     'admin-nav-health': { pages: {} },
+    'admin-storage-alerts': { health: 'ok', alerts: [], at: 0 },
   };
   await page.exposeFunction('askConsole', async (call: string, value: Fields = {}) => {
     const { action = call, ...fields } = value as { action?: string };
