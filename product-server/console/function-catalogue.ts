@@ -30,6 +30,7 @@ const SETTINGS: Readonly<Partial<Record<ConsolePage, OperatingGroup>>> = {
   system: 'monitoring',
   users: 'sessions',
   mail: 'releaseMail',
+  storage: 'backup',
   'feature-center': 'control',
 };
 

@@ -47,6 +47,7 @@ export function operatingArea({ settings, proofs, clock }: Ground): Area<Operati
             settings: { ...values, revision },
             humanOperation: stepsOf(pages),
             limits: LIMITS,
+            backupPolicyCapability: { windowEditable: true },
             at: seconds(clock.now()),
           };
         },
@@ -60,9 +61,11 @@ export function operatingArea({ settings, proofs, clock }: Ground): Area<Operati
         }),
         async first({ group, revision, values, password }, { member, log }) {
           log(target);
-          const { fields, guarded = [], applies }: Group = OPERATING_GROUPS[group];
+          const { fields, guarded = [], wrong, applies }: Group = OPERATING_GROUPS[group];
           const shapes = Object.entries(fields).map(([key, { shape }]) => [key, shape] as const);
           const wanted = check(object(Object.fromEntries(shapes)), values);
+          const refusal = wrong?.(wanted);
+          if (refusal !== undefined) throw Refused.of(refusal);
           const now: Readonly<Record<string, unknown>> = operating.now().values;
           if (guarded.some((key) => wanted[key] && !now[key])) {
             if (!password) throw Refused.of('Zum Einschalten ist dein Inhaberpasswort nötig.', 403);

@@ -61,6 +61,18 @@ test('cookies and the monitor follow their settings', async () => {
   assert.deepEqual(monitor.now(), { services: {}, slowMs: 500, staleAfterSeconds: 900 });
 });
 
+test('a window that ends before it begins is refused, and so is what nothing here can do', async () => {
+  const { set } = await open();
+  const hours = { systemBackupWindowStartMinute: 1320, systemBackupWindowEndMinute: 360 };
+  assert.equal((await set('backup', hours)).error, 'Das Ende des Sicherungsfensters muss nach dem Beginn liegen.');
+  assert.equal((await set('backup', { systemBackupAutomaticEnabled: true })).status, 403);
+  const stands = [await set('recovery', {}), await set('recovery', { recoveryEnabled: true })];
+  assert.deepEqual(
+    stands.map(({ status }) => status),
+    [200, 400],
+  );
+});
+
 test('the catalogue names everything that operators can do', async () => {
   const { catalog } = await (await open()).read();
   assert.deepEqual(

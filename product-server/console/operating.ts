@@ -1,6 +1,6 @@
 // How the service runs: one record for all of it, which owners change in the console, a group at a time. A new group is a
 // row below: who does the thing reads `operatingOf(settings).now().values`, and `admin-feature-save` changes it.
-import { boolean, type GenericSchema, object } from 'valibot';
+import { boolean, type GenericSchema, literal, object } from 'valibot';
 import { DISPLAY_BOUNDS } from '../../app/shared/console/display-settings.ts';
 import type { OperatingGroup } from '../../app/shared/console/operating-actions.ts';
 import { whole } from '../shapes.ts';
@@ -10,9 +10,11 @@ import type { Setting, Settings } from './settings.ts';
 interface Field<Value> {
   readonly label: string;
   readonly type: 'boolean' | 'number';
+  readonly display?: 'time';
   readonly unit?: string;
   readonly min?: number;
   readonly max?: number;
+  readonly readOnly?: true;
   readonly shape: GenericSchema<Value>;
   readonly start: Value;
 }
@@ -22,6 +24,8 @@ export interface Group {
   readonly fields: Readonly<Record<string, Field<boolean> | Field<number>>>;
   /** Switches that go on only with the owner's password. */
   readonly guarded?: readonly string[];
+  /** What is wrong with its values, where each alone is right. */
+  wrong?(values: Readonly<Record<string, boolean | number>>): string | undefined;
   /** From when on a change counts, for who made it. */
   readonly applies: string;
 }
@@ -32,6 +36,14 @@ const figure = (
   unit: string,
   { least, most, usual }: Readonly<Record<'least' | 'most' | 'usual', number>>,
 ): Field<number> => ({ label, type: 'number', unit, min: least, max: most, shape: whole(least, most), start: usual });
+/** A minute of the day in Berlin. */
+const time = (label: string, start: number): Field<number> => ({
+  label,
+  type: 'number',
+  display: 'time',
+  shape: whole(0, 1439),
+  start,
+});
 
 export const OPERATING_GROUPS = {
   control: {
@@ -59,6 +71,36 @@ export const OPERATING_GROUPS = {
       slowMs: figure('Langsam ab', 'Millisekunden', { least: 100, most: 10_000, usual: 3000 }),
     },
     applies: 'Der neue Stand gilt ab dem nächsten Monitorlauf.',
+  },
+  backup: {
+    title: 'Systemsicherungen',
+    fields: {
+      systemBackupAutomaticEnabled: flag('Automatische Systemsicherungen', false),
+      systemBackupIntervalHours: figure('Mindestabstand', 'Stunden', { least: 1, most: 720, usual: 24 }),
+      systemBackupWindowStartMinute: time('Sicherungsfenster ab', 0),
+      systemBackupWindowEndMinute: time('Sicherungsfenster bis', 1439),
+      systemBackupRetentionDays: figure('Geplante Mindestaufbewahrung', 'Tage', { least: 1, most: 3650, usual: 30 }),
+      systemBackupWarningDays: figure('Warnalter', 'Tage', { least: 1, most: 365, usual: 7 }),
+    },
+    guarded: ['systemBackupAutomaticEnabled'],
+    wrong: ({ systemBackupWindowStartMinute: start = 0, systemBackupWindowEndMinute: end = 0 }) =>
+      start < end ? undefined : 'Das Ende des Sicherungsfensters muss nach dem Beginn liegen.',
+    applies: 'Der neue Stand gilt ab sofort, auch für eine laufende Sicherung.',
+  },
+  recovery: {
+    title: 'Automatische Entstörung',
+    fields: {
+      // Nothing here repairs itself.
+      recoveryEnabled: {
+        label: 'Störungen selbstständig beheben',
+        type: 'boolean',
+        readOnly: true,
+        shape: literal(false),
+        start: false,
+      },
+    },
+    guarded: ['recoveryEnabled'],
+    applies: 'Hier ändert sich nichts.',
   },
   releaseMail: {
     title: 'Versionsneuigkeiten per E-Mail',

@@ -7,15 +7,19 @@ export type OperatingValues = Readonly<Record<string, boolean | number>>;
 export type OperatingSettings = OperatingValues & { readonly revision: number };
 
 /** Each of them has its row in `product-server/console/operating.ts`. */
-export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'releaseMail';
+export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'backup' | 'recovery' | 'releaseMail';
 
 export interface SettingsFieldSpec {
   readonly label: string;
   /** A switch, or a whole number. */
   readonly type: 'boolean' | 'number';
+  /** A minute of the day. */
+  readonly display?: 'time';
   readonly unit?: string;
   readonly min?: number;
   readonly max?: number;
+  /** Shown, and sent as it is. */
+  readonly readOnly?: true;
 }
 
 export interface SettingsGroupSpec {
@@ -47,6 +51,8 @@ export interface FeatureCenter {
   readonly humanOperation: readonly HumanOperationStep[];
   /** What nobody can set. */
   readonly limits: readonly string[];
+  /** Whether the hours of backups can be set, and why not. */
+  readonly backupPolicyCapability: { readonly windowEditable: boolean; readonly reason?: string };
   readonly at: number;
 }
 

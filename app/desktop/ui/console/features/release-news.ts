@@ -1,10 +1,10 @@
 // News of versions by mail: how they stand, why, and the owner's switches.
 import { html, nothing } from 'lit-html';
-import { passwordField } from '../../../../page/kit/password-field.ts';
 import { RELEASE_MAIL, type ReleaseMailSwitch, type ReleaseNews } from '../../../../shared/console/features-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
+import { ownerPassword } from '../blocks/owner-password.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
@@ -45,51 +45,24 @@ function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {
 }
 
 function change(page: Page, settings: Settings, revision: number): void {
-  let ticked: Settings = settings;
-  /** Only what goes on needs the password. */
-  const needsPassword = () => SWITCHES.some(([key]) => ticked[key] && settings[key] !== true);
+  const names = SWITCHES.map(([name]) => name);
+  const password = ownerPassword(names, settings, 'Inhaberpasswort · nur zum erneuten Aktivieren');
   const dialog = openEdit(page, {
     heading: 'Versionsneuigkeiten einstellen',
     className: 'small',
     fields:
       () => html`<div class="checks">${SWITCHES.map(([name, label]) => tick({ name, label, value: settings[name] === true }))}</div>
-      ${passwordField({
-        name: 'password',
-        label: 'Inhaberpasswort · nur zum erneuten Aktivieren',
-        autocomplete: 'current-password',
-        hidden: !needsPassword(),
-      })}`,
+      ${password.field()}`,
     send: 'Speichern',
     async submit(data) {
-      const values = Object.fromEntries(SWITCHES.map(([key]) => [key, data.has(key)]));
-      const password = String(data.get('password') ?? '');
-      await page.ask('admin-feature-save', {
-        group: 'releaseMail',
-        revision,
-        values,
-        ...(password && { password }),
-      });
+      const values = Object.fromEntries(names.map((name) => [name, data.has(name)]));
+      await page.ask('admin-feature-save', { group: 'releaseMail', revision, values, ...password.typed(data) });
       void page.refresh();
     },
     conflict: 'Lade die aktuellen Werte erneut, bevor du speicherst.',
   });
-  const { element, signal } = dialog;
-  const box = (name: string) => element.querySelector<HTMLInputElement>(`[name=${name}]`);
-  element.addEventListener(
-    'change',
-    () => {
-      ticked = Object.fromEntries(SWITCHES.map(([key]) => [key, box(key)?.checked === true])) as Settings;
-      const password = box('password');
-      if (password && !needsPassword()) password.value = '';
-      dialog.redraw();
-    },
-    { signal },
-  );
-  signal.addEventListener('abort', () => {
-    const password = box('password');
-    if (password) password.value = '';
-  });
-  box(SWITCHES[0]?.[0] ?? '')?.focus();
+  password.watch(dialog);
+  dialog.element.querySelector<HTMLElement>(`[name=${names[0]}]`)?.focus();
 }
 
 export function releaseNews(page: Page, news: ReleaseNews = {}) {

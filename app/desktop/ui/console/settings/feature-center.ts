@@ -1,6 +1,7 @@
 // What owners set for the whole service, and every function of the console, to be found by its name.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
+import { backupClock } from '../../../../shared/console/backup-window.ts';
 import { date, number } from '../../../../shared/console/formats.ts';
 import type {
   FeatureCatalogEntry,
@@ -18,8 +19,10 @@ const PACE = 30_000;
 /** It has a place of its own, beside the mails. */
 const ELSEWHERE: OperatingGroup = 'releaseMail';
 
-const shown = ({ unit = '' }: SettingsFieldSpec, value: boolean | number | undefined) =>
-  typeof value === 'boolean' ? (value ? 'Aktiviert' : 'Ausgeschaltet') : `${number(value)} ${unit}`.trim();
+function shown({ unit = '', display }: SettingsFieldSpec, value: boolean | number | undefined): string {
+  if (typeof value === 'boolean') return value ? 'Aktiviert' : 'Ausgeschaltet';
+  return display === 'time' ? `${backupClock(value)} · Europe/Berlin` : `${number(value)} ${unit}`.trim();
+}
 
 const lower = (text: string) => text.toLocaleLowerCase('de');
 

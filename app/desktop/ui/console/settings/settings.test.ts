@@ -11,23 +11,48 @@ import { inEachLanguage, LANGUAGES } from '../../../../shared/texts/language.ts'
 const AT = 1_787_370_480;
 const pages = PAGE_KEYS.filter((page): page is ConsolePage => !['storage', 'library'].includes(page));
 const days = { type: 'number', unit: 'Tage', min: 0, max: 3650 } as const;
+const time = { type: 'number', display: 'time' } as const;
 const milliseconds = { type: 'number', unit: 'Millisekunden', min: 3000, max: 60_000 } as const;
 
-test('an owner finds a function and sets how long sign-ins last', async (t) => {
-  const settings = { revision: 7, sessionDays: 0, pollMs: 5000, slowMs: 3000, releaseMailEnabled: false };
-  const center: FeatureCenter = {
-    catalog: catalogueOf(pages),
-    groups: {
-      control: { title: 'Anzeige der Verwaltung', fields: { pollMs: { label: 'Abstand', ...milliseconds } } },
-      sessions: { title: 'Anmeldungen', fields: { sessionDays: { label: 'Anmeldedauer', ...days } } },
-      monitoring: { title: 'Dienstüberwachung', fields: { slowMs: { label: 'Langsam ab', ...milliseconds } } },
-      releaseMail: { title: 'Neuigkeiten', fields: { releaseMailEnabled: { label: 'Versenden', type: 'boolean' } } },
+const settings = {
+  revision: 7,
+  sessionDays: 0,
+  pollMs: 5000,
+  slowMs: 3000,
+  releaseMailEnabled: false,
+  recoveryEnabled: false,
+  systemBackupAutomaticEnabled: false,
+  systemBackupWindowStartMinute: 0,
+  systemBackupWindowEndMinute: 1439,
+};
+const center: FeatureCenter = {
+  catalog: catalogueOf(pages),
+  groups: {
+    backup: {
+      title: 'Systemsicherungen',
+      fields: {
+        systemBackupAutomaticEnabled: { label: 'Automatisch', type: 'boolean' },
+        systemBackupWindowStartMinute: { label: 'Fenster ab', ...time },
+        systemBackupWindowEndMinute: { label: 'Fenster bis', ...time },
+      },
     },
-    settings,
-    humanOperation: stepsOf(pages),
-    limits: ['Nichts repariert sich von selbst.'],
-    at: AT,
-  };
+    recovery: {
+      title: 'Entstörung',
+      fields: { recoveryEnabled: { label: 'Selbstständig beheben', type: 'boolean', readOnly: true } },
+    },
+    control: { title: 'Anzeige der Verwaltung', fields: { pollMs: { label: 'Abstand', ...milliseconds } } },
+    sessions: { title: 'Anmeldungen', fields: { sessionDays: { label: 'Anmeldedauer', ...days } } },
+    monitoring: { title: 'Dienstüberwachung', fields: { slowMs: { label: 'Langsam ab', ...milliseconds } } },
+    releaseMail: { title: 'Neuigkeiten', fields: { releaseMailEnabled: { label: 'Versenden', type: 'boolean' } } },
+  },
+  settings,
+  humanOperation: stepsOf(pages),
+  limits: ['Nichts repariert sich von selbst.'],
+  backupPolicyCapability: { windowEditable: true },
+  at: AT,
+};
+
+test('an owner finds a function and sets how long sign-ins last', async (t) => {
   const changed = { ...settings, revision: 8, sessionDays: 30 };
   const console = await openConsole({ page: 'feature-center', answers: { 'admin-feature-center': { ...center } } });
   t.after(console.close);
@@ -54,6 +79,43 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await page.getByText('30 Tage').waitFor();
   const saves = asked.filter(([action]) => action === 'admin-feature-save');
   assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 7, values: { sessionDays: 30 } });
+});
+
+test('backups begin by themselves with the owner’s password, and in a window that ends after its beginning', async (t) => {
+  const saved = { 'admin-feature-save': { settings, applies: 'Gilt sofort.' } };
+  const console = await openConsole({
+    page: 'feature-center',
+    answers: { 'admin-feature-center': { ...center }, ...saved },
+  });
+  t.after(console.close);
+  const { page, asked } = console;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.getByText('23:59 · Europe/Berlin').waitFor();
+  await button('Systemsicherungen einstellen').click();
+  const password = page.locator('dialog [name=password]');
+  assert.equal(await password.isVisible(), false);
+  await page.check('[name=systemBackupAutomaticEnabled]');
+  await password.fill('Mira mag Tee');
+  await page.fill('[name=systemBackupWindowStartMinute]', '22:00');
+  await page.fill('[name=systemBackupWindowEndMinute]', '06:00');
+  await inspect(console, 'backup-setting');
+  await button('Speichern').click();
+  await page.locator('dialog').getByText('Das Ende des Sicherungsfensters muss nach dem Beginn liegen.').waitFor();
+  await password.fill('Mira mag Tee');
+  await page.fill('[name=systemBackupWindowEndMinute]', '23:30');
+  await button('Speichern').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  // What can't be changed is sent all the same.
+  await button('Entstörung einstellen').click();
+  await button('Speichern').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  const sent = asked.filter(([action]) => action === 'admin-feature-save').map(([, fields]) => fields);
+  const hours = { systemBackupWindowStartMinute: 1320, systemBackupWindowEndMinute: 1410 };
+  const values = { systemBackupAutomaticEnabled: true, ...hours };
+  assert.deepEqual(sent, [
+    { group: 'backup', revision: 7, values, password: 'Mira mag Tee' },
+    { group: 'recovery', revision: 7, values: { recoveryEnabled: false } },
+  ]);
 });
 
 const TEXTS = { keywords: 'websites, chat', title: '', description: 'Mitreden, wo andere dasselbe lesen.' };
