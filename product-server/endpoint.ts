@@ -31,6 +31,7 @@ import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
 import type { HelpService } from './support/help-service.ts';
 import type { Messages } from './support/messages.ts';
+import type { Feedback } from './support/tickets/open.ts';
 
 export interface Request {
   readonly method: string;
@@ -120,6 +121,8 @@ export interface Ground {
   readonly settings: Settings;
   /** What the service itself tells users. */
   readonly messages: Messages;
+  /** What people report, and what becomes of it. */
+  readonly feedback: Feedback;
   readonly restrictions: Restrictions;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;

@@ -19,6 +19,7 @@ import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
 import { openMessages } from './support/messages.ts';
+import { openFeedbackStore } from './support/tickets/open.ts';
 
 /** What one member writes, marks and rates. */
 const MOST_A_MINUTE = 100;
@@ -60,6 +61,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     operators,
     roleOf: (member) => operators.rightsOf(member).role,
     messages: openMessages(known),
+    feedback: openFeedbackStore(known),
     monitor: openMonitor(known),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),

@@ -63,7 +63,9 @@ test('an important message waits for the end of a sentence, and feedback arrives
   await page.click('text=Feedback senden');
   const thanks = await page.locator('dialog[open]', { hasText: 'Vorgangsnummer' }).innerText();
   const database = new DatabaseSync(join(folder, 'server.sqlite'), { readOnly: true });
-  const rows = database.prepare('SELECT ticket, text, length(screenshot) AS size FROM feedback').all();
+  const rows = database
+    .prepare('SELECT ticket, text, length(png) AS size FROM feedback LEFT JOIN feedback_pictures USING (ticket)')
+    .all();
   database.close();
   assert.deepEqual([rows.length, rows[0]?.text], [1, 'Der Wecker fehlt.']);
   assert.ok(thanks.includes(String(rows[0]?.ticket)) && Number(rows[0]?.size) > 1000);

@@ -24,6 +24,7 @@ import { shellArea, statusOf } from './shell-answers.ts';
 import { libraryArea } from './storage/library-answers.ts';
 import { mirrorArea } from './storage/mirror-answers.ts';
 import { storageArea } from './storage/storage-answers.ts';
+import { ticketsArea } from './tickets-answers.ts';
 import { usersArea } from './users-answers.ts';
 import { watchArea } from './watch/watch-answers.ts';
 
@@ -46,6 +47,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const features = featuresArea(ground);
   const appeals = appealsArea(ground);
   const reports = reportsArea(ground);
+  const tickets = ticketsArea(ground);
   const discovery = discoveryArea(ground);
   const health: Health = {
     ...users.health,
@@ -54,6 +56,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...features.health,
     ...appeals.health,
     ...reports.health,
+    ...tickets.health,
     ...discovery.health,
   };
   const shell = shellArea(ground, health, async (page, operator) => {
@@ -73,6 +76,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...messagesArea(ground).answers,
     ...appeals.answers,
     ...reports.answers,
+    ...tickets.answers,
     ...archiveArea(ground).answers,
     ...pointsArea(ground).answers,
     ...billing.answers,

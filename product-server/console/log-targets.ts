@@ -24,6 +24,7 @@ const WORDS: Readonly<Record<string, string>> = {
   chat: 'Chatnachricht',
   report: 'Meldung',
   appeal: 'Einspruch',
+  feedback: 'Rückmeldung',
   case: 'Archivvorgang',
 };
 

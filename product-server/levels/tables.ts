@@ -98,7 +98,12 @@ const EARNINGS: readonly Earning[] = [
   // Work is done once its row in the console's log says so. A row is written when it begins, and again at its end.
   ...[
     { kind: 'moderation', when: "new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')" },
-    { kind: 'feedback', when: "new.action = 'admin-ticket-update' AND new.after ->> 'status' = 'resolved'" },
+    {
+      kind: 'feedback',
+      // A later note finishes nothing.
+      when: `new.action = 'admin-ticket-update' AND new.after ->> 'status' = 'resolved'
+        AND new.before ->> 'status' IS NOT 'resolved'`,
+    },
     { kind: 'answer', when: "new.action = 'admin-agent-answer'" },
   ].flatMap(({ kind, when }) =>
     ['INSERT', 'UPDATE OF outcome'].map((at) => ({

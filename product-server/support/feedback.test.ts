@@ -65,7 +65,7 @@ function open(serverUrl = 'https://chat.example/api.php') {
     ...ground,
     wire,
     line,
-    rows: () => ground.database.prepare('SELECT * FROM feedback').all(),
+    rows: () => ground.database.prepare('SELECT * FROM feedback LEFT JOIN feedback_pictures USING (ticket)').all(),
     choose: async (from = 'main') => screenshot.run(undefined, from),
     clear: async () => screenshot.run({ clear: true }, 'main'),
     async send(change: object = {}, from = 'main') {
@@ -120,7 +120,7 @@ test('over a line that breaks, feedback arrives once, with its picture and one n
   assert.match(ticket ?? '', /^[0-9a-f]{24}$/);
   const [row, ...more] = rows();
   assert.deepEqual([more.length, row?.ticket, row?.text], [0, ticket, report.text]);
-  assert.deepEqual(Buffer.from(row?.screenshot as Uint8Array), PNG);
+  assert.deepEqual(Buffer.from(row?.png as Uint8Array), PNG);
 
   const again = (sign: number, change: object = {}) =>
     send({ requestId: sign.toString(16).padStart(32, '0'), email: 'Mira@post.example', ...change });

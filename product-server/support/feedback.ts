@@ -1,29 +1,16 @@
 // What people tell the makers: kept with its number, and once, however often it is sent.
 
-import { randomBytes } from 'node:crypto';
-import type { DatabaseSync } from 'node:sqlite';
 import { literal, object, pipe, regex, string, transform, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../app/shared/layers/media-type.ts';
-import { isSendable, SCREENSHOT_BYTES } from '../../app/shared/support/feedback.ts';
+import { type FeedbackCategory, isSendable, SCREENSHOT_BYTES } from '../../app/shared/support/feedback.ts';
 import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { pictureSize } from '../layers/picture-size.ts';
 import { createLimit } from '../limits.ts';
-import type { Letter } from '../mail.ts';
 import { isForm, readFields } from '../multipart.ts';
 import { refuseForeign } from '../page-sign-in.ts';
-import { growTables } from '../tables.ts';
-
-const STEPS = [
-  `CREATE TABLE feedback (
-    ticket TEXT PRIMARY KEY, request TEXT UNIQUE, created INTEGER NOT NULL, category TEXT NOT NULL, text TEXT NOT NULL,
-    email TEXT NOT NULL, version TEXT NOT NULL, diagnostics TEXT, screenshot BLOB
-  ) WITHOUT ROWID;`,
-  // Milliseconds, as everywhere.
-  'UPDATE feedback SET created = created * 1000',
-];
 
 const HOUR = 3_600_000;
 const MOST = 20;
@@ -48,18 +35,10 @@ const report = object({
   diagnosticsConsent: flag,
 });
 
-/** The console counts it. */
-export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
-
-export const openFeedback: OpenEndpoint = ({ database, clock, mail, networkOf }) => {
-  growFeedback(database);
-  const known = database.prepare('SELECT ticket FROM feedback WHERE request = ?');
-  const keep = database.prepare('INSERT INTO feedback VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)');
-  const renew = database.prepare(
-    `UPDATE feedback SET category = ?, text = ?, email = ?, version = ?, diagnostics = ?, screenshot = ? WHERE ticket = ?`,
-  );
+export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
+  const { arrivals, rounds } = feedback;
   const reports = createLimit(clock, MOST, HOUR);
-  const letters = createLimit(clock, 1, HOUR);
+  rounds.begin();
 
   return {
     path: '/feedback.php',
@@ -75,32 +54,26 @@ export const openFeedback: OpenEndpoint = ({ database, clock, mail, networkOf })
       if (!isSendable(given)) {
         throw new Refused('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');
       }
-      const screenshot = 'file' in form ? await pngIn(form.file) : null;
-
-      const email = given.email.trim();
-      const facts = given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null;
-      const version = given.version.slice(0, VERSION_LENGTH);
-      const all = [given.category, given.text.trim(), email, version, facts, screenshot] as const;
-
-      const before = given.requestId && known.get(given.requestId);
-      if (before) {
-        // After a lost answer people press once more, and may have written on.
-        renew.run(...all, String(before.ticket));
-        return { body: { ok: true, ticket: before.ticket } };
-      }
-      if (reports.isReached(network)) {
+      const arrival = {
+        category: given.category as FeedbackCategory,
+        text: given.text.trim(),
+        email: given.email.trim(),
+        version: given.version.slice(0, VERSION_LENGTH),
+        diagnostics: given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null,
+        screenshot: 'file' in form ? await pngIn(form.file) : null,
+        wantsReceipt: given.receipt,
+      };
+      // After a lost answer people press once more, and may have written on.
+      const before = arrivals.renew(given.requestId, arrival);
+      if (!before && reports.isReached(network)) {
         throw new Refused('Danke für so viele Hinweise! Bitte sende den nächsten in einer Stunde.', 429);
       }
-      const ticket = randomBytes(12).toString('hex');
-      keep.run(ticket, given.requestId || null, clock.now(), ...all);
-      reports.count(network);
-      const address = email.toLowerCase();
-      if (given.receipt && email && !letters.isReached(address)) {
-        letters.count(address);
-        void mail(receiptLetter(email, ticket));
-      }
+      const ticket = before ?? arrivals.take(given.requestId, arrival);
+      if (!before) reports.count(network);
+      rounds.go();
       return { body: { ok: true, ticket } };
     },
+    close: rounds.close,
   };
 };
 
@@ -113,14 +86,3 @@ async function pngIn(file: AsyncIterable<Buffer>): Promise<Buffer> {
   if (!size || png.length > SCREENSHOT_BYTES) throw new Refused('Ungültiger Upload.', 415);
   return png;
 }
-
-/** Anybody can enter a stranger's address: nothing that was typed goes there. */
-const receiptLetter = (to: string, ticket: string): Letter => ({
-  to,
-  subject: 'Dein Feedback ist angekommen',
-  text: `Danke für dein Feedback! Es ist beim Tivora-Team angekommen.
-
-Vorgangsnummer: ${ticket}
-
-Du hast nichts geschickt? Dann hat sich jemand vertippt, und es ist nichts zu tun.`,
-});

@@ -1,5 +1,5 @@
 // A text's words, without what languages put around them.
-import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
+import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 
 /** Beginnings of words that ask for the same: each counts as the first of its line. */
 const SAME: Readonly<Record<Language, readonly string[]>> = {
@@ -103,15 +103,26 @@ const SMALL_TALK: Readonly<Record<Language, string>> = {
 };
 const SMALL = inEachLanguage((language) => new Set(SMALL_TALK[language].split(/\s+/)));
 
-/** What a text is about, in small letters and without accents; what asks for the same is the same. */
-export const plainWords = (text: string, language: Language): readonly string[] =>
+/** In small letters and without accents. */
+const wordsIn = (text: string): readonly string[] =>
   text
     .toLowerCase()
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replaceAll('ß', 'ss')
     .replace(/\bsign(?:ing)? up\b/g, 'signup')
-    .split(/[^\p{L}\p{N}]+/u)
+    .split(/[^\p{L}\p{N}]+/u);
+
+/** The one whose small words it has most of; German where it has none. */
+export function languageOf(text: string): Language {
+  const words = wordsIn(text);
+  const held = (language: Language) => words.filter((word) => SMALL[language].has(word)).length;
+  return LANGUAGES.reduce((best, language) => (held(language) > held(best) ? language : best));
+}
+
+/** What a text is about; what asks for the same is the same. */
+export const plainWords = (text: string, language: Language): readonly string[] =>
+  wordsIn(text)
     .filter((word) => word.length > 1 && !SMALL[language].has(word))
     .map((word) => FIRSTS[language].find(([start]) => word.startsWith(start))?.[1] ?? word);
 

@@ -17,6 +17,7 @@ import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { STORAGE_ACTIONS, type StorageActions } from './storage-actions.ts';
+import { TICKETS_ACTIONS, type TicketsActions } from './tickets-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
 
@@ -32,6 +33,7 @@ export interface ConsoleActions
     MessagesActions,
     AppealsActions,
     ReportsActions,
+    TicketsActions,
     ArchiveActions,
     PointsActions,
     BillingActions,
@@ -53,6 +55,7 @@ export const CONSOLE_ACTIONS = {
   ...MESSAGES_ACTIONS,
   ...APPEALS_ACTIONS,
   ...REPORTS_ACTIONS,
+  ...TICKETS_ACTIONS,
   ...ARCHIVE_ACTIONS,
   ...POINTS_ACTIONS,
   ...BILLING_ACTIONS,

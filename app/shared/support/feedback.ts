@@ -1,4 +1,5 @@
 // What people tell the makers, and the rules that hold for it at both ends.
+import type { PlainText } from '../texts/sources.ts';
 import type { FeedbackDiagnostics } from './feedback-diagnostics.ts';
 
 export const categories = [
@@ -13,6 +14,18 @@ export const categories = [
   'other',
 ] as const;
 export type FeedbackCategory = (typeof categories)[number];
+
+export const CATEGORY_NAMES: Readonly<Record<FeedbackCategory, PlainText>> = {
+  chat: 'Chats & Nachrichten',
+  layer: 'Second Layer & Bewertungen',
+  profile: 'Konto & Profil',
+  browser: 'Browser & Webseiten',
+  layout: 'Ansicht, Farben & Bedienung',
+  update: 'Installation & Updates',
+  website: 'Unsere Website',
+  idea: 'Idee & Wunsch',
+  other: 'Sonstiges',
+};
 
 export const FEEDBACK_LENGTH = 5000;
 export const FEEDBACK_EMAIL_LENGTH = 254;

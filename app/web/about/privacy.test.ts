@@ -58,7 +58,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'operator_roles',
     'operator_start_roles',
   ],
-  Feedback: ['feedback'],
+  Feedback: ['feedback', 'feedback_events', 'feedback_jobs', 'feedback_pictures'],
   Nutzungsstatistik: ['usage_sums'],
   'Hinweise der Betreiber': ['service_errors', 'service_message_receipts', 'service_messages', 'service_notices'],
   'E-Mails an dich': ['invitations', 'invited', 'release_letters', 'release_stops'],

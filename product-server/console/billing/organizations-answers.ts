@@ -16,6 +16,7 @@ import {
   MEMBER_PAGE,
 } from '../../../app/shared/membership/institutions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { inSmall } from '../../in-small.ts';
 import { billingOf, institutionPrice, TARIFF_FIELDS } from '../../membership/billing-settings.ts';
 import { seconds } from '../../seconds.ts';
 import { id, offset } from '../../shapes.ts';
@@ -31,9 +32,6 @@ const KINDS: Readonly<Record<InstitutionKind, string>> = {
 };
 const PRINCIPLE =
   'Ein Zugang gehört immer einer Person. Geteilte Konten sind nicht vorgesehen. Wer eine Institution anlegt, verwaltet sie und lädt alle weiteren Vertreter ein.';
-
-/** SQLite itself knows only the letters of English. */
-const inSmall = (text: string) => `replace(replace(replace(lower(${text}), 'Ä', 'ä'), 'Ö', 'ö'), 'Ü', 'ü')`;
 
 const COUNTS = `SELECT (SELECT count(*) FROM institutions) AS institutions,
   (SELECT count(*) FROM representatives WHERE status = 'active') AS representatives,

@@ -27,16 +27,15 @@ export function createReport(ground: Ground): Report {
 
   const findings = (free: number | undefined) => findingsOf(monitor.now(), free, clock.now() / 1000);
 
-  /** Of what its reader may see. The page of feedback is still to come, and keeps nobody out until then. */
+  /** Of what its reader may see. */
   async function waitingFor(operator: Operator, feedback: ModerationSummary['feedback']): Promise<ModerationSummary> {
     const { effective } = operator.rights;
     const hidden = { available: false, reason: 'permission' } as const;
-    const isHidden = (effective as Readonly<Record<string, boolean>>)['admin-tickets'] === false;
     return {
       reportedContent: effective['admin-content-reports']
         ? { available: true, ...(await reports.count(scopeOf(operator))) }
         : hidden,
-      feedback: isHidden ? hidden : feedback,
+      feedback: effective['admin-tickets'] ? feedback : hidden,
     };
   }
 

@@ -8,27 +8,15 @@ import { newId } from '../../../page/new-id.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import {
+  CATEGORY_NAMES,
   categories,
   FEEDBACK_EMAIL_LENGTH,
   FEEDBACK_LENGTH,
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
-import type { PlainText } from '../../../shared/texts/sources.ts';
 import { request } from '../ground/bridge.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { deviceFacts } from './device-facts.ts';
-
-const LABELS: Readonly<Record<FeedbackCategory, PlainText>> = {
-  chat: 'Chats & Nachrichten',
-  layer: 'Second Layer & Bewertungen',
-  profile: 'Konto & Profil',
-  browser: 'Browser & Webseiten',
-  layout: 'Ansicht, Farben & Bedienung',
-  update: 'Installation & Updates',
-  website: 'Unsere Website',
-  idea: 'Idee & Wunsch',
-  other: 'Sonstiges',
-};
 
 const dropScreenshot = () => request('feedback-screenshot', { clear: true }).catch(() => undefined);
 
@@ -73,7 +61,7 @@ async function open(state: AppState | undefined): Promise<void> {
 
   const words = () => html`<div>
     <label class="field"><span>${t('Bereich')}</span><span class="pick wide"><select name="category" required autofocus>${categories.map(
-      (category) => html`<option value=${category}>${t(LABELS[category])}</option>`,
+      (category) => html`<option value=${category}>${t(CATEGORY_NAMES[category])}</option>`,
     )}</select>${icon('open', 's')}</span></label>
     <label class="field"><span>${t('Deine Nachricht')}</span><textarea class="input" name="text" rows="5" required maxlength=${FEEDBACK_LENGTH}
       placeholder=${t('Was ist passiert? Was hast du erwartet? Oder: Was wünschst du dir?')}></textarea></label>

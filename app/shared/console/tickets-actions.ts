@@ -1,0 +1,85 @@
+// What people report from the app, as operators work through it.
+import type { Traits } from '../action-traits.ts';
+import type { FeedbackCategory } from '../support/feedback.ts';
+import type { GivenRole } from './roles.ts';
+
+/** So many tickets has one page of the list. */
+export const TICKETS_PAGE = 25;
+export const TICKET_NOTE_LENGTH = 2000;
+export const TICKET_SEARCH_LENGTH = 200;
+
+export const TICKET_STATES = ['open', 'working', 'resolved'] as const;
+export type TicketState = (typeof TICKET_STATES)[number];
+export type TicketFilter = TicketState | 'all';
+
+/** The mail that tells a reporter that it has arrived. Tickets from before there were states have none. */
+export type ReceiptState = 'none' | 'pending' | 'sending' | 'sent' | 'failed' | 'unknown' | 'suppressed';
+
+/** A first look at a ticket, before anybody has read it. */
+export interface TicketAnalysis {
+  readonly priority: 'high' | 'normal' | 'low';
+  readonly summary: string;
+  /** How far one can rely on it. */
+  readonly confidence: string;
+  readonly signals: readonly string[];
+  readonly missing: readonly string[];
+  readonly nextSteps: readonly string[];
+  readonly screenshot: string;
+  /** Who took the look. */
+  readonly engine: string;
+}
+
+/** Times are Unix seconds. */
+export interface FeedbackTicket {
+  readonly id: string;
+  readonly created_at: number;
+  readonly category: FeedbackCategory;
+  readonly body: string;
+  /** Of the app; may be empty. */
+  readonly version: string;
+  readonly email?: string;
+  readonly hasImage: boolean;
+  readonly status: TicketState;
+  /** For operators alone. */
+  readonly note: string;
+  readonly analysis?: TicketAnalysis;
+  readonly analyzed_at?: number;
+  /** JSON, as the device sent it. */
+  readonly diagnostics?: string;
+  readonly receipt_state?: ReceiptState;
+}
+
+export interface TicketsActions {
+  'admin-tickets': {
+    in: { readonly offset: number; readonly search?: string; readonly status?: TicketFilter };
+    out: {
+      readonly items: readonly FeedbackTicket[];
+      readonly more: boolean;
+      /** The last time that the server looked what there is to do for it. */
+      readonly worker: { readonly ok: boolean; readonly at: number | null };
+      readonly counts: readonly { readonly status: TicketState; readonly count: number }[];
+    };
+  };
+  /** The oldest first. */
+  'admin-ticket-detail': {
+    in: { readonly id: string };
+    out: { readonly events: readonly { readonly created: number; readonly detail: string }[] };
+  };
+  /** As an address that holds the picture itself. */
+  'admin-ticket-image': { in: { readonly id: string }; out: { readonly image: string } };
+  /** The last save wins: the history keeps each note that it replaced. */
+  'admin-ticket-update': {
+    in: { readonly kind: 'feedback'; readonly id: string; readonly status: TicketState; readonly note: string };
+    out: object;
+  };
+}
+
+const tickets = <const From extends GivenRole>(from: From, label: string) =>
+  ({ for: 'operator', from, label, category: 'ticket' }) as const;
+
+export const TICKETS_ACTIONS = {
+  'admin-tickets': { ...tickets('moderator', 'Feedback lesen'), again: true },
+  'admin-ticket-detail': { ...tickets('admin', 'Feedbackverlauf ansehen'), again: true },
+  'admin-ticket-image': { ...tickets('admin', 'Feedback-Anhang ansehen'), again: true },
+  'admin-ticket-update': tickets('admin', 'Feedback bearbeiten'),
+} as const satisfies Traits<TicketsActions>;

@@ -1,0 +1,117 @@
+// Takes in what people report: once, however often it is sent, and with a first look at it.
+import { randomBytes } from 'node:crypto';
+import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
+import type { Ground } from '../../endpoint.ts';
+import { allOrNone } from '../../tables.ts';
+import { assessByRules } from './assess-by-rules.ts';
+import type { FeedbackJobs } from './jobs.ts';
+
+export interface Arrival {
+  readonly category: FeedbackCategory;
+  readonly text: string;
+  readonly email: string;
+  readonly version: string;
+  /** JSON; without consent there are none. */
+  readonly diagnostics: string | null;
+  readonly screenshot: Buffer | null;
+  readonly wantsReceipt: boolean;
+}
+
+export interface Arrivals {
+  /** What has this request's sign, with its words as they are now. Gives nothing where none has. */
+  renew(request: string, arrival: Arrival): string | undefined;
+  /** Gives its number. */
+  take(request: string, arrival: Arrival): string;
+  /** Those from before there was a first look: so many of them, the newest first. Tells how many there were. */
+  assessOlder(most: number): number;
+}
+
+const DAY = 86_400_000;
+const WEEK = 7 * DAY;
+const HOUR = 3_600_000;
+/** More than anybody needs to know. */
+const MOST_OTHERS = 100;
+
+export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clock'>, jobs: FeedbackJobs): Arrivals {
+  const known = database.prepare('SELECT ticket, receipt FROM feedback WHERE request = ?');
+  const insert = database.prepare(
+    `INSERT INTO feedback (ticket, request, created, category, text, email, version, diagnostics, receipt)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const reword = database.prepare(
+    'UPDATE feedback SET category = ?, text = ?, email = ?, version = ?, diagnostics = ?, receipt = ? WHERE ticket = ?',
+  );
+  const show = database.prepare('INSERT INTO feedback_pictures VALUES (?, ?)');
+  const unshow = database.prepare('DELETE FROM feedback_pictures WHERE ticket = ?');
+  const others = database.prepare(
+    `SELECT count(*) AS count FROM (SELECT 1 FROM feedback
+      WHERE category = ? AND version = ? AND created BETWEEN ? AND ? AND ticket <> ? LIMIT ${MOST_OTHERS})`,
+  );
+  const mailed = database.prepare(
+    `SELECT 1 FROM feedback WHERE email <> '' AND lower(email) = lower(?) AND created > ?
+      AND receipt IN ('pending', 'sending', 'sent', 'unknown') LIMIT 1`,
+  );
+  const look = database.prepare('UPDATE feedback SET analysis = ?, analysed = ? WHERE ticket = ?');
+  const byTicket = database.prepare(
+    `SELECT *, (SELECT length(png) FROM feedback_pictures WHERE feedback_pictures.ticket = feedback.ticket) AS picture
+      FROM feedback WHERE ticket = ?`,
+  );
+  const older = database.prepare('SELECT ticket FROM feedback WHERE analysis IS NULL ORDER BY number DESC LIMIT ?');
+
+  function assess(ticket: string): void {
+    const { category, text, version, email, diagnostics, created, picture } = byTicket.get(ticket) ?? {};
+    const at = Number(created);
+    const named = version ? others.get(String(category), version, at - WEEK, at, ticket) : undefined;
+    const analysis = assessByRules({
+      category: category as FeedbackCategory,
+      text: String(text),
+      version: String(version),
+      hasAddress: email !== '',
+      hasDiagnostics: diagnostics !== null,
+      pictureBytes: picture === null ? undefined : Number(picture),
+      others: Number(named?.count ?? 0),
+    });
+    look.run(JSON.stringify(analysis), clock.now(), ticket);
+    jobs.add(ticket);
+  }
+
+  /** One mail an hour: anybody can enter a stranger's address. */
+  function receiptFor({ email, wantsReceipt }: Arrival): string {
+    if (!email || !wantsReceipt) return 'none';
+    return mailed.get(email, clock.now() - HOUR) ? 'suppressed' : 'pending';
+  }
+
+  return {
+    renew(request, arrival) {
+      const before = request ? known.get(request) : undefined;
+      if (!before) return undefined;
+      const { category, text, email, version, diagnostics, screenshot } = arrival;
+      const ticket = String(before.ticket);
+      allOrNone(database, () => {
+        const receipt = before.receipt === 'none' ? receiptFor(arrival) : String(before.receipt);
+        reword.run(category, text, email, version, diagnostics, receipt, ticket);
+        unshow.run(ticket);
+        if (screenshot) show.run(ticket, screenshot);
+        assess(ticket);
+      });
+      return ticket;
+    },
+    take(request, arrival) {
+      const { category, text, email, version, diagnostics, screenshot } = arrival;
+      const ticket = randomBytes(12).toString('hex');
+      const receipt = receiptFor(arrival);
+      allOrNone(database, () => {
+        insert.run(ticket, request || null, clock.now(), category, text, email, version, diagnostics, receipt);
+        if (screenshot) show.run(ticket, screenshot);
+        assess(ticket);
+      });
+      return ticket;
+    },
+    assessOlder: (most) =>
+      allOrNone(database, () => {
+        const tickets = older.all(most);
+        for (const { ticket } of tickets) assess(String(ticket));
+        return tickets.length;
+      }),
+  };
+}

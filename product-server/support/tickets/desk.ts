@@ -1,0 +1,125 @@
+// Tickets as operators read them, and what they do about them.
+import {
+  type FeedbackTicket,
+  type ReceiptState,
+  TICKETS_PAGE,
+  type TicketFilter,
+  type TicketState,
+  type TicketsActions,
+} from '../../../app/shared/console/tickets-actions.ts';
+import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
+import type { Acting } from '../../console/operators.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { inSmall } from '../../in-small.ts';
+import { seconds } from '../../seconds.ts';
+import type { TellEvent } from './events.ts';
+import type { FeedbackJobs } from './jobs.ts';
+
+export interface Desk {
+  list(wanted: {
+    readonly offset: number;
+    readonly search: string;
+    readonly status: TicketFilter;
+    /** Facts about the device come with the history. */
+    readonly mayReadFacts: boolean;
+  }): Promise<Pick<TicketsActions['admin-tickets']['out'], 'items' | 'more'>>;
+  counts(): Promise<TicketsActions['admin-tickets']['out']['counts']>;
+  history(id: string): Promise<TicketsActions['admin-ticket-detail']['out']['events']>;
+  image(id: string): Promise<string>;
+  update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
+}
+
+export const STATE_NAMES: Readonly<Record<TicketState, string>> = {
+  open: 'Offen',
+  working: 'In Bearbeitung',
+  resolved: 'Erledigt',
+};
+
+const WORDS = "concat_ws(' ', ticket, version, email, text, note)";
+/** The first is quick, and leaves little for the second. */
+const FOUND = `${WORDS} LIKE ?3 AND instr(${inSmall(WORDS)}, ?2) > 0`;
+const COUNTS = 'SELECT status, count(*) AS count FROM feedback GROUP BY status';
+const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS number FROM feedback WHERE ticket = ?1
+  UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
+  UNION ALL SELECT at, detail, number + 2 FROM feedback_events WHERE ticket = ?1 ORDER BY at, number`;
+
+/** Only the numbers are looked for in the whole list: an index has them. */
+const page = (status: TicketFilter, isSearch: boolean) => {
+  const conditions = [status === 'all' ? '' : `status = '${status}'`, isSearch ? FOUND : ''].filter(Boolean);
+  return `SELECT feedback.*, EXISTS (SELECT 1 FROM feedback_pictures AS shown WHERE shown.ticket = feedback.ticket) AS picture
+    FROM feedback WHERE number IN (SELECT number FROM feedback ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
+      ORDER BY number DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
+};
+/** What isn't a plain letter stands for any: its small form differs, or it would mean something else. */
+const patternOf = (search: string) => `%${search.replace(/[^a-z0-9 .@-]/gu, '_')}%`;
+
+function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {
+  const { ticket, created, category, text, version, email, picture, status, note, analysis, analysed } = row;
+  return {
+    id: String(ticket),
+    created_at: seconds(created),
+    category: category as FeedbackCategory,
+    body: String(text),
+    version: String(version),
+    ...(email !== '' && { email: String(email) }),
+    hasImage: picture === 1,
+    status: status as TicketState,
+    note: String(note),
+    ...(analysis !== null && { analysis: JSON.parse(String(analysis)), analyzed_at: seconds(analysed) }),
+    ...(mayReadFacts && row.diagnostics !== null && { diagnostics: String(row.diagnostics) }),
+    ...(row.receipt !== null && { receipt_state: row.receipt as ReceiptState }),
+  };
+}
+
+const gone = () => Refused.of('Diese Rückmeldung gibt es nicht mehr.', 404);
+
+export function openDesk(
+  { database, search, find }: Pick<Ground, 'database' | 'search' | 'find'>,
+  jobs: FeedbackJobs,
+  tell: TellEvent,
+): Desk {
+  const byId = database.prepare('SELECT status, note FROM feedback WHERE ticket = ?');
+  const update = database.prepare('UPDATE feedback SET status = ?, note = ? WHERE ticket = ?');
+
+  return {
+    async list({ offset, search: words, status, mayReadFacts }) {
+      const wanted = words.trim().toLowerCase();
+      const rows = wanted
+        ? await find(page(status, true), offset, wanted, patternOf(wanted))
+        : await search(page(status, false), offset);
+      const items = rows.slice(0, TICKETS_PAGE).map((row) => ticketIn(row, mayReadFacts));
+      return { items, more: rows.length > TICKETS_PAGE };
+    },
+    async counts() {
+      const rows = await search(COUNTS);
+      const counted = new Map(rows.map(({ status, count }) => [status, Number(count)]));
+      return (Object.keys(STATE_NAMES) as TicketState[]).map((status) => ({ status, count: counted.get(status) ?? 0 }));
+    },
+    async history(id) {
+      const rows = await search(EVENTS, id);
+      if (rows.length === 0) throw gone();
+      return rows.map(({ at, detail }) => ({ created: seconds(at), detail: String(detail) }));
+    },
+    async image(id) {
+      const [row] = await search('SELECT png FROM feedback_pictures WHERE ticket = ?', id);
+      if (!row) throw Refused.of('Zu dieser Rückmeldung gibt es keinen Screenshot.', 404);
+      return `data:image/png;base64,${Buffer.from(row.png as Uint8Array).toString('base64')}`;
+    },
+    update({ id, status, note: typed }, { log }) {
+      const target = { kind: 'feedback', id };
+      log(target);
+      const before = byId.get(id);
+      if (!before) throw gone();
+      const [was, replaced] = [before.status as TicketState, String(before.note)];
+      const note = typed.trim();
+      if (was !== status || replaced !== note) {
+        update.run(status, note, id);
+        if (was !== status) jobs.close(id, status === 'resolved');
+        const moved = was === status ? '' : `${STATE_NAMES[status]}, davor ${STATE_NAMES[was]}. `;
+        const noted = replaced === note ? '' : replaced ? `Notiz geändert, davor: „${replaced}“` : 'Notiz geschrieben.';
+        tell(id, `${moved}${noted}`.trim());
+      }
+      log(target, { status: was }, { status });
+    },
+  };
+}

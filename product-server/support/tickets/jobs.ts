@@ -1,0 +1,244 @@
+// The change that a ticket asks for: assessed outside, permitted by the owner, prepared in a working state, published.
+// Nothing here changes a page. Who prepares changes asks for what may be done, and tells what became of it:
+//
+//   const { jobs } = ground.feedback;
+//   jobs.open()  jobs.archive()                    what the development page shows
+//   jobs.permit(ticket, proposal)  jobs.defer(ticket)
+//   jobs.next()                                    what may be carried out now: permitted, or so small that nobody is asked
+//   jobs.prepared(ticket, { revision, operations })
+//   jobs.published(tickets, version)               into the archive
+//
+//   queued ──▶ analyzing ──▶ auto-preparing (level 0 to 4) ────────────────▶ prepared ──▶ archive
+//                  │    └──▶ needs-approval (from 5 on) ──▶ approved ──────▶ prepared ──▶ archive
+//                  ├──▶ ready-for-developer: it proposes nothing that could be carried out
+//                  └──▶ needs-review: nobody saw the end of the assessment, which isn't repeated
+//   Each of them can be deferred, and goes to the archive with its ticket.
+import type { AppliedOperation, FeedbackJob, FeedbackProposal } from '../../../app/shared/console/feedback-jobs.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+
+/** From here on, the owner permits it first. */
+const ASKS_FROM = 5;
+/** Of each list; what waits for the owner comes first. */
+const SHOWN = 50;
+
+export type JobState =
+  | 'queued'
+  | 'analyzing'
+  | 'needs-approval'
+  | 'approved'
+  | 'auto-preparing'
+  | 'prepared'
+  | 'needs-review'
+  | 'ready-for-developer'
+  | 'deferred';
+
+/** What is made of a ticket outside. All of it is text, whatever it says. */
+export interface Assessed {
+  readonly title: string;
+  readonly summary: string;
+  readonly reason: string;
+  readonly level: number;
+  readonly proposals: readonly Omit<FeedbackProposal, 'id'>[];
+}
+
+/** Nothing else of a ticket leaves this server. */
+export interface Unassessed {
+  readonly ticket: string;
+  readonly category: string;
+  readonly version: string;
+  readonly text: string;
+}
+
+export interface JobCounts {
+  readonly states: Readonly<Partial<Record<JobState, number>>>;
+  readonly recordedJobs: number;
+  readonly withProposal: number;
+  readonly automaticPrepared: number;
+  readonly ownerApprovedPrepared: number;
+}
+
+export interface FeedbackJobs {
+  open(): readonly FeedbackJob[];
+  archive(): readonly FeedbackJob[];
+  /** In the searching thread: there may be many. */
+  counts(): Promise<JobCounts>;
+  /** Refuses what isn't proposed, or no longer waits. Again, it changes nothing. */
+  permit(ticket: string, proposal: string): void;
+  defer(ticket: string): void;
+  /** The one that waits longest. */
+  next(): { readonly job: FeedbackJob; readonly proposal: FeedbackProposal } | undefined;
+  prepared(ticket: string, by: { readonly revision: string; readonly operations: readonly AppliedOperation[] }): void;
+  published(tickets: readonly string[], version: string): void;
+
+  /** For tickets that come, are worked on, and are assessed. */
+  add(ticket: string): void;
+  close(ticket: string, isClosed: boolean): void;
+  /** The newest that nobody has assessed: what somebody reported just now counts more than what is a year old. */
+  unassessed(): Unassessed | undefined;
+  begin(ticket: string): void;
+  /** It waits on, as if it had never begun. */
+  putBack(ticket: string): void;
+  assessed(ticket: string, by: Assessed): void;
+  /** Somebody has to look at it. */
+  lost(ticket: string, reason: string): void;
+}
+
+const COLUMNS = 'feedback_jobs.*, category, version, text AS body FROM feedback_jobs JOIN feedback USING (ticket)';
+const PREPARED = "state = 'prepared'";
+const COUNTS = `SELECT state, count(*) AS count, sum(proposals <> '[]') AS proposed,
+    sum(${PREPARED} AND mode = 'automatic') AS automatic, sum(${PREPARED} AND mode = 'owner-approved') AS permitted
+  FROM feedback_jobs GROUP BY state`;
+
+/** In this order. What was deferred is out of the way. */
+const IN_VIEW: readonly JobState[] = [
+  'needs-approval',
+  'approved',
+  'auto-preparing',
+  'prepared',
+  'needs-review',
+  'ready-for-developer',
+  'analyzing',
+  'queued',
+];
+const CARRIED_OUT: readonly JobState[] = ['approved', 'auto-preparing'];
+
+const gone = () => Refused.of('Diesen Feedbackvorgang gibt es nicht mehr.', 404);
+
+function jobIn(row: Readonly<Record<string, unknown>>): FeedbackJob {
+  const { revision, mode, implemented, published, archived } = row;
+  return {
+    ticket: String(row.ticket),
+    title: String(row.title),
+    category: String(row.category),
+    state: String(row.state),
+    level: Number(row.level),
+    summary: String(row.summary),
+    body: String(row.body),
+    reason: String(row.reason),
+    proposals: JSON.parse(String(row.proposals)),
+    updatedAt: seconds(row.changed),
+    ...(revision !== null && {
+      revision: String(revision),
+      implementationMode: mode as NonNullable<FeedbackJob['implementationMode']>,
+      implementedAt: seconds(implemented),
+      appliedOperations: JSON.parse(String(row.operations)),
+    }),
+    ...(published !== null && { publishedVersion: String(published) }),
+    ...(archived !== null && { archivedAt: seconds(archived) }),
+  };
+}
+
+export function openFeedbackJobs({
+  database,
+  clock,
+  search,
+}: Pick<Ground, 'database' | 'clock' | 'search'>): FeedbackJobs {
+  const inState = (state: JobState, order: 'ASC' | 'DESC', limit: number) =>
+    database.prepare(
+      `SELECT ${COLUMNS} WHERE archived IS NULL AND state = '${state}' ORDER BY changed ${order} LIMIT ${limit}`,
+    );
+  const shown = IN_VIEW.map((state) => inState(state, 'DESC', SHOWN));
+  const waiting = CARRIED_OUT.map((state) => inState(state, 'ASC', 1));
+  const unassessed = inState('queued', 'DESC', 1);
+  const archived = database.prepare(
+    `SELECT ${COLUMNS} WHERE archived IS NOT NULL ORDER BY archived DESC LIMIT ${SHOWN}`,
+  );
+  const byTicket = database.prepare(`SELECT ${COLUMNS} WHERE ticket = ?`);
+  const insert = database.prepare('INSERT OR IGNORE INTO feedback_jobs (ticket, changed) VALUES (?, ?)');
+  const move = database.prepare('UPDATE feedback_jobs SET state = ?, changed = ? WHERE ticket = ?');
+  /** It keeps its place. */
+  const pause = database.prepare('UPDATE feedback_jobs SET state = ? WHERE ticket = ?');
+  const choose = database.prepare('UPDATE feedback_jobs SET chosen = ? WHERE ticket = ?');
+  const explain = database.prepare('UPDATE feedback_jobs SET reason = ? WHERE ticket = ?');
+  const keep = database.prepare(
+    'UPDATE feedback_jobs SET title = ?, summary = ?, reason = ?, level = ?, proposals = ?, chosen = ? WHERE ticket = ?',
+  );
+  const prepare = database.prepare(
+    'UPDATE feedback_jobs SET revision = ?, mode = ?, operations = ?, implemented = ? WHERE ticket = ?',
+  );
+  const publish = database.prepare('UPDATE feedback_jobs SET published = ?, archived = ? WHERE ticket = ?');
+  /** What was published stays in the archive. */
+  const close = database.prepare('UPDATE feedback_jobs SET archived = ? WHERE ticket = ? AND published IS NULL');
+
+  function find(ticket: string) {
+    const row = byTicket.get(ticket);
+    if (!row) throw gone();
+    return { job: jobIn(row), chosen: row.chosen };
+  }
+  const to = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
+
+  return {
+    open: () =>
+      shown
+        .flatMap((rows) => rows.all())
+        .slice(0, SHOWN)
+        .map(jobIn),
+    archive: () => archived.all().map(jobIn),
+    async counts() {
+      const rows = await search(COUNTS);
+      const sum = (column: string) => rows.reduce((all, row) => all + Number(row[column]), 0);
+      return {
+        states: Object.fromEntries(rows.map(({ state, count }) => [state, Number(count)])),
+        recordedJobs: sum('count'),
+        withProposal: sum('proposed'),
+        automaticPrepared: sum('automatic'),
+        ownerApprovedPrepared: sum('permitted'),
+      };
+    },
+    permit(ticket, proposal) {
+      const { job, chosen } = find(ticket);
+      // After a lost answer it comes again.
+      if (job.state === 'approved' && chosen === proposal) return;
+      if (job.state !== 'needs-approval' || !job.proposals.some(({ id }) => id === proposal)) {
+        throw Refused.of(
+          'Dieser Vorschlag wartet nicht mehr auf deine Erlaubnis. Bitte lade den aktuellen Stand.',
+          409,
+        );
+      }
+      choose.run(proposal, ticket);
+      to('approved', ticket);
+    },
+    defer(ticket) {
+      const { job } = find(ticket);
+      if (job.state !== 'deferred') to('deferred', ticket);
+    },
+    next() {
+      const [row] = waiting.flatMap((rows) => rows.all());
+      const job = row && jobIn(row);
+      const proposal = job?.proposals.find(({ id }) => id === row?.chosen);
+      return job && proposal && { job, proposal };
+    },
+    prepared(ticket, { revision, operations }) {
+      const { job } = find(ticket);
+      const mode = job.level < ASKS_FROM ? 'automatic' : 'owner-approved';
+      prepare.run(revision, mode, JSON.stringify(operations), clock.now(), ticket);
+      to('prepared', ticket);
+    },
+    published(tickets, version) {
+      for (const ticket of tickets) publish.run(version, clock.now(), ticket);
+    },
+
+    add: (ticket) => void insert.run(ticket, clock.now()),
+    close: (ticket, isClosed) => void close.run(isClosed ? clock.now() : null, ticket),
+    unassessed() {
+      const row = unassessed.get();
+      if (!row) return undefined;
+      const { ticket, category, version, body } = row;
+      return { ticket: String(ticket), category: String(category), version: String(version), text: String(body) };
+    },
+    begin: (ticket) => void pause.run('analyzing', ticket),
+    putBack: (ticket) => void pause.run('queued', ticket),
+    assessed(ticket, { title, summary, reason, level, proposals }) {
+      const named = proposals.map((proposal, at) => ({ id: String(at + 1), ...proposal }));
+      const asks = level >= ASKS_FROM;
+      const [first] = named;
+      keep.run(title, summary, reason, level, JSON.stringify(named), (!asks && first?.id) || null, ticket);
+      to(!first ? 'ready-for-developer' : asks ? 'needs-approval' : 'auto-preparing', ticket);
+    },
+    lost(ticket, reason) {
+      explain.run(reason, ticket);
+      to('needs-review', ticket);
+    },
+  };
+}

@@ -1,0 +1,49 @@
+// What people report: taken in, looked at, confirmed by mail, and worked on.
+import type { Ground } from '../../endpoint.ts';
+import { type Arrivals, openArrivals } from './arrivals.ts';
+import { type Desk, openDesk } from './desk.ts';
+import { openEvents } from './events.ts';
+import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
+import { openReceipts } from './receipts.ts';
+import { createRounds, type Rounds } from './rounds.ts';
+import { growFeedback } from './tables.ts';
+
+/** In one round. */
+const TEXTS = 20;
+const LETTERS = 5;
+
+export interface Feedback {
+  readonly arrivals: Pick<Arrivals, 'renew' | 'take'>;
+  readonly desk: Desk;
+  readonly jobs: FeedbackJobs;
+  readonly rounds: Rounds;
+}
+
+export function openFeedbackStore(
+  ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail'>,
+): Feedback {
+  const { database, clock, accounts } = ground;
+  growFeedback(database);
+  const jobs = openFeedbackJobs(ground);
+  const tell = openEvents(ground);
+  const arrivals = openArrivals(ground, jobs);
+  const receipts = openReceipts(ground, tell);
+  // Reports come without a sign-in: only the address tells whose they are.
+  const forget = database.prepare(
+    `UPDATE feedback SET email = '', receipt = iif(receipt = 'pending', 'none', receipt)
+      WHERE email <> '' AND lower(email) = lower(?)`,
+  );
+  accounts.whenRemoved((id) => {
+    const email = accounts.find(id)?.email;
+    if (email) forget.run(email);
+    return undefined;
+  });
+  receipts.recover();
+
+  async function round(): Promise<boolean> {
+    const assessed = arrivals.assessOlder(TEXTS);
+    const sent = await receipts.send(LETTERS);
+    return assessed === TEXTS || sent === LETTERS;
+  }
+  return { arrivals, desk: openDesk(ground, jobs, tell), jobs, rounds: createRounds(round, clock.now) };
+}

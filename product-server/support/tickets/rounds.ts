@@ -1,0 +1,55 @@
+// What there is to do for tickets after they came: some of it at a time, so that everybody is answered in between.
+export interface Rounds {
+  /** The last one. */
+  readonly last: { readonly ok: boolean /** In milliseconds. */; readonly at: number | null };
+  /** Now, and once a minute from then on. */
+  begin(): void;
+  /** Something came. */
+  go(): void;
+  close(): void;
+}
+
+const MINUTE = 60_000;
+const PAUSE = 20;
+
+/** `round` tells whether there is more. */
+export function createRounds(round: () => Promise<boolean>, now: () => number): Rounds {
+  let last: Rounds['last'] = { ok: false, at: null };
+  let running = false;
+  let asked = false;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let closed = false;
+
+  async function run(): Promise<void> {
+    asked = true;
+    if (running || closed) return;
+    running = true;
+    asked = false;
+    let more = false;
+    try {
+      more = await round();
+      last = { ok: true, at: now() };
+    } catch (error) {
+      // The next minute tries again.
+      last = { ok: false, at: now() };
+      if (!closed) console.error(error);
+    } finally {
+      running = false;
+    }
+    if (more || asked) setTimeout(run, PAUSE).unref();
+  }
+  return {
+    get last() {
+      return last;
+    },
+    begin() {
+      timer ??= setInterval(run, MINUTE).unref();
+      void run();
+    },
+    go: () => void run(),
+    close() {
+      closed = true;
+      clearInterval(timer);
+    },
+  };
+}

@@ -1,0 +1,234 @@
+// What becomes of feedback after it came.
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { test } from 'node:test';
+import type { FeedbackTicket, TicketsActions } from '../../../app/shared/console/tickets-actions.ts';
+import type { ServerActions } from '../../../app/shared/server-actions.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { openAlone } from '../../../tests/endpoint.ts';
+import { until } from '../../../tests/waiting.ts';
+import { openLayers } from '../../layers/actions.ts';
+import type { Read } from '../../reader.ts';
+import type { Arrival } from './arrivals.ts';
+import { assessByRules } from './assess-by-rules.ts';
+import { openFeedbackStore } from './open.ts';
+import { growFeedback } from './tables.ts';
+
+const HOUR = 3_600_000;
+
+const arrival: Arrival = {
+  category: 'chat',
+  text: 'Der Ärger: Sobald jemand schreibt, ist mein Entwurf verschwunden.',
+  email: '',
+  version: '0.44.2',
+  diagnostics: '{"os":"Windows"}',
+  screenshot: null,
+  wantsReceipt: false,
+};
+
+async function openTickets() {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=admin', 'Adm=admin', 'Mod=moderator']);
+  const signIn = async (name: string) => server.accounts.signIn((await layAccount(server, name)).id).token;
+  const [mira, adm, mod] = [await signIn('Mira'), await signIn('Adm'), await signIn('Mod')];
+  const { arrivals } = server.feedback;
+  async function list(fields: object = {}, token = mira) {
+    const answer = await server.ask('admin-tickets', { offset: 0, ...fields }, token);
+    return answer as unknown as TicketsActions['admin-tickets']['out'];
+  }
+  return {
+    ...server,
+    mira,
+    adm,
+    mod,
+    list,
+    take: (change: Partial<Arrival> = {}) => arrivals.take('', { ...arrival, ...change }),
+    ticket: async (id: string) => (await list()).items.find((ticket) => ticket.id === id) ?? assert.fail(id),
+    save: async (id: string, status: string, note: string, token = mira) =>
+      (await server.ask('admin-ticket-update', { kind: 'feedback', id, status, note }, token)).status,
+  };
+}
+
+test('a stored report keeps its picture when the tables grow, and gets its first look afterwards', async () => {
+  const database = new DatabaseSync(':memory:');
+  database.exec(`CREATE TABLE table_steps (subject TEXT PRIMARY KEY, taken INTEGER NOT NULL) WITHOUT ROWID;
+    INSERT INTO table_steps VALUES ('feedback', 2);
+    CREATE TABLE feedback (ticket TEXT PRIMARY KEY, request TEXT UNIQUE, created INTEGER NOT NULL, category TEXT NOT NULL,
+      text TEXT NOT NULL, email TEXT NOT NULL, version TEXT NOT NULL, diagnostics TEXT, screenshot BLOB) WITHOUT ROWID;
+    INSERT INTO feedback VALUES ('b', 'one', 1000, 'layout', 'Alles ist schief.', '', '0.1.0', NULL, x'0102'),
+      ('a', NULL, 2000, 'idea', 'Ein Merkzettel wäre schön.', 'mira@post.example', '', NULL, NULL)`);
+  growFeedback(database);
+  const { clock, accounts } = openAlone(openLayers);
+  const search: Read = async (sql, ...values) => database.prepare(sql).all(...values);
+  const reads = { search, find: search, clock: { ...clock, now: () => 5000 }, accounts };
+  const { desk, jobs, rounds } = openFeedbackStore({ database, mail: async () => true, ...reads });
+  rounds.begin();
+  await until(() => rounds.last.ok);
+  rounds.close();
+  const { items } = await desk.list({ offset: 0, search: '', status: 'all', mayReadFacts: true });
+  assert.deepEqual(
+    items.map(({ id, hasImage, analysis, receipt_state }) => [id, hasImage, analysis?.priority, receipt_state]),
+    [
+      ['a', false, 'low', undefined],
+      ['b', true, 'normal', undefined],
+    ],
+  );
+  assert.equal(await desk.image('b'), 'data:image/png;base64,AQI=');
+  assert.deepEqual(
+    jobs
+      .open()
+      .map(({ ticket, state }) => [ticket, state])
+      .sort(),
+    [
+      ['a', 'queued'],
+      ['b', 'queued'],
+    ],
+  );
+});
+
+test('each save keeps the note that it replaced, and who finishes a ticket gets points for it once', async () => {
+  const { ask, adm, mira, mod, take, ticket, list, save, database, feedback } = await openTickets();
+  const id = take({ screenshot: Buffer.from('Bild') });
+  assert.equal((await ticket(id)).analysis?.priority, 'high');
+  const waiting = async () => {
+    const { moderationSummary } = await ask('admin-overview', { refresh: true }, mira);
+    return (moderationSummary as { feedback: object }).feedback;
+  };
+  assert.deepEqual(await waiting(), { available: true, pending: 1, open: 1, working: 0 });
+
+  const seen = (await list({}, mod)).items[0] as FeedbackTicket;
+  assert.deepEqual([seen.body, seen.diagnostics], [arrival.text, undefined]);
+  for (const [action, fields] of [
+    ['admin-ticket-detail', { id }],
+    ['admin-ticket-image', { id }],
+  ] as const) {
+    assert.deepEqual([(await ask(action, fields, mod)).status, (await ask(action, fields, mira)).status], [403, 200]);
+  }
+  assert.equal(await save(id, 'resolved', '', mod), 403);
+
+  assert.equal(await save(id, 'working', 'Nachgestellt'), 200);
+  assert.equal(await save(id, 'resolved', 'Behoben'), 200);
+  assert.equal(await save(id, 'resolved', 'Behoben in 0.44.3', adm), 200);
+  const { events } = await ask('admin-ticket-detail', { id }, mira);
+  assert.deepEqual(
+    (events as { detail: string }[]).map(({ detail }) => detail),
+    [
+      'Rückmeldung eingegangen',
+      'Nach Regeln beurteilt',
+      'In Bearbeitung, davor Offen. Notiz geschrieben.',
+      'Erledigt, davor In Bearbeitung. Notiz geändert, davor: „Nachgestellt“',
+      'Notiz geändert, davor: „Behoben“',
+    ],
+  );
+  assert.deepEqual(await waiting(), { available: true, pending: 0, open: 0, working: 0 });
+  const points = database.prepare(
+    "SELECT username, thing FROM level_points JOIN accounts ON id = account WHERE kind = 'feedback'",
+  );
+  assert.deepEqual(
+    points.all().map((row) => ({ ...row })),
+    [{ username: 'Mira', thing: id }],
+  );
+  const log = database.prepare("SELECT group_concat(ifnull(before, '') || after) AS all_of_it FROM operator_log").get();
+  assert.ok(!String(log?.all_of_it).includes('Behoben'));
+  assert.deepEqual([feedback.jobs.open(), feedback.jobs.archive().map(({ ticket }) => ticket)], [[], [id]]);
+});
+
+test('tickets are found by any of their words, however they are written', async () => {
+  const { take, list, save } = await openTickets();
+  const first = take({ email: 'Mira@post.example' });
+  const second = take({ text: 'Bitte 100 % größer', category: 'idea' });
+  await save(second, 'resolved', 'Später');
+  for (const [fields, found] of [
+    [{ search: 'ärger' }, [first]],
+    [{ search: ' ÄRGER ' }, [first]],
+    [{ search: 'ürger' }, []],
+    [{ search: 'mira@' }, [first]],
+    [{ search: second.slice(4, 12) }, [second]],
+    [{ search: '0 % g' }, [second]],
+    [{ search: '_' }, []],
+    [{ search: 'später' }, [second]],
+    [{ search: '0.44', status: 'open' }, [first]],
+    [{ status: 'resolved' }, [second]],
+    [{}, [second, first]],
+  ] as const) {
+    assert.deepEqual(
+      (await list(fields)).items.map(({ id }) => id),
+      found,
+      JSON.stringify(fields),
+    );
+  }
+});
+
+test('nobody gets two confirmations, and an address goes with its account', async () => {
+  const server = await openTickets();
+  const { accounts, database, feedback, ticket, letters, pass, take } = server;
+  const { id: jonas, email } = await layAccount(server, 'Jonas');
+  const report = () => take({ email: email.toUpperCase(), wantsReceipt: true });
+  const stateOf = async (id: string) => (await ticket(id)).receipt_state;
+  const first = report();
+  const second = report();
+  assert.deepEqual([await stateOf(first), await stateOf(second)], ['pending', 'suppressed']);
+  feedback.rounds.begin();
+  await until(async () => (await stateOf(first)) === 'sent');
+  pass(HOUR);
+  const third = report();
+  // The server ends in this very moment, and starts again.
+  database.prepare("UPDATE feedback SET receipt = 'sending' WHERE ticket = ?").run(third);
+  openFeedbackStore(server).rounds.begin();
+  assert.deepEqual([await stateOf(third), letters.length], ['unknown', 1]);
+  accounts.remove(jonas);
+  for (const id of [first, second, third]) assert.equal((await ticket(id)).email, undefined);
+});
+
+test('rules tell what is urgent in each language, and what a report leaves out', () => {
+  const plain = { ...arrival, hasAddress: true, hasDiagnostics: true, pictureBytes: undefined, others: 0 };
+  for (const [text, change, priority] of [
+    ['Die App hängt sich auf, wenn ich ein Bild schicke.', {}, 'high'],
+    ['The app crashes when I send a picture to the chat.', {}, 'high'],
+    ['La aplicación se congela cuando envío una foto al chat.', {}, 'high'],
+    ['L’application se fige quand j’envoie une photo dans le chat.', {}, 'high'],
+    ['Der Ton kommt doppelt.', {}, 'normal'],
+    ['Der Ton kommt doppelt.', { others: 5 }, 'high'],
+    ['Es wäre schön, wenn nichts mehr verschwindet.', { category: 'idea' }, 'low'],
+    ['Danke, es macht Spaß mit euch.', { category: 'other' }, 'low'],
+  ] as const) {
+    assert.equal(assessByRules({ ...plain, text, ...change }).priority, priority, text);
+  }
+  const short = { text: 'Schief', category: 'layout', version: '', hasDiagnostics: false } as const;
+  assert.equal(assessByRules({ ...plain, ...short }).missing.length, 5);
+  assert.deepEqual(assessByRules({ ...plain, text: 'Danke, es macht Spaß!' }).missing, []);
+});
+
+test('only what the owner permits, or what is small, is ever carried out', async () => {
+  const { feedback, take, clock } = await openTickets();
+  const { jobs } = feedback;
+  const proposals = [
+    { title: 'Größer', description: 'Alles' },
+    { title: 'Breiter', description: 'Nur Namen' },
+  ];
+  const told = { title: 'Schrift', summary: '', reason: '', proposals };
+  const [small, large, none] = [take(), take(), take()];
+  assert.deepEqual(Object.keys(jobs.unassessed() ?? {}), ['ticket', 'category', 'version', 'text']);
+  jobs.assessed(large, { ...told, level: 5 });
+  assert.equal(jobs.next(), undefined);
+  assert.throws(() => jobs.permit(large, '3'), { status: 409 });
+  jobs.permit(large, '2');
+  assert.equal(jobs.next()?.proposal.title, 'Breiter');
+  jobs.prepared(large, { revision: 'stand-2', operations: [] });
+  jobs.assessed(small, { ...told, level: 4 });
+  assert.deepEqual([jobs.next()?.job.ticket, jobs.next()?.proposal.title], [small, 'Größer']);
+  jobs.assessed(none, { ...told, level: 1, proposals: [] });
+  jobs.defer(small);
+  assert.equal(jobs.next(), undefined);
+  assert.deepEqual(
+    jobs.open().map(({ state, implementationMode }) => [state, implementationMode]),
+    [
+      ['prepared', 'owner-approved'],
+      ['ready-for-developer', undefined],
+    ],
+  );
+  jobs.published([large], '0.44.13');
+  assert.deepEqual(
+    jobs.archive().map(({ publishedVersion, archivedAt }) => [publishedVersion, archivedAt]),
+    [['0.44.13', clock.now() / 1000]],
+  );
+});
