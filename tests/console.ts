@@ -4,15 +4,17 @@
 //     'admin-user-detail': ({ user }) => ({ user: … }) } })          or what is refused: { ok: false, status: 409, error }
 //   console.page      a Playwright page     console.asked      each action and its fields, in order
 //   await inspect(console, 'users')           pictures in each width and both designs, and nothing that keeps anybody out
+// `served`, as by the server itself: then the review interface has answers, too, by the names of its views and actions.
 // Without `rights` the role has what the tables of actions give it.
 import { relative, resolve } from 'node:path';
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.ts';
+import { REVIEW_API } from '../app/shared/console/review-actions.ts';
 import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
 import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
-import { ADMIN_POLICY } from '../app/shared/console/served.ts';
+import { ADMIN_POLICY, CONSOLE_PLACES, SERVED_POLICY } from '../app/shared/console/served.ts';
 import { MODERATION_ACTIONS } from '../app/shared/moderation/moderation-actions.ts';
 import { consoleDocument } from '../tools/build.ts';
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
@@ -34,6 +36,7 @@ export interface ConsoleContent {
   readonly rights?: Readonly<Record<string, boolean>>;
   /** Where it is served; in the app when absent. */
   readonly origin?: string;
+  readonly served?: true;
   /** A module that draws the page in place of its area. */
   readonly area?: string;
 }
@@ -90,7 +93,8 @@ const TYPES: Readonly<Record<string, string>> = {
 };
 
 export async function openConsole(content: ConsoleContent): Promise<AloneConsole> {
-  const { page: key, role = 'owner', answers = {}, rights = {}, area, origin = ORIGIN } = content;
+  const { page: key, role = 'owner', answers = {}, rights = {}, area, origin = ORIGIN, served } = content;
+  const place = served ? CONSOLE_PLACES[0] : '/';
   const name = `${key} ${area}`;
   const building = bundles.get(name) ?? bundle(key, area);
   bundles.set(name, building);
@@ -125,16 +129,29 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
     const host = globalThis as unknown as { askConsole: unknown; TivoraAdmin: unknown };
     host.TivoraAdmin = { call: host.askConsole };
   });
-  await page.route('**', (route) => {
-    const path = new URL(route.request().url()).pathname;
+  async function review(url: URL, sent: Fields): Promise<{ readonly status: number; readonly json: object }> {
+    const { action = url.searchParams.get('view'), ...fields } = sent as { action?: string };
+    const name = String(action);
+    alone.asked.push([name, fields]);
+    const answer = alone.answers[name] ?? {};
+    const reply = (typeof answer === 'function' ? await answer(fields as never) : answer) as Fields;
+    return { status: Number(reply.status ?? 200), json: { ok: true, csrf: 'a word', ...reply } };
+  }
+  await page.route('**', async (route) => {
+    const url = new URL(route.request().url());
+    if (url.pathname === REVIEW_API) {
+      // Its page may be gone by then.
+      return route.fulfill(await review(url, route.request().postDataJSON() ?? {})).catch(() => {});
+    }
+    const path = url.pathname.replace(place, '/');
     const body = files.get(path);
     const headers = {
-      'Content-Security-Policy': ADMIN_POLICY,
+      'Content-Security-Policy': served ? SERVED_POLICY : ADMIN_POLICY,
       'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '',
     };
     return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 });
   });
-  await page.goto(`${origin}/admin.html#${key}`);
+  await page.goto(`${origin}${place}admin.html#${key}`);
   return alone;
 }
 

@@ -17,6 +17,7 @@ export interface PasswordField {
   readonly placeholder?: string;
   /** Characters of a new one, and what is said about a shorter one. */
   readonly atLeast?: number;
+  readonly atMost?: number;
   readonly rule?: string;
   /** What a new one has to be like; it stands below the field. */
   readonly help?: { readonly id: string; readonly text: string } | undefined;
@@ -45,7 +46,7 @@ export function passwordField(field: PasswordField): TemplateResult {
   return html`<div class="field ${className}" ?hidden=${hidden}><label for=${id}>${label}</label>
     <span class="password-control"><input id=${id} name=${name} class="input" type="password" data-password-field="true"
       autocomplete=${autocomplete} spellcheck="false" placeholder=${field.placeholder ?? nothing}
-      minlength=${field.atLeast ?? nothing} data-rule=${field.rule ?? nothing}
+      minlength=${field.atLeast ?? nothing} maxlength=${field.atMost ?? nothing} data-rule=${field.rule ?? nothing}
       aria-describedby=${help?.id ?? nothing} ?required=${required} ?disabled=${hidden}>${toggle(id)}</span>${
         help ? html`<p id=${help.id} class="note">${help.text}</p>` : nothing
       }</div>`;

@@ -35,6 +35,7 @@ export const AREAS: Areas = {
   'feature-center': () => import('./settings/feature-center.ts'),
   access: () => import('./access/access.ts'),
   activity: () => import('./activity/activity.ts'),
+  development: () => import('./development/open.ts'),
   xp: () => import('./points/points.ts'),
   levels: () => import('./features/levels.ts'),
   addresses: () => import('./features/addresses.ts'),

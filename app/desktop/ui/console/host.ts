@@ -13,6 +13,8 @@ export interface Host {
   signOut(): Promise<Reply>;
   /** Nothing may be changed: what is shown was kept earlier. */
   readonly offline: boolean;
+  /** The app's own window. From there, the server's pages are out of reach. */
+  readonly inApp: boolean;
   /** An isolated copy: links to the real console lead there. */
   readonly preview: boolean;
 }
@@ -60,6 +62,9 @@ export const host: Host = {
   },
   get offline() {
     return here.TivoraAdmin?.offline === true;
+  },
+  get inApp() {
+    return here.TivoraAdmin !== undefined;
   },
   get preview() {
     return here.TivoraAdmin?.preview === true;

@@ -51,6 +51,8 @@ export interface View<Reply> {
   wait?(failures: number): number;
   /** News while somebody types or reads a dialogue: only with this are they asked for, and not drawn. */
   meanwhile?(reply: Reply): void;
+  /** Nothing newer came, and the view says so itself. Otherwise that stands above it. */
+  failed?(error: unknown): void;
   /** Whether what does harm in the wrong hands may be offered now, and why not. */
   activation?(): Activation;
 }

@@ -3,7 +3,7 @@
 import type { Page } from '../page.ts';
 
 export const press =
-  (page: Page, work: () => unknown) =>
+  (page: Pick<Page, 'failed'>, work: () => unknown) =>
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;
     button.disabled = true;

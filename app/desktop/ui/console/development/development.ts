@@ -1,0 +1,113 @@
+// What the next working state changes, the owner's ticks, and its publication. It stands alone: what it reads comes from
+// the review interface, at its own pace, and only where the server itself serves the console.
+import { html, nothing } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import { type Open, view } from '../page.ts';
+import { displaySetting, openReviewClient } from './client.ts';
+import { createControls } from './controls.ts';
+import { differs, healthOf } from './news.ts';
+import { createPublication } from './publication.ts';
+import { publishedWorkspace } from './publication-rules.ts';
+import { SECTIONS } from './sections.ts';
+
+/** Milliseconds. */
+const LONGEST_WAIT = 60_000;
+const MOST_DOUBLINGS = 4;
+
+interface Reading {
+  readonly workspace: ReviewWorkspace;
+  /** Of the newest reading. */
+  readonly health: string;
+}
+
+export const openReview: Open = (page) => {
+  const client = openReviewClient(page.signal);
+  let shown: Reading | undefined;
+  let newest: Reading | undefined;
+  let readAt = 0;
+  /** What the error line says: of something that was done here, and of the last look. */
+  const told = { action: '', poll: '' };
+
+  function say(text: string): void {
+    told.action = text;
+    page.redraw();
+  }
+  function refresh(): Promise<boolean> {
+    told.action = '';
+    return page.refresh();
+  }
+  const publication = createPublication({
+    client,
+    signal: page.signal,
+    shown: () => shown?.workspace,
+    newest: () => newest?.workspace,
+    refresh,
+    redraw: page.redraw,
+    say,
+  });
+  const controls = createControls({
+    console: page,
+    query: client.query,
+    say,
+    refresh,
+    redraw: page.redraw,
+    newest: () => (newest as Reading).workspace,
+    publication: () => publication,
+  });
+  void publication.pollProgress();
+
+  /** From now on the page shows this one. */
+  function take(reading: Reading): void {
+    if (shown && differs(shown.workspace, reading.workspace)) told.action = '';
+    shown = newest = reading;
+    publication.take(reading.workspace);
+  }
+
+  async function load(): Promise<Reading> {
+    const { epoch } = client;
+    const { workspace } = await client.query();
+    // Something was done meanwhile: this is how it was before.
+    if (epoch !== client.epoch) return load();
+    readAt = Date.now();
+    told.poll = '';
+    return {
+      workspace,
+      get health() {
+        return healthOf(newest?.workspace ?? workspace, shown?.workspace);
+      },
+    };
+  }
+
+  let given: Reading | undefined;
+  return view<Reading>({
+    load,
+    wait: (failures) => Math.min(LONGEST_WAIT, displaySetting('pollMs') * 2 ** Math.min(failures, MOST_DOUBLINGS)),
+    failed(error) {
+      told.poll = `Status konnte nicht erneuert werden: ${String(fieldsOf(error).message)}`;
+    },
+    meanwhile(reading) {
+      // All is published, or there is something new: nobody can go on with what stood there.
+      if (shown && publishedWorkspace(shown.workspace) !== publishedWorkspace(reading.workspace)) take(reading);
+      newest = reading;
+      page.redraw();
+    },
+    draw(reading) {
+      // Drawn again, it is the same one.
+      if (reading !== given) take(reading);
+      given = reading;
+      const { workspace } = shown ?? reading;
+      const isSettled = publishedWorkspace(workspace);
+      const sections = SECTIONS.filter(({ stays }) => stays || !isSettled);
+      const line = told.action || told.poll || publication.lastAttempt;
+      return html`<p class="dev-error" role="alert" ?hidden=${!line}>${line}</p><div class="releases">
+        ${
+          isSettled
+            ? html`<section class="settled">${icon('branch')}<h2>0 offene Änderungen</h2><p>Die nächste angenommene Fassung erscheint hier automatisch nach der technischen Vorbereitung.</p></section>`
+            : nothing
+        }${sections.map(({ draw }) => draw(workspace, controls))}
+        <p class="sr" role="status" aria-live="off">Zuletzt aktualisiert: ${new Date(readAt).toLocaleTimeString('de-DE')}</p></div>`;
+    },
+  });
+};

@@ -1,0 +1,24 @@
+// Where the page leads, and how it writes times.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { ReviewTime } from '../../../../shared/console/feedback-jobs.ts';
+import { secondsOf } from '../../../../shared/console/formats.ts';
+import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { timeText } from '../../../../shared/formats.ts';
+import type { Page } from '../page.ts';
+
+export function when(time: ReviewTime | undefined): string {
+  const seconds = secondsOf(time);
+  return seconds ? timeText(seconds * 1000, 'mediumClock') : 'Noch nicht veröffentlicht';
+}
+
+/** A page of this server, beside the console. */
+export const tabLink = (path: string, label: unknown, look = 'line'): TemplateResult =>
+  html`<a class="btn ${look} small" href=${path} target="_blank" rel="noopener">${label}</a>`;
+
+/** Only where its reader may go. */
+export const pageLink = (
+  { mayOpen }: Pick<Page, 'mayOpen'>,
+  key: ConsolePage,
+  label: string,
+): TemplateResult | typeof nothing =>
+  mayOpen(key) ? html`<a class="btn quiet small" href="#${key}" data-control-page=${key}>${label}</a>` : nothing;

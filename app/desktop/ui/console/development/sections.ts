@@ -1,0 +1,29 @@
+// The development page from top to bottom: a line and a module for each section.
+//
+// How a section joins:
+//   1. Its module here exports `(workspace, page) => template`. `workspace` is what the page shows: `ReviewWorkspace`, in
+//      `app/shared/console/review-workspace.ts`. `page` has the page's own controls, see `controls.ts`: the error line,
+//      action buttons, the question before a review action, what its reader has chosen. Links and times: `links.ts`.
+//   2. Its line below. What isn't there (no ledger, no jobs) draws `nothing`.
+//   3. A section that `stays` is also there once everything is published, folded below the notice that says so.
+// Sections are drawn anew with each answer, and lit keeps the nodes: folds stay as their reader left them, rows need
+// keys. While somebody types, all of it goes on showing the state from before; only what would mislead reads
+// `page.newest`. Marks (`data-health`) tell the navigation how the page is.
+import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { comparison } from './comparison.ts';
+import type { DevelopmentPage } from './controls.ts';
+import { elsewhere, explanation, progress, resume, summary } from './publishing.ts';
+
+export type Section = (workspace: ReviewWorkspace, page: DevelopmentPage) => unknown;
+
+export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true }[] = [
+  // Here: the working state with its versions, and what it brings.
+  { draw: summary },
+  { draw: progress },
+  { draw: explanation },
+  { draw: elsewhere },
+  { draw: resume },
+  { draw: comparison },
+  // Here, in this order: earlier states to go back to (they stay), all versions, the audit of the requirements, the log of
+  // finished work, feedback that becomes changes, and the worker that prepares them.
+];
