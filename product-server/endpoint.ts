@@ -24,6 +24,7 @@ import type { LevelStore } from './levels/store.ts';
 import type { Limit } from './limits.ts';
 import type { Letter, Mailbox } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
+import type { Mirror } from './mirror/mirror.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
 import type { NetworkOf } from './networks.ts';
@@ -109,6 +110,8 @@ export interface Ground {
   /** Only where the server's start allows it. */
   readonly command?: RunCommand | undefined;
   readonly monitor: Monitor;
+  /** The copy of the backups on the owner's PC. */
+  readonly mirror: Mirror;
   /** Errors that nobody had foreseen. */
   readonly unexpected: Unexpected;
   readonly membership: MembershipStore;

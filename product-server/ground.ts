@@ -14,6 +14,8 @@ import { openLayerStore } from './layers/store.ts';
 import { openLevelStore } from './levels/store.ts';
 import { createLimit } from './limits.ts';
 import { openMembershipStore } from './membership/store.ts';
+import { openMirror } from './mirror/mirror.ts';
+import type { AskPc } from './mirror/pc.ts';
 import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
@@ -39,7 +41,7 @@ type Outside = Pick<
   | 'command'
   | 'mail'
 > &
-  Partial<Pick<Ground, 'disk' | 'lastMail'>>;
+  Partial<Pick<Ground, 'disk' | 'lastMail'>> & { readonly pc?: AskPc | undefined };
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
@@ -63,6 +65,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     messages: openMessages(known),
     feedback: openFeedbackStore(known),
     monitor: openMonitor(known),
+    mirror: openMirror(known),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),
     restrictions: openRestrictions(known),

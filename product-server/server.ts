@@ -38,6 +38,7 @@ import { openCancellationPage } from './membership/cancellation-page.ts';
 import { operatorOnPages } from './membership/operator.ts';
 import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { MembershipStore } from './membership/store.ts';
+import type { AskPc } from './mirror/pc.ts';
 import { isForm } from './multipart.ts';
 import { appIn, createReleases, type Release } from './releases.ts';
 import { isFull, openStorage, orUnusable } from './storage.ts';
@@ -114,6 +115,8 @@ interface Options {
   readonly addresses?: AddressService;
   /** Answers questions about Tivora, and writes down spoken ones. */
   readonly help?: HelpService;
+  /** The owner's PC, which keeps a copy of the backups. */
+  readonly pc?: AskPc;
   onMail?(mail: Mail): void;
   /** For tests: how its time passes. */
   readonly clock?: Clock;
@@ -124,7 +127,7 @@ interface Options {
 }
 
 export async function startProductServer(options: Options): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, clock = systemClock, addresses, help, onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, clock = systemClock, addresses, help, pc, onMail } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -144,6 +147,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         clock,
         addresses,
         help,
+        pc,
         published: () => appIn(releases.feed ?? feeds['/release.json']),
         async sitePage(path) {
           const url = new URL(`https://${PRODUCT_HOST}${path}`);
@@ -249,6 +253,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   const mapping = { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin };
   const fetch = createFetch(mapping);
   ground.monitor.begin(fetch);
+  ground.mirror.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -272,6 +277,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     },
     async close() {
       ground.monitor.close();
+      ground.mirror.close();
       news.close();
       for (const endpoint of endpoints) endpoint.close?.();
       const closed = new Promise((done) => server.close(done));

@@ -26,6 +26,7 @@ const WORDS: Readonly<Record<string, string>> = {
   appeal: 'Einspruch',
   feedback: 'Rückmeldung',
   case: 'Archivvorgang',
+  mirror: 'Lokale Sicherung',
 };
 
 const NAME = `CASE kind

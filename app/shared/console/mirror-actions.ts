@@ -1,7 +1,7 @@
 // The owner's PC keeps a copy of the server's backups: its worker takes orders from here, and tells how far it is. Times
 // are seconds since 1970, sizes are bytes.
 import type { Traits } from '../action-traits.ts';
-import type { BackupWindowPolicy, PauseReason } from './backup-window.ts';
+import type { BackupWindowPolicy } from './backup-window.ts';
 
 export interface MirrorBudget {
   readonly label: string;
@@ -38,10 +38,11 @@ export interface MirrorJob {
 
 export interface MirrorWorkerReport extends MirrorJob {
   readonly snapshotId: string;
-  readonly phase: MirrorPhase;
+  /** A `MirrorPhase`, or what newer PCs know beside them. */
+  readonly phase: string;
   /** Its own check has confirmed all of it. */
   readonly fullVerified: boolean;
-  readonly pauseReason?: PauseReason;
+  readonly pauseReason?: string;
   /** The settings that it goes by. */
   readonly settingsRevision?: number;
   readonly policyRevision?: number;

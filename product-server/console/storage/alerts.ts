@@ -1,4 +1,4 @@
-// What the owner hears of the storage on every page.
+// What the owner hears of the storage on every page: which disk gets full, the server's or one of their PC's.
 import type { StorageActions } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace } from '../../disk.ts';
 import type { Ground } from '../../endpoint.ts';
@@ -6,14 +6,23 @@ import { seconds } from '../../seconds.ts';
 
 type Alerts = StorageActions['admin-storage-alerts']['out'];
 
+const percent = (value: number) => value.toLocaleString('de-DE', { maximumFractionDigits: 1 });
+
 export const storageAlerts =
-  ({ disk, clock }: Pick<Ground, 'disk' | 'clock'>) =>
+  ({ disk, clock, mirror }: Pick<Ground, 'disk' | 'clock' | 'mirror'>) =>
   async (): Promise<Alerts> => {
     const space = await disk();
-    const health = space ? healthOfSpace(space.percent) : 'ok';
-    const at = seconds(clock.now());
-    if (!space || health === 'ok') return { health: 'ok', alerts: [], at };
-    const left = space.percent.toLocaleString('de-DE', { maximumFractionDigits: 1 });
-    const message = `Auf dem Dateisystem des Servers sind noch ${left} % frei.`;
-    return { health: health === 'critical' ? 'critical' : 'attention', alerts: [{ message }], at };
+    const { fresh, volumes } = mirror.local();
+    const disks = [
+      ...(space ? [{ label: 'Dateisystem des Servers', freePercent: space.percent }] : []),
+      // Of a PC that is off nobody knows how full it is.
+      ...(fresh ? volumes : []),
+    ];
+    const scarce = disks.filter(({ freePercent }) => healthOfSpace(freePercent) !== 'ok');
+    const isCritical = scarce.some(({ freePercent }) => healthOfSpace(freePercent) === 'critical');
+    return {
+      health: isCritical ? 'critical' : scarce.length > 0 ? 'attention' : 'ok',
+      alerts: scarce.map(({ label, freePercent }) => ({ message: `${label}: noch ${percent(freePercent)} % frei` })),
+      at: seconds(clock.now()),
+    };
   };

@@ -7,16 +7,17 @@ import { seconds } from '../../seconds.ts';
 import { id } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
 import { storageAlerts } from './alerts.ts';
+import { mayEditMirror } from './mirror-answers.ts';
 
 const unable = () => Refused.of('Dieser Server kann noch keine Sicherungen machen.', 503);
 
 export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE_ACTIONS> {
-  const { clock, disk } = ground;
+  const { clock, disk, mirror } = ground;
   return {
     answers: {
       'admin-storage': {
         takes: object({}),
-        async run(): Promise<StorageReport> {
+        async run(_, operator): Promise<StorageReport> {
           const space = await disk();
           return {
             at: seconds(clock.now()),
@@ -30,7 +31,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
               totalBytes: space?.total ?? null,
               quotaNote: 'Gemessen ist das Dateisystem, auf dem der Server seine Daten hat.',
             },
-            local: { fresh: false, at: null, volumes: [], groups: [] },
+            local: mirror.local(),
             thresholds: { warningFreePercent: SCARCE.warning, criticalFreePercent: SCARCE.critical },
             scan: { note: '' },
             groups: [],
@@ -46,6 +47,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
             },
             retention: { items: [], note: '' },
             recovery: { note: '' },
+            localMirror: { ...mirror.state(), canEdit: mayEditMirror(ground, operator) },
           };
         },
       },
