@@ -30,6 +30,7 @@ export const AREAS: Areas = {
   content: () => import('./moderate/contents.ts'),
   reports: () => import('./moderate/reports.ts'),
   archive: () => import('./archive/archive.ts'),
+  tickets: () => import('./tickets/tickets.ts'),
   seo: () => import('./settings/discovery.ts'),
   blockchain: () => import('./settings/discovery.ts'),
   'feature-center': () => import('./settings/feature-center.ts'),

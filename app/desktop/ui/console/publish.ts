@@ -142,14 +142,15 @@ function rendererOf(key: ConsolePage, open: Open): Render {
   };
 }
 
-/** The view of one's own access is no page's alone: hosts draw it where they ask for it. */
-export async function publishFactor(): Promise<void> {
-  const [{ render }, { challenge }, { TivoraQr }] = await Promise.all([
+/** Views that are no page's alone: hosts draw them where they ask for them. */
+export async function publishViews(): Promise<void> {
+  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }] = await Promise.all([
     import('./factor/render.ts'),
     import('./factor/challenge.ts'),
     import('./factor/qr.ts'),
+    import('./tickets/outside.ts'),
   ]);
-  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr });
+  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail });
 }
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {

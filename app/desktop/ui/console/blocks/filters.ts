@@ -20,6 +20,8 @@ export interface Choice {
   readonly list?: true;
   /** It stands before the search. */
   readonly first?: true;
+  /** Of a list: nothing happens until the search is sent, which takes it along. */
+  readonly waits?: true;
 }
 
 export interface Filters {
@@ -38,8 +40,10 @@ export function filters({ search, choices = [], values, deeds, note, change }: F
   const now = values as Readonly<Record<string, string>>;
   function apply(event: Event, changed: Readonly<Record<string, string>> = {}): void {
     event.preventDefault();
-    const field = (event.currentTarget as Element).closest('.filters')?.querySelector<HTMLInputElement>('.find input');
-    const kept = Object.fromEntries(choices.map(({ name }) => [name, now[name] ?? '']));
+    const place = (event.currentTarget as Element).closest('.filters');
+    const field = place?.querySelector<HTMLInputElement>('.find input');
+    const chosenIn = (name: string) => place?.querySelector<HTMLSelectElement>(`select[name="${name}"]`)?.value;
+    const kept = Object.fromEntries(choices.map(({ name }) => [name, chosenIn(name) ?? now[name] ?? '']));
     change({ ...kept, ...(field && { search: field.value }), ...changed });
   }
   const pills = ({ name, label, options }: Choice) =>
@@ -47,9 +51,8 @@ export function filters({ search, choices = [], values, deeds, note, change }: F
       ([value, words]) => html`<button type="button" aria-pressed=${now[name] === value}
         @click=${(event: Event) => apply(event, { [name]: value })}>${words}</button>`,
     )}</div>`;
-  const list = ({ name, label, options }: Choice) =>
-    html`<span class="pick"><select aria-label=${label}
-      @change=${(event: Event) => apply(event, { [name]: (event.currentTarget as HTMLSelectElement).value })}>${optionsOf(options)}${chosen(now[name] ?? '')}</select>${icon('open', 's')}</span>`;
+  const list = ({ name, label, options, waits }: Choice) =>
+    html`<span class="pick"><select name=${name} aria-label=${label} @change=${waits ? null : apply}>${optionsOf(options)}${chosen(now[name] ?? '')}</select>${icon('open', 's')}</span>`;
   // Typed words stay until they are sent: only another search changes the field.
   const find =
     search &&

@@ -10,7 +10,7 @@ import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
 import { watchAge } from '../cockpit/not-current.ts';
 import { explainAll, isExplained } from '../explain/help.ts';
 import { host } from '../host.ts';
-import { publishAreas, publishFactor } from '../publish.ts';
+import { publishAreas, publishViews } from '../publish.ts';
 import { SECOND_FACTOR } from './calls.ts';
 import { openDesktopMenu } from './desktop-menu.ts';
 import { isUnsaved } from './editing.ts';
@@ -72,5 +72,5 @@ export function startConsole(areas: Areas = AREAS): void {
   // The first page comes before all others.
   void session
     .boot()
-    .then(() => requestIdleCallback(() => void Promise.all([publishAreas(areas, OUTSIDE_NAMES), publishFactor()])));
+    .then(() => requestIdleCallback(() => void Promise.all([publishAreas(areas, OUTSIDE_NAMES), publishViews()])));
 }

@@ -1,0 +1,24 @@
+// A host's own ticket dialogue has the analysis from here: `TivoraFeedbackDetail(dialog, ticket, kit)`.
+import { render } from 'lit-html';
+import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';
+import type { Kit } from '../publish.ts';
+import { analysisOf, createHistory } from './analysis.ts';
+
+interface HostDialog {
+  readonly body: Element;
+  readonly open: boolean;
+}
+
+export async function TivoraFeedbackDetail(
+  dialog: HostDialog,
+  ticket: FeedbackTicket,
+  { request }: Pick<Kit, 'request'>,
+): Promise<void> {
+  const place = document.createElement('div');
+  const history = createHistory(() => request('admin-ticket-detail', { id: ticket.id }));
+  const draw = () => render(analysisOf(ticket, history.now), place);
+  draw();
+  dialog.body.append(place);
+  await history.load();
+  if (dialog.open) draw();
+}

@@ -1,0 +1,143 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { until } from '../../../../../tests/waiting.ts';
+import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';
+
+const AT = 1_787_404_000;
+const LONG =
+  'Im Gesamtchat springt die Liste nach oben, sobald jemand ein Bild schickt. Ich lese gerade alte Nachrichten und muss dann neu suchen.\n\nSo passiert es bei mir:\n1. Hochblättern, ungefähr bis gestern Abend.\n2. Warten, bis jemand ein Foto schickt.\n3. Die Liste steht wieder bei heute Mittag.';
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==';
+
+const ticket = (id: string, change: Partial<FeedbackTicket> = {}): FeedbackTicket => ({
+  id: id.repeat(24),
+  created_at: AT,
+  category: 'chat',
+  body: LONG,
+  version: '0.44.2',
+  email: 'h.baumgartner@postfach.example',
+  hasImage: true,
+  status: 'working',
+  note: 'Nachgestellt, auch im Einzelraum.',
+  diagnostics: JSON.stringify({ client: 'PC-App', os: 'Windows', width: 1440, plugins: [{ browser: 'Brave' }] }),
+  analyzed_at: AT,
+  receipt_state: 'sent',
+  analysis: {
+    priority: 'high',
+    summary: 'Verlorene Inhalte im Bereich „Chats & Nachrichten“, mit Schritten beschrieben.',
+    confidence: 'Nach festen Regeln beurteilt, nicht von einer KI.',
+    signals: ['Fehler: „springt“'],
+    missing: [],
+    nextSteps: ['Die beschriebenen Schritte nachstellen', 'Den Screenshot ansehen'],
+    screenshot: 'beigefügt, 184,0 KiB. Sein Inhalt wurde nicht ausgewertet.',
+    engine: 'Regeln des Servers',
+  },
+  ...change,
+});
+/** As tickets from before are: nobody has looked at them yet. */
+const { analysis: _, diagnostics: __, receipt_state: ___, email: ____, ...BARE } = ticket('2');
+const OLD: FeedbackTicket = {
+  ...BARE,
+  status: 'open',
+  hasImage: false,
+  body: '<b>Schief</b>',
+  version: '',
+  category: 'layout',
+};
+const DONE = ticket('3', { status: 'resolved', category: 'idea', body: 'Könnte man eine Gruppe anpinnen?' });
+
+const LIST = {
+  items: [OLD, ticket('1'), DONE],
+  more: true,
+  worker: { ok: true, at: AT },
+  counts: [
+    { status: 'open', count: 4 },
+    { status: 'working', count: 3 },
+    { status: 'resolved', count: 212 },
+  ],
+};
+const EVENTS = { events: [{ created: AT, detail: 'Rückmeldung eingegangen' }] };
+
+async function open(role: 'admin' | 'moderator' = 'admin', answers: object = {}) {
+  const console = await openConsole({
+    page: 'tickets',
+    role,
+    answers: { 'admin-tickets': LIST, 'admin-ticket-detail': EVENTS, ...answers },
+  });
+  await console.page.waitForSelector('tbody tr');
+  const all = (action: string) => console.asked.filter(([name]) => name === action).map(([, fields]) => fields);
+  return { ...console, all };
+}
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('an operator reads a report whole, sees its picture, and loses no note when saving fails', async (t) => {
+  const console = await open();
+  t.after(console.close);
+  const { page, answers, all } = console;
+  await inspect(console, 'tickets');
+  assert.equal(await page.locator('tbody tr').nth(1).locator('td').nth(2).textContent(), LONG.slice(0, 150));
+  await page.getByText('Auswertung offen').waitFor();
+
+  await button(page, 'Öffnen').nth(1).click();
+  const dialog = page.locator('dialog');
+  await dialog.getByText('Rückmeldung eingegangen').waitFor();
+  await dialog.getByText('[{"browser":"Brave"}]').waitFor();
+  await inspect(console, 'ticket');
+  answers['admin-ticket-image'] = { image: PICTURE };
+  await button(page, 'Screenshot anzeigen').click();
+  await page.getByAltText('Vom Nutzer beigefügter Screenshot').waitFor();
+
+  await dialog.locator('textarea').fill('Geht mit 0.44.13 mit.');
+  await dialog.locator('select').selectOption('resolved');
+  answers['admin-ticket-update'] = { ok: false, status: 500, error: 'Serverfehler' };
+  await button(page, 'Speichern').click();
+  await dialog.getByText('Serverfehler').waitFor();
+  assert.equal(await dialog.locator('textarea').inputValue(), 'Geht mit 0.44.13 mit.');
+  answers['admin-ticket-update'] = {};
+  const loads = all('admin-tickets').length;
+  await button(page, 'Speichern').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  await until(() => all('admin-tickets').length > loads);
+  const saved = { kind: 'feedback', id: '1'.repeat(24), status: 'resolved', note: 'Geht mit 0.44.13 mit.' };
+  assert.deepEqual(all('admin-ticket-update').at(-1), saved);
+
+  // What nobody knows is said; what somebody wrote is text.
+  answers['admin-ticket-detail'] = { ok: false, status: 500, error: 'Verlauf fehlt' };
+  await button(page, 'Öffnen').first().click();
+  for (const words of [
+    '<b>Schief</b>',
+    'Die serverseitige Vorprüfung steht noch aus.',
+    'Nicht erfasst',
+    'Verlauf fehlt',
+  ]) {
+    await dialog.getByText(words).waitFor();
+  }
+  assert.equal(await dialog.getByText('Technische Angaben').count(), 0);
+});
+
+test('another state loads nothing until somebody searches, and then from the beginning', async (t) => {
+  const console = await open('moderator');
+  t.after(console.close);
+  const { page, all } = console;
+  await button(page, 'Weitere →').click();
+  await until(() => all('admin-tickets').at(-1)?.offset === 25);
+  await page.selectOption('select[name=status]', 'open');
+  await page.fill('.filters input', 'Liste');
+  await page.locator('.filters button').click();
+  await until(() => all('admin-tickets').at(-1)?.offset === 0);
+  const asked = all('admin-tickets').filter(({ status, search }) => status === 'open' || search);
+  assert.deepEqual(asked[0], { search: 'Liste', status: 'open', offset: 0 });
+
+  // Moderators read, and that is all.
+  await button(page, 'Öffnen').nth(1).click();
+  const dialog = page.locator('dialog');
+  await dialog.getByText('Kontakt: h.baumgartner').waitFor();
+  assert.deepEqual(await dialog.locator('footer button').allTextContents(), ['Schließen']);
+  assert.deepEqual(
+    [await dialog.locator('select').isDisabled(), await dialog.locator('.part, .from button').count()],
+    [true, 0],
+  );
+  assert.equal(all('admin-ticket-detail').length, 0);
+});

@@ -1,0 +1,78 @@
+// What people report from the app, the newest first.
+import { html, type TemplateResult } from 'lit-html';
+import { date, number } from '../../../../shared/console/formats.ts';
+import {
+  type FeedbackTicket,
+  TICKET_SEARCH_LENGTH,
+  TICKETS_PAGE,
+  type TicketFilter,
+} from '../../../../shared/console/tickets-actions.ts';
+import { filters } from '../blocks/filters.ts';
+import { pager } from '../blocks/pager.ts';
+import { nothingHere, panel } from '../blocks/panel.ts';
+import { type BadgeKind, badge } from '../blocks/signs.ts';
+import { table } from '../blocks/table.ts';
+import { type Open, type Page, view } from '../page.ts';
+import { openTicket } from './open-ticket.ts';
+import { categoryName, FILTERS, STATES } from './words.ts';
+
+/** They outlive a visit of another page. */
+const wanted: { search: string; status: TicketFilter } = { search: '', status: 'all' };
+
+const BEGINNING = 150;
+const PRIORITIES: Readonly<Record<string, unknown>> = {
+  high: html`<b class="high">Hoch</b>`,
+  normal: 'Normal',
+  low: 'Niedrig',
+};
+const SIGNS: Readonly<Record<string, BadgeKind>> = { open: 'attention', working: 'working' };
+
+const cells = (page: Page, ticket: FeedbackTicket): unknown[] => {
+  const { created_at, category, body, analysis, status } = ticket;
+  return [
+    date(created_at),
+    categoryName(category),
+    body.slice(0, BEGINNING),
+    PRIORITIES[analysis?.priority ?? ''] ?? 'Auswertung offen',
+    status === 'resolved'
+      ? html`<span class="done">${STATES.resolved}</span>`
+      : badge(STATES[status] ?? status, SIGNS[status]),
+    html`<button type="button" class="btn line small" @click=${() => openTicket(page, ticket)}>Öffnen</button>`,
+  ];
+};
+
+const list = (page: Page, items: readonly FeedbackTicket[]): TemplateResult =>
+  table(
+    ['Zeit', 'Bereich', 'Nachricht', 'Priorität', 'Status', 'Aktion'],
+    items.map((ticket) => ({ key: ticket.id, cells: cells(page, ticket) })),
+    { look: 'list dense' },
+  );
+
+export const open: Open = (page) => {
+  let offset = 0;
+  const go = (next: number) => {
+    offset = next;
+    return page.refresh();
+  };
+  return view({
+    load: () => page.ask('admin-tickets', { ...wanted, offset }),
+    draw: ({ items, more, worker, counts }) => html`${filters({
+      search: { label: 'Feedback durchsuchen', placeholder: 'Feedback durchsuchen', length: TICKET_SEARCH_LENGTH },
+      choices: [{ name: 'status', label: 'Status', options: FILTERS, list: true, waits: true }],
+      values: wanted,
+      note: counts.map(({ status, count }) => `${STATES[status] ?? status}: ${number(count)}`).join(' · '),
+      change(values) {
+        Object.assign(wanted, values);
+        return go(0);
+      },
+    })}
+    ${panel(
+      {
+        title: 'Feedback aus der App',
+        detail: `Serververarbeitung: ${worker?.ok === true ? 'erfolgreich' : 'noch nicht bestätigt'} · ${date(worker?.at)} · Vorprüfungen erfolgen ohne laufenden PC.`,
+      },
+      items.length > 0 ? list(page, items) : nothingHere('Noch keine Rückmeldungen.'),
+    )}
+    ${pager(offset, more, TICKETS_PAGE, go)}`,
+  });
+};
