@@ -9,6 +9,8 @@ import type { Clock } from '../platform/time/clock.ts';
 import type { Accounts } from './account/accounts.ts';
 import type { AddressService } from './account/address-answers.ts';
 import type { Proofs } from './account/proofs.ts';
+import type { Ai } from './ai/ai.ts';
+import type { AiFunctions } from './ai/functions.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
@@ -30,7 +32,6 @@ import type { Restrictions } from './moderation/restrictions.ts';
 import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Read } from './reader.ts';
-import type { HelpService } from './support/help-service.ts';
 import type { Messages } from './support/messages.ts';
 import type { Feedback } from './support/tickets/open.ts';
 
@@ -81,8 +82,8 @@ export interface Endpoint {
 /** Somebody who is signed in. */
 export type Member = AccountRecord;
 
-/** What the server hands each group of actions. */
-export interface Ground {
+/** What the server hands each group of actions. The services outside are among it: `ai/functions.ts`. */
+export interface Ground extends AiFunctions {
   /** For what is quick; nobody is answered meanwhile. */
   readonly database: DatabaseSync;
   /** For what may be long, and is soon found. */
@@ -95,14 +96,16 @@ export interface Ground {
   readonly folder: string;
   /** The one that holds the folder. */
   readonly disk: Disk;
+  /** Done once everything written up to now is on the disk: for what must not happen twice, even without power. */
+  readonly settled?: (() => Promise<unknown>) | undefined;
   readonly clock: Clock;
   readonly accounts: Accounts;
   /** Whoever has to show again that it is them. All wrong passwords of an account count together. */
   readonly proofs: Proofs;
   /** Nobody is asked for addresses without one. */
   readonly addresses?: AddressService | undefined;
-  /** Answers questions about Tivora; without one, the server looks them up in the guide. */
-  readonly help?: HelpService | undefined;
+  /** Keys and limits of the services outside, and what they were asked. */
+  readonly ai: Ai;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
   /** A page of the web site as visitors get it. */

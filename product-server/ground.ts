@@ -1,6 +1,7 @@
 // What every group of actions stands on: the stores, in the order in which they need each other.
 import { openAccounts } from './account/accounts.ts';
 import { createProofs } from './account/proofs.ts';
+import { openAi } from './ai/ai.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
@@ -36,6 +37,10 @@ type Outside = Pick<
   | 'clock'
   | 'addresses'
   | 'help'
+  | 'assess'
+  | 'develop'
+  | 'agent'
+  | 'settled'
   | 'published'
   | 'sitePage'
   | 'command'
@@ -55,6 +60,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const operators = openOperators(known, roles);
   return {
     ...known,
+    ai: openAi(known),
     disk: outside.disk ?? diskOf(outside.folder),
     layers,
     people,

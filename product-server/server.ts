@@ -14,6 +14,8 @@ import type { Accounts } from './account/accounts.ts';
 import { openAccount } from './account/actions.ts';
 import type { AddressService } from './account/address-answers.ts';
 import { openStopPage } from './account/invitations.ts';
+import type { Ai } from './ai/ai.ts';
+import type { AiFunctions } from './ai/functions.ts';
 import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
@@ -43,7 +45,6 @@ import { isForm } from './multipart.ts';
 import { appIn, createReleases, type Release } from './releases.ts';
 import { isFull, openStorage, orUnusable } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
-import type { HelpService } from './support/help-service.ts';
 import type { Messages } from './support/messages.ts';
 import { createReleaseNews, openNewsStopPage } from './updates/release-news.ts';
 import { openUsage } from './usage/actions.ts';
@@ -85,13 +86,14 @@ export interface ProductServer {
   readonly membership: MembershipStore;
   readonly operators: Operators;
   readonly messages: Messages;
+  readonly ai: Ai;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   /** For tests: the monitor's next round, now. */
   measure(): Promise<void>;
   close(): Promise<void>;
 }
 
-interface Options {
+interface Options extends AiFunctions {
   /** Such as `Mira=moderator`. */
   readonly roles?: readonly string[];
   /** Names of operators who have lost all that unlocks the console: they set it up anew. */
@@ -113,8 +115,6 @@ interface Options {
   readonly appPages?: string;
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
-  /** Answers questions about Tivora, and writes down spoken ones. */
-  readonly help?: HelpService;
   /** The owner's PC, which keeps a copy of the backups. */
   readonly pc?: AskPc;
   onMail?(mail: Mail): void;
@@ -127,7 +127,7 @@ interface Options {
 }
 
 export async function startProductServer(options: Options): Promise<ProductServer> {
-  const { dataDir, port = 0, sites = {}, feeds = {}, clock = systemClock, addresses, help, pc, onMail } = options;
+  const { dataDir, port = 0, sites = {}, feeds = {}, clock = systemClock, addresses, pc, onMail } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
@@ -146,7 +146,11 @@ export async function startProductServer(options: Options): Promise<ProductServe
         ...(options.disk && { disk: options.disk }),
         clock,
         addresses,
-        help,
+        help: options.help,
+        assess: options.assess,
+        develop: options.develop,
+        agent: options.agent,
+        settled: storage.flush,
         pc,
         published: () => appIn(releases.feed ?? feeds['/release.json']),
         async sitePage(path) {
@@ -263,6 +267,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     membership: ground.membership,
     operators: ground.operators,
     messages: ground.messages,
+    ai: ground.ai,
     mailbox,
     publish(release) {
       releases.publish(release);

@@ -78,7 +78,7 @@ export type AnswerHelp = (
 ) => Promise<Reply> | undefined;
 
 export function openHelp(ground: Ground): AnswerHelp {
-  const { clock, database, help, memberOf, networkOf } = ground;
+  const { ai, clock, database, help, memberOf, networkOf } = ground;
   const posts = openPosts(ground);
   const inConversation = createLimit(clock, QUESTIONS, MINUTE);
   const fromPlace = createLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
@@ -104,10 +104,12 @@ export function openHelp(ground: Ground): AnswerHelp {
     const found = findSections(question, language);
     const alike = found.filter(({ score }) => score >= ALIKE * (found[0]?.score ?? 0));
     const links = alike.slice(0, 2).map(({ section }) => linkTo(section.id, language));
-    if (help) {
+    const key = ai.keys.open('help');
+    if (help && key) {
       try {
         const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
-        const told = await inTime(help.answer({ question, history, language, guide }));
+        const access = { key, model: '', maxOutputTokens: 800, maxTokens: 10_000 };
+        const told = await inTime(help.answer({ question, history, language, guide }, access));
         return { answer: told, mode: 'ai', links, sourceWatch: null };
       } catch {
         // The guide is still there.
@@ -131,9 +133,12 @@ export function openHelp(ground: Ground): AnswerHelp {
 
   async function transcribe(fields: unknown): Promise<{ readonly text: string }> {
     const { audioWavBase64, language } = check(spoken, fields);
-    if (!help?.transcribe) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
+    const key = ai.keys.open('help-voice');
+    if (!help?.transcribe || !key) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
     try {
-      return { text: await inTime(help.transcribe(Buffer.from(audioWavBase64, 'base64'), language)) };
+      return {
+        text: await inTime(help.transcribe(Buffer.from(audioWavBase64, 'base64'), language, { key, model: '' })),
+      };
     } catch {
       throw new Refused('Die Aufnahme konnte nicht in Text umgewandelt werden.', 502);
     }
@@ -142,9 +147,9 @@ export function openHelp(ground: Ground): AnswerHelp {
   const status = (): HelpStatus => ({
     topics: TOPICS,
     serial: SERIAL,
-    enabled: help !== undefined,
+    enabled: help !== undefined && ai.keys.now('help').configured,
     voiceEnabled: true,
-    voiceConfigured: help?.transcribe !== undefined,
+    voiceConfigured: help?.transcribe !== undefined && ai.keys.now('help-voice').configured,
   });
 
   async function react(request: Request, action: string, fields: Readonly<Record<string, unknown>>): Promise<Reply> {

@@ -8,8 +8,8 @@ import { createFetch } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { layContent } from '../../tests/layers.ts';
 import { temporary } from '../../tests/memory-app.ts';
+import type { HelpQuestion } from '../ai/help-service.ts';
 import { startProductServer } from '../server.ts';
-import type { HelpQuestion } from './help-service.ts';
 
 const MOON = 'https://mondlicht.example/';
 const ended = { server: OFFICIAL_CHAT, token: 'e'.repeat(64) };
@@ -82,6 +82,7 @@ test('an outside service gets what the guide says about it; when it fails, the g
     },
   });
   t.after(server.close);
+  for (const slot of ['help', 'help-voice'] as const) server.ai.keys.change(slot, 1, { key: 'a key' });
   const ask = createHelpClient(createFetch(server.mapping));
   const as = { serverUrl: OFFICIAL_CHAT, session: undefined };
   const question = { action: 'ask', language: 'de', question: 'Wie verstecke ich einen Tab?', history: [] };

@@ -66,6 +66,8 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
 /** They hold nothing of anybody. */
 const IMPERSONAL = [
   'address_requests',
+  'ai_calls',
+  'ai_uses',
   'release_news',
   'help_keys',
   'layer_stray_files',

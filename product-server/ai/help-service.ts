@@ -2,6 +2,7 @@
 
 import type { HelpTurn } from '../../app/shared/support/help.ts';
 import type { Language } from '../../app/shared/texts/language.ts';
+import type { Access } from './functions.ts';
 
 export interface HelpQuestion {
   readonly question: string;
@@ -11,8 +12,14 @@ export interface HelpQuestion {
   readonly guide: readonly string[];
 }
 
+export interface AnswerAccess extends Access {
+  readonly maxOutputTokens: number;
+  /** With all that is asked. */
+  readonly maxTokens: number;
+}
+
 export interface HelpService {
-  answer(asked: HelpQuestion): Promise<string>;
+  answer(asked: HelpQuestion, access: AnswerAccess): Promise<string>;
   /** The words of a recording, a WAV file. */
-  transcribe?(recording: Uint8Array, language: Language): Promise<string>;
+  transcribe?(recording: Uint8Array, language: Language, access: Access): Promise<string>;
 }

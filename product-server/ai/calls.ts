@@ -1,0 +1,107 @@
+// Calls that cost money and belong to a job: each is made once, whenever the server is stopped.
+//
+//   begun ──(answer, kept together with the end)──> done
+//     ├──(`NotDone`)──> not-done ──> may begin again
+//     └──(failure, restart)──> outcome-unknown ──(a look at the same call)──> done
+//
+// One without an end that this process isn't waiting for is one whose end nobody saw.
+import type { Ground } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { NotDone } from './functions.ts';
+import type { Counted, Meter, Use, Uses } from './uses.ts';
+
+export type Purpose = 'feedback' | 'development';
+export type CallState = 'running' | 'done' | 'not-done' | 'outcome-unknown';
+
+/** Where the service tells what the call really used. What isn't told counts as the most that it was allowed. */
+// biome-ignore lint/suspicious/noConfusingVoidType: most keep what came, and have nothing to tell.
+type Used = Readonly<Partial<Record<Meter, number>>> | void;
+
+export interface Once<Told> {
+  readonly purpose: Purpose;
+  /** Its name, the same for ever. */
+  readonly job: string;
+  readonly uses: readonly Use[];
+  ask(call: string): Promise<Told>;
+  /** In one transaction with the end of the call. */
+  keep(told: Told): Used;
+}
+
+export interface Call {
+  readonly state: CallState;
+  /** In milliseconds. */
+  readonly begun: number;
+  readonly ended?: number;
+}
+
+export interface Calls {
+  once<Told>(call: Once<Told>): Promise<CallState | 'limit'>;
+  /** After a look at a call of unknown outcome has told its end: in one transaction with what it brought. */
+  settle(purpose: Purpose, job: string, keep: () => Used): void;
+  of(purpose: Purpose, job: string): Call | undefined;
+  latest(purpose: Purpose): Call | undefined;
+}
+
+export function openCalls(
+  { database, clock, settled = async () => {} }: Pick<Ground, 'database' | 'clock' | 'settled'>,
+  uses: Uses,
+): Calls {
+  const find = database.prepare('SELECT * FROM ai_calls WHERE purpose = ? AND job = ?');
+  const newest = database.prepare('SELECT * FROM ai_calls WHERE purpose = ? ORDER BY begun DESC LIMIT 1');
+  const begin = database.prepare('INSERT OR REPLACE INTO ai_calls VALUES (?, ?, ?, NULL, NULL, ?)');
+  const end = database.prepare('UPDATE ai_calls SET ended = ?, outcome = ? WHERE purpose = ? AND job = ?');
+  const running = new Set<string>();
+  const nameOf = (purpose: Purpose, job: string) => `${purpose}-${job}`;
+
+  function read(row: ReturnType<typeof find.get>): Call | undefined {
+    if (!row) return undefined;
+    const isRunning = running.has(nameOf(row.purpose as Purpose, String(row.job)));
+    return {
+      state: (row.outcome as CallState | null) ?? (isRunning ? 'running' : 'outcome-unknown'),
+      begun: Number(row.begun),
+      ...(row.ended !== null && { ended: Number(row.ended) }),
+    };
+  }
+  function finish(purpose: Purpose, job: string, outcome: CallState, used: Used): void {
+    uses.correct(JSON.parse(String(find.get(purpose, job)?.uses)) as readonly Counted[], used ?? {});
+    end.run(clock.now(), outcome, purpose, job);
+  }
+
+  const calls: Calls = {
+    async once({ purpose, job, uses: wanted, ask, keep }) {
+      const before = calls.of(purpose, job)?.state;
+      if (before && before !== 'not-done') return before;
+      const isBegun = allOrNone(database, () => {
+        const counted = uses.take(wanted);
+        if (counted) begin.run(purpose, job, clock.now(), JSON.stringify(counted));
+        return counted !== undefined;
+      });
+      if (!isBegun) return 'limit';
+      const call = nameOf(purpose, job);
+      running.add(call);
+      try {
+        await settled().catch((error) => Promise.reject(new NotDone(error.message)));
+        const told = await ask(call);
+        allOrNone(database, () => finish(purpose, job, 'done', keep(told)));
+        return 'done';
+      } catch (error) {
+        if (!(error instanceof NotDone)) {
+          console.error(`Nobody saw how the call ${call} ended: ${error}`);
+          return 'outcome-unknown';
+        }
+        // It was an attempt all the same.
+        allOrNone(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
+        return 'not-done';
+      } finally {
+        running.delete(call);
+      }
+    },
+    settle: (purpose, job, keep) =>
+      allOrNone(database, () => {
+        if (calls.of(purpose, job)?.state === 'outcome-unknown') finish(purpose, job, 'done', keep());
+      }),
+    of: (purpose, job) => read(find.get(purpose, job)),
+    latest: (purpose) => read(newest.get(purpose)),
+  };
+  return calls;
+}

@@ -1,0 +1,42 @@
+// Whoever outside prepares a change of the source. It gets the files of the job, and nothing else.
+import type { OnceAccess } from './functions.ts';
+
+export interface DevelopmentTask {
+  readonly title: string;
+  readonly instruction: string;
+  readonly files: readonly { readonly path: string; readonly content: string }[];
+}
+
+/** Text, whatever it says: nobody runs or applies it. */
+export interface DevelopmentProposal {
+  readonly summary: string;
+  readonly modelTestSummary: string;
+  readonly patches: readonly { readonly path: string; readonly content: string }[];
+  readonly providerShellEvidence: readonly {
+    readonly commands: readonly string[];
+    readonly outcome: string;
+    readonly exitCode?: number;
+    readonly stdout: string;
+    readonly stderr: string;
+  }[];
+}
+
+export interface DevelopmentAnswer {
+  readonly proposal: DevelopmentProposal;
+  /** In millionths of a euro. */
+  readonly costMicros: number;
+}
+
+export interface DevelopAccess extends OnceAccess {
+  /** The call has to end before it costs more, in millionths of a euro. */
+  readonly mostMicros: number;
+}
+
+export interface DevelopService {
+  readonly model: string;
+  /** Until when what it says of its costs holds, in milliseconds. */
+  readonly pricesUntil: number;
+  develop(task: DevelopmentTask, access: DevelopAccess): Promise<DevelopmentAnswer>;
+  /** Looks at a call that was made, and makes none: nothing while that one has no end. */
+  look(response: string, access: DevelopAccess): Promise<DevelopmentAnswer | undefined>;
+}

@@ -1,0 +1,66 @@
+// How much was used of what somebody has to pay for: counted before each call, so that no crowd passes a limit.
+import type { Ground } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+
+/** Calls, but for those whose name says what else. */
+export type Meter = 'help' | 'help-tokens' | 'voice-seconds' | 'feedback' | 'development-micros';
+/** Whole ones, of UTC. */
+type Period = 'day' | 'month';
+
+export interface Use {
+  readonly of: Meter;
+  readonly per: Period;
+  readonly most: number;
+  /** One when absent. */
+  readonly amount?: number;
+  /** A browser or an app with a limit of its own. Forgotten with the day. */
+  readonly visitor?: string;
+}
+
+/** What was counted, so that it can be put right. */
+export interface Counted extends Required<Pick<Use, 'of' | 'amount' | 'visitor'>> {
+  readonly in: string;
+}
+
+export interface Uses {
+  /** Counts all of them, or none: then one is beyond its limit. */
+  take(uses: readonly Use[]): readonly Counted[] | undefined;
+  /** Once a call has told what it really used. */
+  correct(counted: readonly Counted[], used: Readonly<Partial<Record<Meter, number>>>): void;
+  now(of: Meter, per: Period, visitor?: string): number;
+}
+
+export function openUses({ database, clock }: Pick<Ground, 'database' | 'clock'>): Uses {
+  const find = database.prepare('SELECT amount FROM ai_uses WHERE period = ? AND meter = ? AND visitor = ?');
+  const add = database.prepare(
+    'INSERT INTO ai_uses VALUES (?1, ?2, ?3, ?4) ON CONFLICT DO UPDATE SET amount = amount + ?4',
+  );
+  const forget = database.prepare("DELETE FROM ai_uses WHERE visitor > '' AND period < ?");
+  /** `2026-05-04`, or `2026-05`. */
+  const current = (per: Period) => new Date(clock.now()).toISOString().slice(0, per === 'day' ? 10 : 7);
+  let tidied = '';
+
+  const uses: Uses = {
+    take: (wanted) =>
+      allOrNone(database, () => {
+        const isBeyond = ({ of, per, visitor, most, amount = 1 }: Use) => uses.now(of, per, visitor) + amount > most;
+        if (wanted.some(isBeyond)) return undefined;
+        const today = current('day');
+        if (tidied !== today) forget.run(today);
+        tidied = today;
+        return wanted.map(({ of, per, visitor = '', amount = 1 }) => {
+          const counted = { of, in: current(per), visitor, amount };
+          add.run(counted.in, of, visitor, amount);
+          return counted;
+        });
+      }),
+    correct(counted, used) {
+      for (const { of, in: period, visitor, amount } of counted) {
+        const really = used[of];
+        if (really !== undefined) add.run(period, of, visitor, really - amount);
+      }
+    },
+    now: (of, per, visitor = '') => Number(find.get(current(per), of, visitor)?.amount ?? 0),
+  };
+  return uses;
+}
