@@ -22,13 +22,15 @@ export interface Arrivals {
   renew(request: string, arrival: Arrival): string | undefined;
   /** Gives its number. */
   take(request: string, arrival: Arrival): string;
-  /** Those from before there was a first look: so many of them, the newest first. Tells how many there were. */
+  /** Those from before there was a first look: at most so many, the newest first. Gives their number. */
   assessOlder(most: number): number;
 }
 
 const DAY = 86_400_000;
 const WEEK = 7 * DAY;
 const HOUR = 3_600_000;
+/** Nobody is answered meanwhile. */
+const SLICE = 10;
 /** More than anybody needs to know. */
 const MOST_OTHERS = 100;
 
@@ -107,11 +109,17 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       });
       return ticket;
     },
-    assessOlder: (most) =>
-      allOrNone(database, () => {
-        const tickets = older.all(most);
-        for (const { ticket } of tickets) assess(String(ticket));
-        return tickets.length;
-      }),
+    assessOlder(most) {
+      const begun = clock.steady();
+      return allOrNone(database, () => {
+        let count = 0;
+        for (const { ticket } of older.all(most)) {
+          if (clock.steady() - begun > SLICE) break;
+          assess(String(ticket));
+          count++;
+        }
+        return count;
+      });
+    },
   };
 }

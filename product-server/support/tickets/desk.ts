@@ -43,12 +43,13 @@ const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS
   UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
   UNION ALL SELECT at, detail, number + 2 FROM feedback_events WHERE ticket = ?1 ORDER BY at, number`;
 
-/** Only the numbers are looked for in the whole list: an index has them. */
+/** Only the numbers are looked for in the whole list: an index has them, and the last page comes as quickly as the first. */
 const page = (status: TicketFilter, isSearch: boolean) => {
+  const order = status === 'all' && !isSearch ? 'created' : 'number';
   const conditions = [status === 'all' ? '' : `status = '${status}'`, isSearch ? FOUND : ''].filter(Boolean);
   return `SELECT feedback.*, EXISTS (SELECT 1 FROM feedback_pictures AS shown WHERE shown.ticket = feedback.ticket) AS picture
     FROM feedback WHERE number IN (SELECT number FROM feedback ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
-      ORDER BY number DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
+      ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
 /** What isn't a plain letter stands for any: its small form differs, or it would mean something else. */
 const patternOf = (search: string) => `%${search.replace(/[^a-z0-9 .@-]/gu, '_')}%`;

@@ -43,7 +43,7 @@ export function openFeedbackStore(
   async function round(): Promise<boolean> {
     const assessed = arrivals.assessOlder(TEXTS);
     const sent = await receipts.send(LETTERS);
-    return assessed === TEXTS || sent === LETTERS;
+    return assessed > 0 || sent === LETTERS;
   }
   return { arrivals, desk: openDesk(ground, jobs, tell), jobs, rounds: createRounds(round, clock.now) };
 }

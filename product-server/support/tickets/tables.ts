@@ -52,6 +52,7 @@ const STEPS = [
   ) WITHOUT ROWID;
   CREATE INDEX feedback_jobs_open ON feedback_jobs (state, changed) WHERE archived IS NULL;
   CREATE INDEX feedback_jobs_archived ON feedback_jobs (archived) WHERE archived IS NOT NULL;`,
+  'CREATE INDEX feedback_by_time ON feedback (created)',
 ];
 
 export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
