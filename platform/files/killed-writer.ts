@@ -27,7 +27,16 @@ export function killAtEachStep(write: (io: Writing) => void, check: (step: numbe
 }
 
 /** True when it ended before that step. */
-export function killAt(last: number, write: (io: Writing) => void, counts: Counts = () => true): boolean {
+export function killAt(last: number, write: (io: Writing) => void, counts?: Counts): boolean {
+  const { io, gone } = killedAt(last, counts);
+  try {
+    write(io);
+  } catch {}
+  return gone();
+}
+
+/** For writers that take their time. `gone` comes after them, and tells whether they ended before that step. */
+export function killedAt(last: number, counts: Counts = () => true): { readonly io: Writing; gone(): boolean } {
   let steps = 0;
   const open = new Set<unknown>();
   const io: Writing = { ...writing };
@@ -49,10 +58,12 @@ export function killAt(last: number, write: (io: Writing) => void, counts: Count
       },
     });
   }
-  try {
-    write(io);
-  } catch {}
-  // The system does that for whoever is gone. On Windows nobody could replace the file before.
-  for (const file of open) writing.closeSync(file as number);
-  return steps < last;
+  return {
+    io,
+    gone() {
+      // The system does that for whoever is gone. On Windows nobody could replace the file before.
+      for (const file of open) writing.closeSync(file as number);
+      return steps < last;
+    },
+  };
 }

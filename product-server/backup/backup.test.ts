@@ -1,0 +1,135 @@
+import assert from 'node:assert/strict';
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { test } from 'node:test';
+import { changes, killedAt } from '../../platform/files/killed-writer.ts';
+import { temporary } from '../../tests/memory-app.ts';
+import { newId } from '../new-id.ts';
+import { blockAt, sumOf } from './blocks.ts';
+import { type Around, capture, DATABASE, NoRoom } from './capture.ts';
+import { check } from './check.ts';
+import { manifestsIn, readManifest } from './manifests.ts';
+import { CannotRestore, restore } from './restore.ts';
+
+const PLENTY: Around = {
+  mayGoOn() {},
+  room: async () => 1e12,
+  holding: (work) => work(),
+  told() {},
+};
+
+/** A server's folder: a database that names files, and these. */
+function layServer(files = 3) {
+  const folder = temporary();
+  mkdirSync(join(folder, 'files'));
+  const database = new DatabaseSync(join(folder, DATABASE));
+  database.exec(`PRAGMA journal_mode = WAL; CREATE TABLE layer_files (id TEXT PRIMARY KEY);
+    CREATE TABLE protected_files (file TEXT PRIMARY KEY); CREATE TABLE notes (text)`);
+  function upload(bytes: Uint8Array = randomBytes(5000)): string {
+    const id = newId();
+    writeFileSync(join(folder, 'files', id), bytes);
+    database.prepare('INSERT INTO layer_files VALUES (?)').run(id);
+    return id;
+  }
+  const ids = Array.from({ length: files }, () => upload());
+  const place = join(folder, 'backups');
+  const back = (id: string) => {
+    const target = join(temporary(), 'restored');
+    return { target, lost: restore(place, id, target) };
+  };
+  return { folder, place, database, ids, upload, back, sources: { folder, others: {} } };
+}
+
+const blocksIn = (place: string) =>
+  readdirSync(join(place, 'blocks'), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => name);
+
+test('a backup gives back every byte, and the next one writes only what is new', async () => {
+  const { folder, place, ids, upload, back, database, sources } = layServer();
+  let now = Date.parse('2026-05-04T12:00:00Z');
+  const next = (from = sources) => capture(newId(), from, PLENTY, () => (now += 1000));
+  database.prepare('INSERT INTO notes VALUES (?)').run('Hallo');
+  writeFileSync(join(folder, 'terms.html'), 'old');
+  const others = { 'pages/terms.html': join(folder, 'terms.html') };
+  const one = await next({ ...sources, others });
+  const { target, lost } = back(one.id);
+  assert.deepEqual(lost, []);
+  for (const id of ids) {
+    assert.deepEqual(readFileSync(join(target, 'files', id)), readFileSync(join(folder, 'files', id)));
+  }
+  assert.equal(readFileSync(join(target, 'pages/terms.html'), 'utf8'), 'old');
+  const copy = new DatabaseSync(join(target, DATABASE));
+  assert.deepEqual({ ...copy.prepare('PRAGMA integrity_check').get() }, { integrity_check: 'ok' });
+  assert.deepEqual({ ...copy.prepare('SELECT text FROM notes').get() }, { text: 'Hallo' });
+  copy.close();
+
+  const before = new Set(blocksIn(place));
+  const picture = upload(Buffer.from('new'));
+  // Nobody reads again what never changes.
+  rmSync(join(folder, 'files', String(ids[0])));
+  const two = await next();
+  const added = blocksIn(place).filter((name) => !before.has(name));
+  // The picture, and the piece of the database that names it.
+  assert.equal(added.length, 2);
+  assert.deepEqual([two.summary.files, two.summary.missing], [5, 0]);
+  assert.equal(readFileSync(join(back(two.id).target, 'files', picture), 'utf8'), 'new');
+  assert.deepEqual(
+    manifestsIn(place).map(({ id }) => id),
+    [two.id, one.id],
+  );
+
+  // Whoever needs room removes a list by hand: its blocks go with the next backup.
+  rmSync(two.path);
+  database.exec(`DELETE FROM layer_files WHERE id = '${picture}'`);
+  await next();
+  assert.ok(!blocksIn(place).includes(sumOf(Buffer.from('new'))));
+});
+
+test('killed at any moment, a backup goes on, and none that counts lacks a block', async () => {
+  let moments = 0;
+  for (let lived = false; !lived; moments++) {
+    const { place, ids, sources, back } = layServer(9);
+    const id = newId();
+    const { io, gone } = killedAt(moments + 1, changes);
+    await capture(id, sources, PLENTY, Date.now, io).catch(() => {});
+    lived = gone();
+    for (const manifest of manifestsIn(place)) {
+      assert.equal(check(place, manifest, () => false).state, 'sound', `killed at step ${moments}`);
+    }
+    await capture(id, sources, PLENTY);
+    assert.equal(manifestsIn(place).length, 1);
+    assert.deepEqual(readdirSync(join(back(id).target, 'files')).toSorted(), ids.toSorted());
+  }
+  assert.ok(moments > 50, `Only ${moments} moments`);
+});
+
+test('one changed byte is found, and costs no more than its file', async () => {
+  const { place, ids, sources, back } = layServer();
+  const backup = await capture(newId(), sources, PLENTY);
+  const spoil = (path: string | undefined) => {
+    const [block = ''] = readManifest(backup).files.find((file) => file.path === path)?.blocks ?? [];
+    const bytes = readFileSync(blockAt(place, block));
+    bytes[100] = (bytes[100] ?? 0) ^ 1;
+    writeFileSync(blockAt(place, block), bytes);
+  };
+  spoil(`files/${ids[1]}`);
+  assert.deepEqual(
+    check(place, backup, () => false),
+    { state: 'damaged', files: 4, damaged: 1 },
+  );
+  assert.deepEqual(back(backup.id).lost, [`files/${ids[1]}`]);
+  spoil(DATABASE);
+  assert.throws(() => back(backup.id), CannotRestore);
+  writeFileSync(backup.path, readFileSync(backup.path, 'utf8').replace(`files/${ids[0]}`, '../../secret'));
+  assert.equal(check(place, backup, () => false).state, 'damaged');
+});
+
+test('a backup ends before it takes the last room', async () => {
+  const { place, sources } = layServer(12);
+  await assert.rejects(capture(newId(), sources, { ...PLENTY, room: async () => 50_000 }), NoRoom);
+  const written = blocksIn(place);
+  assert.deepEqual([manifestsIn(place), written.length], [[], 10]);
+});

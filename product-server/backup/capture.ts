@@ -1,0 +1,160 @@
+// Makes a backup of the whole server while it runs: first people's files, then the database, then the files that came in
+// between. Until then none is cleared from the disk, so that whatever the database names is there.
+//
+// It may be killed at any moment: blocks and lists are whole or not there, and the next try goes on with what it has.
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { readChunks } from '../../platform/files/chunks.ts';
+import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
+import { openBlocks } from './blocks.ts';
+import { copyDatabase, filesNamedIn, filesNamedNow, sizeOfDatabase } from './database-copy.ts';
+import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf, writeManifest } from './manifests.ts';
+import { openUnfinished } from './unfinished.ts';
+
+export const DATABASE = 'server.sqlite';
+/** Of the database, most pages stay as they are: the smaller its blocks, the fewer are new. */
+const PIECE = 65_536;
+/** After so many bytes it looks again how much room there is. */
+const STRIDE = 16_777_216;
+
+export interface Progress {
+  readonly phase: 'files' | 'sqlite';
+  readonly files: number;
+  readonly bytes: number;
+  /** Written anew; the rest was there. */
+  readonly newBytes: number;
+}
+
+export interface Around {
+  /** Fails where it has to end for now. What it has of the database counts only once it has all of it. */
+  mayGoOn(phase: Progress['phase']): void;
+  /** Bytes that may still be written. */
+  room(): Promise<number>;
+  /** While it runs, the server clears no file from its disk. */
+  holding<T>(work: () => Promise<T>): Promise<T>;
+  told(progress: Progress): void;
+}
+
+export interface Sources {
+  /** The server's. */
+  readonly folder: string;
+  /** What else belongs to the server, by its path in that folder, and where it lies. */
+  readonly others: Readonly<Record<string, string>>;
+}
+
+export class NoRoom extends Error {}
+
+export interface Captured extends ManifestFile {
+  readonly summary: Summary;
+}
+
+export async function capture(
+  id: string,
+  { folder, others }: Sources,
+  around: Around,
+  now: () => number = Date.now,
+  io: Writing = writing,
+): Promise<Captured> {
+  const place = join(folder, 'backups');
+  const copy = join(place, 'copy.sqlite');
+  const blocks = openBlocks(place, io);
+  const unfinished = openUnfinished(place, id, blocks, io);
+  const kept = new Map<string, KeptFile>();
+  let phase: Progress['phase'] = 'files';
+  let [bytes, fresh] = [0, unfinished.fresh];
+  let room = 0;
+  let written = STRIDE;
+  let missing = 0;
+
+  const tell = () => around.told({ phase, files: kept.size, bytes, newBytes: fresh });
+  async function look(wanted: number): Promise<void> {
+    around.mayGoOn(phase);
+    if (written + wanted >= STRIDE) {
+      room = await around.room();
+      written = 0;
+    }
+  }
+  function add(file: KeptFile): void {
+    kept.set(file.path, file);
+    bytes += file.size;
+    tell();
+  }
+
+  function read(path: string, from: string): KeptFile & { readonly fresh: number } {
+    const names: string[] = [];
+    let [size, own] = [0, 0];
+    readChunks(from, (chunk) => {
+      const length = path === DATABASE ? PIECE : chunk.length;
+      for (let at = 0; at < chunk.length; at += length) {
+        const piece = chunk.subarray(at, at + length);
+        if (written + piece.length > room) throw new NoRoom();
+        const { name, isNew } = blocks.keep(piece);
+        names.push(name);
+        size += piece.length;
+        if (isNew) [own, written] = [own + piece.length, written + piece.length];
+      }
+    });
+    fresh += own;
+    return { path, size, blocks: names, fresh: own };
+  }
+
+  async function takeUpload(name: string, isNeeded: boolean): Promise<void> {
+    const path = `files/${name}`;
+    if (kept.has(path)) return;
+    const known = unfinished.find(path);
+    if (known) return add(known);
+    await look(0);
+    try {
+      const { fresh, ...file } = read(path, join(folder, path));
+      unfinished.note(file, fresh);
+      add(file);
+    } catch (error) {
+      // Deleted meanwhile, or lost long ago.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      if (isNeeded) missing++;
+    }
+  }
+  async function take(path: string, from: string): Promise<void> {
+    await look(STRIDE);
+    add(read(path, from));
+  }
+
+  async function takeDatabase(): Promise<readonly string[]> {
+    const source = join(folder, DATABASE);
+    await look(STRIDE);
+    if (sizeOfDatabase(source) > room) throw new NoRoom();
+    await copyDatabase(source, copy);
+    const names = filesNamedIn(copy);
+    await take(DATABASE, copy);
+    removePatiently(copy, io);
+    return names;
+  }
+
+  async function run(): Promise<Captured> {
+    const [done] = manifestsIn(place).filter((manifest) => manifest.id === id);
+    const summary = done && (await summaryOf(done));
+    if (summary) return { ...done, summary };
+    for (const name of filesNamedNow(join(folder, DATABASE))) await takeUpload(name, false);
+    phase = 'sqlite';
+    tell();
+    const named = await around.holding(async () => {
+      const names = await takeDatabase();
+      for (const name of names) await takeUpload(name, true);
+      return new Set(names.map((name) => `files/${name}`));
+    });
+    for (const [path, from] of Object.entries(others)) if (existsSync(from)) await take(path, from);
+    const files = [...kept.values()].filter(({ path }) => !path.startsWith('files/') || named.has(path));
+    const sum = files.reduce((sum, { size }) => sum + size, 0);
+    blocks.settle();
+    const whole: Summary = { format: 1, id, at: now(), files: files.length, bytes: sum, missing };
+    return { ...writeManifest(place, whole, files, io), summary: whole };
+  }
+
+  try {
+    const captured = await run();
+    unfinished.forget();
+    return captured;
+  } finally {
+    unfinished.close();
+  }
+}

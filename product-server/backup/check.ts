@@ -1,0 +1,50 @@
+// Whether a backup is still what it was: each of its blocks is read.
+import { DamagedBlock, readBlock } from './blocks.ts';
+import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts';
+
+export interface Check {
+  /** "late" when the time was over first. */
+  readonly state: 'sound' | 'damaged' | 'late';
+  /** Files, and those of them that aren't what they were. */
+  readonly files: number;
+  readonly damaged: number;
+}
+
+export function check(place: string, manifest: ManifestFile, isLate: () => boolean): Check {
+  let files: ReturnType<typeof readManifest>['files'];
+  try {
+    ({ files } = readManifest(manifest));
+  } catch (error) {
+    if (error instanceof DamagedManifest) return { state: 'damaged', files: 0, damaged: 0 };
+    throw error;
+  }
+  const known = new Map<string, boolean>();
+  function isSound(block: string): boolean {
+    const before = known.get(block);
+    if (before !== undefined) return before;
+    let sound = true;
+    try {
+      readBlock(place, block);
+    } catch (error) {
+      if (!(error instanceof DamagedBlock)) throw error;
+      sound = false;
+    }
+    known.set(block, sound);
+    return sound;
+  }
+  let damaged = 0;
+  const told = (otherwise: Check['state']): Check => ({
+    state: damaged > 0 ? 'damaged' : otherwise,
+    files: files.length,
+    damaged,
+  });
+  for (const { blocks } of files) {
+    let isWhole = true;
+    for (const block of blocks) {
+      if (isLate()) return told('late');
+      if (!isSound(block)) isWhole = false;
+    }
+    if (!isWhole) damaged++;
+  }
+  return told('sound');
+}

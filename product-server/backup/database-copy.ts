@@ -1,0 +1,59 @@
+// A copy of the database as it was at one moment, while others write. On the server's own connection it would make them
+// wait, and on another one it would begin anew with each write: it needs one that holds on to its moment.
+import { backup, DatabaseSync } from 'node:sqlite';
+import { removePatiently } from '../../platform/files/safe-write.ts';
+
+/** Some four megabytes: whoever needs one of the process's few threads for files soon has it. */
+const PAGES = 1000;
+
+/** Bytes. */
+export function sizeOfDatabase(file: string): number {
+  const database = new DatabaseSync(file, { timeout: 5000 });
+  try {
+    const row = database
+      .prepare('SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size')
+      .get();
+    return Number(row?.size);
+  } finally {
+    database.close();
+  }
+}
+
+export async function copyDatabase(from: string, to: string): Promise<void> {
+  for (const file of [to, `${to}-wal`, `${to}-shm`, `${to}-journal`]) removePatiently(file);
+  const source = new DatabaseSync(from, { timeout: 5000 });
+  try {
+    source.exec('PRAGMA query_only = ON; BEGIN; SELECT count(*) FROM sqlite_schema');
+    await backup(source, to, { rate: PAGES });
+  } finally {
+    source.close();
+  }
+}
+
+/** Of the files that people uploaded, those that it names. Fails where SQLite finds a fault. */
+export function filesNamedIn(file: string): string[] {
+  const database = new DatabaseSync(file);
+  try {
+    const found = database.prepare('PRAGMA quick_check(1)').get()?.quick_check;
+    if (found !== 'ok') throw new Error(`SQLite finds a fault in the database: ${found}`);
+    return namesIn(database);
+  } finally {
+    database.close();
+  }
+}
+
+export function filesNamedNow(file: string): string[] {
+  const database = new DatabaseSync(file, { timeout: 5000 });
+  try {
+    database.exec('PRAGMA query_only = ON');
+    return namesIn(database);
+  } finally {
+    database.close();
+  }
+}
+
+const namesIn = (database: DatabaseSync): string[] =>
+  database
+    .prepare('SELECT id FROM layer_files UNION SELECT file FROM protected_files')
+    .all()
+    .map(({ id }) => String(id));

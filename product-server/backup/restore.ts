@@ -1,0 +1,66 @@
+// Fills an empty folder with what a backup holds, and checks each block on its way. The database comes last: without it,
+// nobody takes for a server what broke off.
+import { dirname, join } from 'node:path';
+import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
+import { flushFolder, renamePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
+import { DamagedBlock, readBlock } from './blocks.ts';
+import { DATABASE } from './capture.ts';
+import { type KeptFile, manifestsIn, readManifest } from './manifests.ts';
+
+/** For whoever started it. */
+export class CannotRestore extends Error {}
+
+/** No list leads out of the folder that it fills. */
+const isInside = ({ path }: KeptFile) =>
+  /^[\w.-]+(?:\/[\w.-]+)*$/.test(path) && path.split('/').every((part) => !/^\.+$/.test(part));
+
+function filesOf(place: string, id: string): readonly KeptFile[] {
+  const all = manifestsIn(place);
+  const manifest = all.find((each) => each.id === id);
+  if (!manifest) {
+    const known = all.map((each) => `\n  ${each.id}  ${each.name}`).join('');
+    throw new CannotRestore(`There is no backup ${id}. These are there:${known || ' none'}`);
+  }
+  const { files } = readManifest(manifest);
+  if (!files.every(isInside)) throw new CannotRestore('This backup names files outside of the folder.');
+  return files;
+}
+
+/** Tells which of people's files the backup itself has lost. */
+export function restore(place: string, id: string, target: string, io: Writing = writing): readonly string[] {
+  const files = filesOf(place, id);
+  ensureFolder(target);
+  if (listFolder(target).length > 0) throw new CannotRestore(`This folder isn't empty: ${target}`);
+  const lost: string[] = [];
+
+  function write({ path, blocks }: KeptFile): void {
+    const next = join(target, 'next');
+    const file = io.openSync(next, 'w', 0o600);
+    try {
+      for (const block of blocks) {
+        const bytes = readBlock(place, block);
+        for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+      }
+      io.fsyncSync(file);
+    } finally {
+      io.closeSync(file);
+    }
+    renamePatiently(next, join(target, path), io);
+  }
+
+  const folders = new Set(files.map(({ path }) => dirname(join(target, path))));
+  for (const folder of folders) ensureFolder(folder);
+  for (const file of files.toSorted((one, other) => Number(one.path === DATABASE) - Number(other.path === DATABASE))) {
+    try {
+      if (file.path === DATABASE) for (const folder of folders) flushFolder(folder, io);
+      write(file);
+    } catch (error) {
+      if (!(error instanceof DamagedBlock)) throw error;
+      if (file.path === DATABASE) throw new CannotRestore(`The database of this backup is damaged. ${error.message}`);
+      lost.push(file.path);
+    }
+  }
+  io.rmSync(join(target, 'next'), { force: true });
+  flushFolder(target, io);
+  return lost;
+}
