@@ -11,6 +11,7 @@ import type { AddressService } from './account/address-answers.ts';
 import type { Proofs } from './account/proofs.ts';
 import type { Ai } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
+import type { Backups } from './backup/backups.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
@@ -98,6 +99,8 @@ export interface Ground extends AiFunctions {
   readonly disk: Disk;
   /** Done once everything written up to now is on the disk: for what must not happen twice, even without power. */
   readonly settled?: (() => Promise<unknown>) | undefined;
+  /** Of all that the server keeps. */
+  readonly backups: Backups;
   readonly clock: Clock;
   readonly accounts: Accounts;
   /** Whoever has to show again that it is them. All wrong passwords of an account count together. */

@@ -2,6 +2,7 @@
 import { openAccounts } from './account/accounts.ts';
 import { createProofs } from './account/proofs.ts';
 import { openAi } from './ai/ai.ts';
+import { openBackups } from './backup/backups.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
@@ -58,10 +59,13 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const layers = openLayerStore(known);
   const people = openPeopleStore(known);
   const operators = openOperators(known, roles);
+  const disk = outside.disk ?? diskOf(outside.folder);
+  const backups = openBackups({ ...known, layers, disk });
   return {
     ...known,
     ai: openAi(known),
-    disk: outside.disk ?? diskOf(outside.folder),
+    disk,
+    backups,
     layers,
     people,
     levels: openLevelStore({ ...known, people, settings }),
@@ -71,7 +75,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     messages: openMessages(known),
     feedback: openFeedbackStore(known),
     monitor: openMonitor(known),
-    mirror: openMirror(known),
+    mirror: openMirror({ ...known, policy: backups.policy }),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),
     restrictions: openRestrictions(known),

@@ -1,11 +1,13 @@
 // Runs the server by itself: `node product-server/main.ts --data FOLDER [--port N] [--role NAME=moderator]`.
 // `--reset-factor NAME` lets in an operator who has lost all that unlocks the console: they set it up anew.
 // With `--shell`, owners may run commands of the system's from the Control Room.
+// `--restore ID=FOLDER` starts no server: it fills the empty folder with what that backup holds, also beside a running one.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
+import { restoreAs } from './backup/restore.ts';
 import { printMail } from './mail.ts';
 import { startProductServer } from './server.ts';
 import { endWithout } from './storage.ts';
@@ -16,6 +18,7 @@ const { values } = parseArgs({
     port: { type: 'string' },
     role: { type: 'string', multiple: true },
     'reset-factor': { type: 'string', multiple: true },
+    restore: { type: 'string' },
     shell: { type: 'boolean', default: false },
   },
 });
@@ -23,6 +26,7 @@ if (!values.data) {
   console.error('Which folder? --data FOLDER');
   process.exit(1);
 }
+if (values.restore !== undefined) process.exit(restoreAs(values.data, values.restore));
 const server = await startProductServer({
   dataDir: values.data,
   port: Number(values.port ?? 0),

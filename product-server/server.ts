@@ -16,6 +16,7 @@ import type { AddressService } from './account/address-answers.ts';
 import { openStopPage } from './account/invitations.ts';
 import type { Ai } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
+import type { Backups } from './backup/backups.ts';
 import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
@@ -85,6 +86,7 @@ export interface ProductServer {
   readonly levels: LevelStore;
   readonly membership: MembershipStore;
   readonly operators: Operators;
+  readonly backups: Pick<Backups, 'look'>;
   readonly messages: Messages;
   readonly ai: Ai;
   readonly mailbox: Pick<Mailbox, 'latest'>;
@@ -258,6 +260,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   const fetch = createFetch(mapping);
   ground.monitor.begin(fetch);
   ground.mirror.begin();
+  ground.backups.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -266,6 +269,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     levels: ground.levels,
     membership: ground.membership,
     operators: ground.operators,
+    backups: ground.backups,
     messages: ground.messages,
     ai: ground.ai,
     mailbox,
@@ -283,6 +287,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     async close() {
       ground.monitor.close();
       ground.mirror.close();
+      await ground.backups.close();
       news.close();
       for (const endpoint of endpoints) endpoint.close?.();
       const closed = new Promise((done) => server.close(done));

@@ -122,6 +122,10 @@ function openWithoutSpace(file: string, reason: unknown): Storage {
   };
 }
 
+/** Other threads can open it, too. */
+export const isShared = (database: DatabaseSync): boolean =>
+  database.location() !== null && database.prepare('PRAGMA locking_mode').get()?.locking_mode === 'normal';
+
 const sizeOf = (file: string): number => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 
 /** The log of a database that was there: beside an empty file, SQLite would throw it away and begin anew. */

@@ -39,7 +39,7 @@ function layServer(files = 3) {
     const target = join(temporary(), 'restored');
     return { target, lost: restore(place, id, target) };
   };
-  return { folder, place, database, ids, upload, back, sources: { folder, others: {} } };
+  return { folder, place, database, ids, upload, back };
 }
 
 const blocksIn = (place: string) =>
@@ -48,19 +48,19 @@ const blocksIn = (place: string) =>
     .map(({ name }) => name);
 
 test('a backup gives back every byte, and the next one writes only what is new', async () => {
-  const { folder, place, ids, upload, back, database, sources } = layServer();
+  const { folder, place, ids, upload, back, database } = layServer();
   let now = Date.parse('2026-05-04T12:00:00Z');
-  const next = (from = sources) => capture(newId(), from, PLENTY, () => (now += 1000));
+  const next = () => capture(newId(), folder, PLENTY, () => (now += 1000));
   database.prepare('INSERT INTO notes VALUES (?)').run('Hallo');
-  writeFileSync(join(folder, 'terms.html'), 'old');
-  const others = { 'pages/terms.html': join(folder, 'terms.html') };
-  const one = await next({ ...sources, others });
+  mkdirSync(join(folder, 'pages/one'), { recursive: true });
+  writeFileSync(join(folder, 'pages/one/terms.html'), 'old');
+  const one = await next();
   const { target, lost } = back(one.id);
   assert.deepEqual(lost, []);
   for (const id of ids) {
     assert.deepEqual(readFileSync(join(target, 'files', id)), readFileSync(join(folder, 'files', id)));
   }
-  assert.equal(readFileSync(join(target, 'pages/terms.html'), 'utf8'), 'old');
+  assert.equal(readFileSync(join(target, 'pages/one/terms.html'), 'utf8'), 'old');
   const copy = new DatabaseSync(join(target, DATABASE));
   assert.deepEqual({ ...copy.prepare('PRAGMA integrity_check').get() }, { integrity_check: 'ok' });
   assert.deepEqual({ ...copy.prepare('SELECT text FROM notes').get() }, { text: 'Hallo' });
@@ -74,7 +74,7 @@ test('a backup gives back every byte, and the next one writes only what is new',
   const added = blocksIn(place).filter((name) => !before.has(name));
   // The picture, and the piece of the database that names it.
   assert.equal(added.length, 2);
-  assert.deepEqual([two.summary.files, two.summary.missing], [5, 0]);
+  assert.deepEqual([two.summary.files, two.summary.missing], [6, 0]);
   assert.equal(readFileSync(join(back(two.id).target, 'files', picture), 'utf8'), 'new');
   assert.deepEqual(
     manifestsIn(place).map(({ id }) => id),
@@ -91,15 +91,15 @@ test('a backup gives back every byte, and the next one writes only what is new',
 test('killed at any moment, a backup goes on, and none that counts lacks a block', async () => {
   let moments = 0;
   for (let lived = false; !lived; moments++) {
-    const { place, ids, sources, back } = layServer(9);
+    const { folder, place, ids, back } = layServer(9);
     const id = newId();
     const { io, gone } = killedAt(moments + 1, changes);
-    await capture(id, sources, PLENTY, Date.now, io).catch(() => {});
+    await capture(id, folder, PLENTY, Date.now, io).catch(() => {});
     lived = gone();
     for (const manifest of manifestsIn(place)) {
       assert.equal(check(place, manifest, () => false).state, 'sound', `killed at step ${moments}`);
     }
-    await capture(id, sources, PLENTY);
+    await capture(id, folder, PLENTY);
     assert.equal(manifestsIn(place).length, 1);
     assert.deepEqual(readdirSync(join(back(id).target, 'files')).toSorted(), ids.toSorted());
   }
@@ -107,8 +107,8 @@ test('killed at any moment, a backup goes on, and none that counts lacks a block
 });
 
 test('one changed byte is found, and costs no more than its file', async () => {
-  const { place, ids, sources, back } = layServer();
-  const backup = await capture(newId(), sources, PLENTY);
+  const { folder, place, ids, back } = layServer();
+  const backup = await capture(newId(), folder, PLENTY);
   const spoil = (path: string | undefined) => {
     const [block = ''] = readManifest(backup).files.find((file) => file.path === path)?.blocks ?? [];
     const bytes = readFileSync(blockAt(place, block));
@@ -128,8 +128,8 @@ test('one changed byte is found, and costs no more than its file', async () => {
 });
 
 test('a backup ends before it takes the last room', async () => {
-  const { place, sources } = layServer(12);
-  await assert.rejects(capture(newId(), sources, { ...PLENTY, room: async () => 50_000 }), NoRoom);
+  const { folder, place } = layServer(12);
+  await assert.rejects(capture(newId(), folder, { ...PLENTY, room: async () => 50_000 }), NoRoom);
   const written = blocksIn(place);
   assert.deepEqual([manifestsIn(place), written.length], [[], 10]);
 });

@@ -2,9 +2,9 @@
 // between. Until then none is cleared from the disk, so that whatever the database names is there.
 //
 // It may be killed at any moment: blocks and lists are whole or not there, and the next try goes on with what it has.
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
+import { entryAt, listFolder } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
 import { openBlocks } from './blocks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, sizeOfDatabase } from './database-copy.ts';
@@ -12,6 +12,8 @@ import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf,
 import { openUnfinished } from './unfinished.ts';
 
 export const DATABASE = 'server.sqlite';
+/** The pages that were published, and the sign-ins that ended when the database could take nothing. */
+const OTHERS = ['pages', 'signed-out'];
 /** Of the database, most pages stay as they are: the smaller its blocks, the fewer are new. */
 const PIECE = 65_536;
 /** After so many bytes it looks again how much room there is. */
@@ -35,13 +37,6 @@ export interface Around {
   told(progress: Progress): void;
 }
 
-export interface Sources {
-  /** The server's. */
-  readonly folder: string;
-  /** What else belongs to the server, by its path in that folder, and where it lies. */
-  readonly others: Readonly<Record<string, string>>;
-}
-
 export class NoRoom extends Error {}
 
 export interface Captured extends ManifestFile {
@@ -50,7 +45,7 @@ export interface Captured extends ManifestFile {
 
 export async function capture(
   id: string,
-  { folder, others }: Sources,
+  folder: string,
   around: Around,
   now: () => number = Date.now,
   io: Writing = writing,
@@ -114,8 +109,15 @@ export async function capture(
       if (isNeeded) missing++;
     }
   }
-  async function take(path: string, from: string): Promise<void> {
-    await look(STRIDE);
+  /** A state of the pages never changes either, once it is whole. */
+  async function takeOther(path: string): Promise<void> {
+    const from = join(folder, path);
+    const entry = entryAt(from);
+    if (entry?.kind === 'folder') for (const name of listFolder(from)) await takeOther(`${path}/${name}`);
+    if (entry?.kind !== 'file') return;
+    const known = path.includes('/') ? unfinished.find(path) : undefined;
+    if (known?.size === entry.size) return add(known);
+    await look(0);
     add(read(path, from));
   }
 
@@ -125,7 +127,8 @@ export async function capture(
     if (sizeOfDatabase(source) > room) throw new NoRoom();
     await copyDatabase(source, copy);
     const names = filesNamedIn(copy);
-    await take(DATABASE, copy);
+    await look(STRIDE);
+    add(read(DATABASE, copy));
     removePatiently(copy, io);
     return names;
   }
@@ -142,7 +145,7 @@ export async function capture(
       for (const name of names) await takeUpload(name, true);
       return new Set(names.map((name) => `files/${name}`));
     });
-    for (const [path, from] of Object.entries(others)) if (existsSync(from)) await take(path, from);
+    for (const path of OTHERS) await takeOther(path);
     const files = [...kept.values()].filter(({ path }) => !path.startsWith('files/') || named.has(path));
     const sum = files.reduce((sum, { size }) => sum + size, 0);
     blocks.settle();

@@ -30,12 +30,14 @@ export async function copyDatabase(from: string, to: string): Promise<void> {
   }
 }
 
+export class FaultyDatabase extends Error {}
+
 /** Of the files that people uploaded, those that it names. Fails where SQLite finds a fault. */
 export function filesNamedIn(file: string): string[] {
   const database = new DatabaseSync(file);
   try {
     const found = database.prepare('PRAGMA quick_check(1)').get()?.quick_check;
-    if (found !== 'ok') throw new Error(`SQLite finds a fault in the database: ${found}`);
+    if (found !== 'ok') throw new FaultyDatabase(String(found));
     return namesIn(database);
   } finally {
     database.close();

@@ -5,7 +5,7 @@ import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
 import { DamagedBlock, readBlock } from './blocks.ts';
 import { DATABASE } from './capture.ts';
-import { type KeptFile, manifestsIn, readManifest } from './manifests.ts';
+import { DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
 /** For whoever started it. */
 export class CannotRestore extends Error {}
@@ -63,4 +63,21 @@ export function restore(place: string, id: string, target: string, io: Writing =
   io.rmSync(join(target, 'next'), { force: true });
   flushFolder(target, io);
   return lost;
+}
+
+/** As the server's start asks for it: `ID=FOLDER`. Tells how its process ends. */
+export function restoreAs(folder: string, order: string): number {
+  const [id = '', ...rest] = order.split('=');
+  const target = rest.join('=');
+  try {
+    if (!id || !target) throw new CannotRestore('Which backup, and where to? --restore ID=FOLDER');
+    const lost = restore(join(folder, 'backups'), id, target);
+    console.log(`The backup is restored. Start a server with --data ${target}`);
+    if (lost.length === 0) return 0;
+    console.error(`These files are missing, as they are damaged in the backup:\n  ${lost.join('\n  ')}`);
+  } catch (error) {
+    if (!(error instanceof CannotRestore) && !(error instanceof DamagedManifest)) throw error;
+    console.error(error.message);
+  }
+  return 1;
 }

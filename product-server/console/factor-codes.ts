@@ -7,6 +7,10 @@ import type { Operator } from './operators.ts';
 const WRONG = 10;
 const WITHIN = 900_000;
 
+const NOT_YET = 'Richte zuerst deine Authenticator-App ein.';
+const SEALED_ELSEWHERE =
+  'Dieser Server stammt aus einer Sicherung und kann deinen Authenticator nicht prüfen. Mit --reset-factor und deinem Namen gestartet, lässt er dich ihn neu einrichten.';
+
 type Typing = Pick<Operator, 'member' | 'token'>;
 
 export interface FactorCodes {
@@ -40,7 +44,7 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
       ),
     authenticator(who, code) {
       const now = factor.of(who.member.id);
-      if (!now) throw Refused.of('Richte zuerst deine Authenticator-App ein.', 409);
+      if (!now) throw Refused.of(factor.isSetUp(who.member.id) ? SEALED_ELSEWHERE : NOT_YET, 409);
       factor.change(who.member.id, { step: codes.step(who, code, now.secret, now.step) });
     },
     recovery: (who, code) =>

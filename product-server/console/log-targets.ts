@@ -26,6 +26,7 @@ const WORDS: Readonly<Record<string, string>> = {
   appeal: 'Einspruch',
   feedback: 'Rückmeldung',
   case: 'Archivvorgang',
+  backup: 'Systemsicherung',
   mirror: 'Lokale Sicherung',
 };
 

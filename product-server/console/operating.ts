@@ -73,14 +73,14 @@ export const OPERATING_GROUPS = {
     applies: 'Der neue Stand gilt ab dem nächsten Monitorlauf.',
   },
   backup: {
-    title: 'Systemsicherungen',
+    title: 'Systemsicherung',
     fields: {
-      systemBackupAutomaticEnabled: flag('Automatische Systemsicherungen', false),
+      systemBackupAutomaticEnabled: flag('Automatische Systemsicherung', false),
       systemBackupIntervalHours: figure('Mindestabstand', 'Stunden', { least: 1, most: 720, usual: 24 }),
-      systemBackupWindowStartMinute: time('Sicherungsfenster ab', 0),
-      systemBackupWindowEndMinute: time('Sicherungsfenster bis', 1439),
+      systemBackupWindowStartMinute: time('Sicherungsfenster, Beginn', 0),
+      systemBackupWindowEndMinute: time('Sicherungsfenster, Ende', 1439),
       systemBackupRetentionDays: figure('Geplante Mindestaufbewahrung', 'Tage', { least: 1, most: 3650, usual: 30 }),
-      systemBackupWarningDays: figure('Warnalter', 'Tage', { least: 1, most: 365, usual: 7 }),
+      systemBackupWarningHours: figure('Warnalter', 'Stunden', { least: 1, most: 8760, usual: 48 }),
     },
     guarded: ['systemBackupAutomaticEnabled'],
     wrong: ({ systemBackupWindowStartMinute: start = 0, systemBackupWindowEndMinute: end = 0 }) =>
@@ -92,7 +92,7 @@ export const OPERATING_GROUPS = {
     fields: {
       // Nothing here repairs itself.
       recoveryEnabled: {
-        label: 'Störungen selbstständig beheben',
+        label: 'Entstörung',
         type: 'boolean',
         readOnly: true,
         shape: literal(false),

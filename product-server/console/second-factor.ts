@@ -19,6 +19,7 @@ export interface Factor extends Modes {
 
 export interface SecondFactor {
   isSetUp(account: string): boolean;
+  /** Nothing as well where it was sealed by another server, from whose backup this one was made. */
   of(account: string): Factor | undefined;
   setUp(account: string, secret: string, step: number, codes: readonly string[]): void;
   change(account: string, modes: Partial<Modes>): void;
@@ -65,18 +66,21 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
       .update(code.toLowerCase().replace(/[^a-z0-9]/g, ''))
       .digest('hex');
 
+  function opened(sealed: Uint8Array): string | undefined {
+    try {
+      return secrets.unseal(sealed);
+    } catch {
+      return undefined;
+    }
+  }
+
   const factor: SecondFactor = {
     isSetUp: (account) => exists.get(account) !== undefined,
     of(account) {
       const row = find.get(account);
-      return (
-        row && {
-          secret: secrets.unseal(row.secret as Uint8Array),
-          step: Number(row.step),
-          unlocks: row.unlocks === 1,
-          manages: row.manages === 1,
-        }
-      );
+      const secret = row && opened(row.secret as Uint8Array);
+      if (secret === undefined) return undefined;
+      return { secret, step: Number(row?.step), unlocks: row?.unlocks === 1, manages: row?.manages === 1 };
     },
     setUp(account, secret, step, codes) {
       add.run(account, secrets.seal(secret), step);

@@ -80,6 +80,24 @@ test('uploads have an end that nobody reaches by hand, also when they come at on
   assert.equal(await send(), 400);
 });
 
+test('an upload that comes through while the disk is cleared stays there', async () => {
+  const alone = openAlone(openLayers);
+  const { layers, database } = alone;
+  const mira = await layAccount(alone, 'Mira');
+  database.prepare('INSERT INTO layer_stray_files VALUES (?)').run('0'.repeat(32));
+  let tidying: Promise<void> | undefined;
+  const file = await layers.files.store(async (id, file) => {
+    await file.writeFile(png);
+    // Both are in its list, and the other one comes first.
+    tidying = layers.files.tidy();
+    const rest = { request: null, draft: null, content: null, width: null, height: null };
+    layers.files.add({ ...rest, id, owner: mira.id, mime: 'image/png', name: 'Bild', size: png.length });
+    return id;
+  });
+  await tidying;
+  await (await layers.files.open(file)).close();
+});
+
 test('a picture is public at once, and can be read from anywhere in it', async () => {
   const { file, content, mime, name } = await upload(mira, { body: 'Neu, @Jonas' }, png, '鞋子 👟.mp4');
   assert.deepEqual([mime, name], ['image/png', '鞋子 👟.mp4']);

@@ -50,6 +50,8 @@ export interface Files {
   remove(id: string): boolean;
   /** Forgets what nobody published in time, and clears the disk of all that belongs to nothing. */
   tidy(): Promise<void>;
+  /** Until `release`, nothing is cleared from the disk. */
+  hold(): { release(): void };
 }
 
 const UNPUBLISHED = 7 * 86_400_000;
@@ -70,8 +72,10 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
   );
   const begin = database.prepare('INSERT INTO layer_stray_files VALUES (?)');
   const strays = database.prepare('SELECT id FROM layer_stray_files');
+  const isStray = database.prepare('SELECT 1 FROM layer_stray_files WHERE id = ?');
   const cleared = database.prepare('DELETE FROM layer_stray_files WHERE id = ?');
   const writing = new Set<string>();
+  let holders = 0;
   const pathOf = (id: string) => join(place, id);
 
   async function clear(id: string): Promise<void> {
@@ -79,7 +83,16 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     // Uploads break off when the server ends. The next start finds nothing left to do.
     if (database.isOpen) cleared.run(id);
   }
+  async function tidy(): Promise<void> {
+    forget.run(clock.now() - UNPUBLISHED);
+    for (const id of strays.all().map((row) => String(row.id))) {
+      if (holders > 0 || !database.isOpen) return;
+      // It was one when the list was made: meanwhile an upload may have come through, and belongs to somebody.
+      if (!writing.has(id) && isStray.get(id)) await clear(id);
+    }
+  }
   return {
+    tidy,
     async store(write) {
       // Not before: on a full disk the server would not even start.
       await mkdir(place, { recursive: true, mode: 0o700 });
@@ -110,9 +123,14 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     send: (id, message) => void send.run(message, id),
     show: (id, post) => void show.run(post, id),
     remove: (id) => remove.run(id).changes > 0,
-    async tidy() {
-      forget.run(clock.now() - UNPUBLISHED);
-      for (const { id } of strays.all()) if (!writing.has(String(id))) await clear(String(id));
+    hold() {
+      holders++;
+      return {
+        release() {
+          holders--;
+          if (database.isOpen) tidy().catch(console.error);
+        },
+      };
     },
   };
 }

@@ -1,4 +1,6 @@
 // What operators are answered about the server's storage and its backups.
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { literal, object } from 'valibot';
 import type { STORAGE_ACTIONS, StorageActions, StorageReport } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace, SCARCE } from '../../disk.ts';
@@ -7,46 +9,82 @@ import { seconds } from '../../seconds.ts';
 import { id } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
 import { storageAlerts } from './alerts.ts';
+import { createInventory, entryOf } from './inventory.ts';
 import { mayEditMirror } from './mirror-answers.ts';
+import { createRecovery } from './recovery.ts';
+import { createSpaceUsed } from './space-used.ts';
+import { retentionOf, systemBackupOf } from './system-backup.ts';
 
-const unable = () => Refused.of('Dieser Server kann noch keine Sicherungen machen.', 503);
+/** A page has no use for more. */
+const MOST = 200;
+const DATABASE = 'server.sqlite';
+
+async function databasesIn(folder: string): Promise<StorageReport['databases']> {
+  const [file, log, shared] = await Promise.all(
+    ['', '-wal', '-shm'].map((part) => stat(join(folder, `${DATABASE}${part}`)).catch(() => undefined)),
+  );
+  if (!file) return [];
+  return [
+    {
+      label: 'Konten, Chats und Second Layer',
+      name: DATABASE,
+      bytes: file.size,
+      walBytes: log?.size ?? 0,
+      sharedMemoryBytes: shared?.size ?? 0,
+      at: seconds(Math.max(file.mtimeMs, log?.mtimeMs ?? 0)),
+    },
+  ];
+}
 
 export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE_ACTIONS> {
-  const { clock, disk, mirror } = ground;
+  const { disk, mirror, folder, backups } = ground;
+  const inventory = createInventory(backups.place);
+  const spaceUsed = createSpaceUsed(ground);
+  const prepare = createRecovery(ground);
+
   return {
     answers: {
       'admin-storage': {
         takes: object({}),
         async run(_, operator): Promise<StorageReport> {
-          const space = await disk();
+          const [space, used, databases, found] = await Promise.all([
+            disk(),
+            spaceUsed(operator.anew),
+            databasesIn(folder),
+            inventory(),
+          ]);
           return {
-            at: seconds(clock.now()),
+            at: seconds(used.at),
             fresh: true,
-            cached: false,
+            cached: used.cached,
             context: { preview: false },
             server: {
               health: space ? healthOfSpace(space.percent) : 'warning',
               freeBytes: space?.free ?? null,
               freePercent: space?.percent ?? null,
               totalBytes: space?.total ?? null,
-              quotaNote: 'Gemessen ist das Dateisystem, auf dem der Server seine Daten hat.',
+              quotaNote:
+                'Gemessen ist das Dateisystem, auf dem der Server seine Daten hat. Ein gebuchtes Kontingent kann kleiner sein.',
             },
             local: mirror.local(),
             thresholds: { warningFreePercent: SCARCE.warning, criticalFreePercent: SCARCE.critical },
-            scan: { note: '' },
-            groups: [],
-            databases: [],
+            scan: { note: 'Gezählt wird im Ordner des Servers, je Bereich bis zu eine Million Dateien.' },
+            groups: used.groups,
+            databases,
             backups: {
               project: [],
-              database: [],
+              database: found.backups.slice(0, MOST).map(entryOf),
               release: [],
-              sourceStates: {},
+              sourceStates: { database: found.state },
               inventoryState: 'missing',
-              truncated: false,
+              truncated: found.backups.length > MOST,
               projectVersions: 0,
             },
-            retention: { items: [], note: '' },
-            recovery: { note: '' },
+            retention: retentionOf(ground),
+            recovery: {
+              note: 'Eine Sicherung wird immer in einen leeren Ordner geholt, nie über den laufenden Server.',
+            },
+            systemBackup: systemBackupOf(ground, found),
             localMirror: { ...mirror.state(), canEdit: mayEditMirror(ground, operator) },
           };
         },
@@ -54,20 +92,25 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
       'admin-storage-alerts': { takes: object({}), run: storageAlerts(ground) },
       'admin-storage-recovery': {
         takes: object({ id }),
-        run() {
-          throw unable();
+        async run({ id }) {
+          const backup = (await inventory()).backups.find((each) => each.id === id);
+          if (!backup) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
+          return prepare(backup);
         },
       },
       'admin-system-backup-start': {
         takes: object({ confirmed: literal(true) }),
-        run() {
-          throw unable();
+        async first(_, { log }) {
+          log({ kind: 'backup', id: await backups.start() });
+          return () => ({});
         },
       },
       'admin-system-backup-cancel': {
         takes: object({ id, confirmed: literal(true) }),
-        run() {
-          throw unable();
+        async first({ id }, { log }) {
+          log({ kind: 'backup', id });
+          await backups.cancel(id);
+          return () => ({});
         },
       },
     },

@@ -1,0 +1,128 @@
+// Backups of the running server, as operators ask for them.
+import assert from 'node:assert/strict';
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { type TestContext, test } from 'node:test';
+import type { StorageActions, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
+import type { Clock } from '../../platform/time/clock.ts';
+import { askAs, layAccount } from '../../tests/accounts.ts';
+import { layMedia } from '../../tests/layers.ts';
+import { temporary } from '../../tests/memory-app.ts';
+import { until } from '../../tests/waiting.ts';
+import { startProductServer } from '../server.ts';
+import { restore } from './restore.ts';
+
+type Report = StorageActions['admin-storage']['out'] & { readonly status: number };
+type Preparation = StorageActions['admin-storage-recovery']['out'];
+
+async function open(t: TestContext, options: Partial<Parameters<typeof startProductServer>[0]> = {}) {
+  const dataDir = temporary();
+  const server = await startProductServer({ dataDir, roles: ['Mira=owner'], ...options });
+  t.after(server.close);
+  const mira = await layAccount(server, 'Mira');
+  const ask = askAs(server, mira.id);
+  const read = (): Promise<Report> => ask('admin-storage');
+  const start = () => ask('admin-system-backup-start', { confirmed: true });
+  const newest = async (state: SystemBackupJob['state']) =>
+    (await read()).systemBackup?.jobs.find((job, at) => at === 0 && job.state === state);
+  return { dataDir, server, mira, ask, read, start, newest };
+}
+
+/** Four by four pixels, as far as anybody looks. */
+function picture(text: string): Buffer {
+  const png = Buffer.alloc(3000, text);
+  Buffer.from('89504e470d0a1a0a0000000d494844520000000400000004', 'hex').copy(png);
+  return png;
+}
+
+test('a backup that is made while a hundred people write, upload and delete has every file that it names', async (t) => {
+  const { dataDir, server, ask, start, newest, read } = await open(t);
+  const page = 'https://shop.example/schuhe';
+  let isOver = false;
+  async function live(name: string): Promise<void> {
+    const person = await layAccount(server, name);
+    for (let count = 0; !isOver; count++) {
+      const { content } = await layMedia(server, person, page, picture(`${name} ${count}`));
+      if (count % 3 === 0) continue;
+      server.layers.contents.remove(content);
+      await server.layers.files.tidy();
+    }
+  }
+  const people = Array.from({ length: 100 }, (_, at) => live(`Person ${at}`));
+  assert.equal((await start()).status, 200);
+  // Pressed twice, it begins once.
+  assert.equal((await start()).status, 200);
+  const { id } = await until(() => newest('completed'));
+  isOver = true;
+  await Promise.all(people);
+
+  const target = join(temporary(), 'restored');
+  assert.deepEqual(restore(join(dataDir, 'backups'), id, target), []);
+  const copy = new DatabaseSync(join(target, 'server.sqlite'));
+  t.after(() => copy.close());
+  assert.deepEqual({ ...copy.prepare('PRAGMA integrity_check').get() }, { integrity_check: 'ok' });
+  const files = copy.prepare('SELECT id, size FROM layer_files').all();
+  const lost = files.filter(({ id, size }) => {
+    const file = statSync(join(target, 'files', String(id)), { throwIfNoEntry: false });
+    return file?.size !== size;
+  });
+  assert.deepEqual([files.length > 0, lost], [true, []]);
+
+  const { backups, systemBackup } = await read();
+  assert.deepEqual([systemBackup?.jobs.length, backups.database.map((entry) => entry.id)], [1, [id]]);
+  const { verification, steps, downloadPath }: Preparation = await ask('admin-storage-recovery', { id });
+  assert.deepEqual([verification.state, downloadPath], ['verified', undefined]);
+  assert.ok(steps.some((step) => step.includes(`--restore "${id}=`)));
+});
+
+test('backups rest outside their hours, go on in them, and begin by themselves when they are due', async (t) => {
+  let now = Date.parse('2026-05-04T12:00:00Z');
+  const clock: Clock = { now: () => now, steady: () => performance.now() };
+  const { server, mira, ask, start, newest, read } = await open(t, { clock });
+  async function set(changes: object): Promise<void> {
+    const { groups, settings } = await ask('admin-feature-center');
+    const values = Object.fromEntries(Object.keys(groups.backup.fields).map((key) => [key, settings[key]]));
+    const fields = { group: 'backup', revision: settings.revision, values: { ...values, ...changes } };
+    assert.equal((await ask('admin-feature-save', { ...fields, password: mira.password })).status, 200);
+  }
+  const hours = (start: number, end: number) => ({
+    systemBackupWindowStartMinute: start * 60,
+    systemBackupWindowEndMinute: end * 60,
+  });
+  await set(hours(1, 5));
+  await start();
+  const resting = await until(() => newest('paused_window'));
+  const { systemBackup } = await read();
+  assert.deepEqual(
+    [systemBackup?.executionStatus, systemBackup?.ageWarning],
+    [{ state: 'paused', pauseReason: 'NIGHT_WINDOW_CLOSED' }, true],
+  );
+  // Whoever asks for it again has it begun at once.
+  now = Date.parse('2026-05-05T00:00:00Z');
+  server.backups.look();
+  const { id, executionState } = await until(() => newest('completed'));
+  assert.deepEqual([id, executionState], [resting.id, undefined]);
+
+  await set({ systemBackupAutomaticEnabled: true, systemBackupIntervalHours: 24 });
+  server.backups.look();
+  const next = (await read()).systemBackup?.schedule.nextAt;
+  assert.equal(next, Date.parse('2026-05-05T23:00:00Z') / 1000);
+  now = Number(next) * 1000;
+  server.backups.look();
+  const { id: second } = await until(async () => {
+    const job = await newest('completed');
+    return job?.id !== id && job;
+  });
+  assert.equal((await read()).backups.database[0]?.id, second);
+});
+
+test('a backup stops when somebody says so, and before the disk is full', async (t) => {
+  const room = { free: 4e9, total: 1e11, percent: 4 };
+  const { ask, start, newest } = await open(t, { disk: async () => room });
+  await start();
+  const { error = '' } = await until(() => newest('failed'));
+  assert.match(error, /^Angehalten: .* 5 % frei/);
+  const cancel = (id: string) => ask('admin-system-backup-cancel', { id, confirmed: true });
+  assert.equal((await cancel('0'.repeat(32))).status, 404);
+});

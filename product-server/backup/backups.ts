@@ -1,0 +1,184 @@
+// Backups of the whole server: somebody asks for one, or they begin by themselves. They go on after each start, rest
+// outside their hours, and whenever something goes first.
+//   capture.ts  how one is made          thread.ts   where             window.ts  when
+//   blocks.ts   what it consists of      manifests.ts  its list        restore.ts, check.ts  what it is good for
+import { join } from 'node:path';
+import type { BackupWindowPolicy } from '../../app/shared/console/backup-window.ts';
+import type { SystemBackup, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
+import { operatingOf } from '../console/operating.ts';
+import { SCARCE } from '../disk.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { cannotStore } from '../flush.ts';
+import { newId } from '../new-id.ts';
+import { seconds } from '../seconds.ts';
+import { isFull, isShared } from '../storage.ts';
+import { afterBackup } from './endings.ts';
+import { isActive, openJobList } from './job-list.ts';
+import { type Ending, type Running, runBackup } from './thread.ts';
+import { backupPolicy } from './window.ts';
+
+const HOUR = 3_600_000;
+/** In milliseconds: how often it looks whether one is due, or has to rest. */
+const PACE = 10_000;
+
+export interface Backups {
+  /** Where they lie. */
+  readonly place: string;
+  /** One can be made. */
+  isReady(): boolean;
+  /** When they may run, and whether that is now. */
+  policy(): BackupWindowPolicy;
+  schedule(): SystemBackup['schedule'];
+  /** The newest first. */
+  jobs(): readonly SystemBackupJob[];
+  isRunning(): boolean;
+  /** Begins nothing while there is one. Tells which it is. */
+  start(): Promise<string>;
+  cancel(id: string): Promise<void>;
+  /** Meanwhile they rest. */
+  giveWay<T>(work: () => Promise<T>): Promise<T>;
+  /** Whether one is due, may go on, or has to rest. */
+  look(): void;
+  /** Goes on with what was begun, and looks by itself from now on. */
+  begin(): void;
+  close(): Promise<void>;
+}
+
+type Needs = Pick<Ground, 'database' | 'clock' | 'folder' | 'settings' | 'layers' | 'disk'>;
+
+export function openBackups({ database, clock, folder, settings, layers, disk }: Needs): Backups {
+  const operating = operatingOf(settings);
+  const list = openJobList(folder);
+  const active = () => list.all().find(isActive);
+  let running: Running | undefined;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let waiting = 0;
+  let closed = false;
+
+  function policyAt(at: number): BackupWindowPolicy {
+    const { values, revision } = operating.now();
+    return backupPolicy(values, revision, at, waiting > 0);
+  }
+  const policy = () => policyAt(clock.now());
+
+  /** The next one by itself. What is due begins with the next look. */
+  function nextAt(): number | undefined {
+    const { systemBackupAutomaticEnabled: isOn, systemBackupIntervalHours: hours } = operating.now().values;
+    if (!isOn) return undefined;
+    const last = (list.all()[0]?.created ?? 0) * 1000;
+    const at = Math.max(clock.now(), last + hours * HOUR);
+    const { nextAllowedAt } = policyAt(at);
+    return nextAllowedAt === undefined ? at : nextAllowedAt * 1000;
+  }
+
+  /** Nothing waits for it; who is told too little looks into the server's own output. */
+  const note = (id: string, changes: Parameters<typeof list.change>[1]) =>
+    void list.change(id, { updated: seconds(clock.now()), ...changes }).catch(console.error);
+
+  function rest({ id, state: before }: SystemBackupJob): void {
+    const { pauseReason } = policy();
+    const state = pauseReason === 'WORK_PRIORITY_YIELD' ? 'paused_work' : 'paused_window';
+    if (before !== state) note(id, { state, executionState: 'paused', pauseReason });
+  }
+
+  function end({ id, newBytes }: SystemBackupJob, ending: Ending): void {
+    if (ending.kind === 'failed') console.error(ending.error);
+    if (ending.kind !== 'rest') note(id, { cancelRequested: undefined, ...afterBackup(ending, newBytes) });
+  }
+
+  async function run({ id }: SystemBackupJob): Promise<void> {
+    const own = runBackup(id, {
+      folder,
+      begun: clock.now(),
+      hold: layers.files.hold,
+      async room() {
+        const space = await disk();
+        return space ? space.free - (space.total * SCARCE.critical) / 100 : 0;
+      },
+      told: ({ newBytes, ...progress }) =>
+        list.tell(id, {
+          ...progress,
+          newBytes,
+          reusedBytes: Math.max(0, progress.bytes - newBytes),
+          updated: seconds(clock.now()),
+        }),
+    });
+    running = own;
+    note(id, { state: 'running', phase: 'files', executionState: undefined, pauseReason: undefined });
+    const ending = await own.ended;
+    running = undefined;
+    if (closed) return;
+    const now = list.all().find((job) => job.id === id);
+    if (now) end(now, ending);
+    look();
+  }
+
+  function look(): void {
+    if (closed || !backups.isReady()) return;
+    const { eligible } = policy();
+    const job = active();
+    if (!job) {
+      if (eligible && (nextAt() ?? Number.POSITIVE_INFINITY) <= clock.now()) backups.start().catch(console.error);
+    } else if (running) running.wish(job.cancelRequested ? 'stop' : eligible ? 'go on' : 'rest');
+    else if (job.cancelRequested) end(job, { kind: 'stop' });
+    else if (eligible) void run(job);
+    else rest(job);
+  }
+
+  const backups: Backups = {
+    place: join(folder, 'backups'),
+    isReady: () => isShared(database),
+    policy,
+    schedule() {
+      const { systemBackupAutomaticEnabled: enabled, systemBackupIntervalHours: intervalHours } =
+        operating.now().values;
+      const at = nextAt();
+      return { enabled, intervalHours, ...(at !== undefined && at > clock.now() && { nextAt: seconds(at) }) };
+    },
+    jobs: list.all,
+    isRunning: () => running !== undefined,
+    async start() {
+      if (!backups.isReady()) throw cannotStore();
+      const before = active();
+      if (before) return before.id;
+      const id = newId();
+      const now = seconds(clock.now());
+      const none = { files: 0, bytes: 0, newBytes: 0, reusedBytes: 0 };
+      try {
+        await list.add({ id, state: 'queued', phase: 'queued', created: now, updated: now, ...none });
+      } catch (error) {
+        throw isFull(error) ? cannotStore() : error;
+      }
+      look();
+      return id;
+    },
+    async cancel(id) {
+      const job = list.all().find((job) => job.id === id);
+      if (!job) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
+      if (!isActive(job)) return;
+      await list.change(id, { cancelRequested: true });
+      look();
+    },
+    async giveWay(work) {
+      waiting++;
+      look();
+      try {
+        return await work();
+      } finally {
+        waiting--;
+        look();
+      }
+    },
+    look,
+    begin() {
+      look();
+      timer = setInterval(look, PACE).unref();
+    },
+    async close() {
+      closed = true;
+      clearInterval(timer);
+      await running?.close();
+    },
+  };
+  return backups;
+}

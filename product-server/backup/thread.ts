@@ -1,0 +1,134 @@
+// Each backup is made in a thread of its own, which asks the server for what only that knows.
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+import { type Around, type Captured, capture, NoRoom, type Progress } from './capture.ts';
+import { FaultyDatabase } from './database-copy.ts';
+
+/** "rest" goes on another time. */
+export const WISHES = ['go on', 'rest', 'stop'] as const;
+export type Wish = (typeof WISHES)[number];
+
+export type Ending =
+  | { readonly kind: 'done'; readonly captured: Captured }
+  | { readonly kind: 'rest' }
+  | { readonly kind: 'stop' | 'full' | 'faulty' }
+  | { readonly kind: 'failed'; readonly error: unknown };
+
+interface Duty {
+  readonly id: string;
+  readonly folder: string;
+  /** When it began, by the server's clock. */
+  readonly begun: number;
+  /** One of `WISHES`. */
+  readonly wish: Int32Array;
+}
+type Question = 'room' | 'hold' | 'release';
+type Message =
+  | { readonly asks: Question }
+  | { readonly progress: Progress }
+  | { readonly ending: Exclude<Ending, { kind: 'failed' }> };
+
+export interface Running {
+  readonly ended: Promise<Ending>;
+  wish(wish: Wish): void;
+  /** As if it were killed. */
+  close(): Promise<unknown>;
+}
+
+export interface Server {
+  readonly folder: string;
+  readonly begun: number;
+  room(): Promise<number>;
+  hold(): { release(): void };
+  told(progress: Progress): void;
+}
+
+export function runBackup(id: string, { folder, begun, room, hold, told }: Server): Running {
+  const wish = new Int32Array(new SharedArrayBuffer(4));
+  const worker = new Worker(new URL(import.meta.url), { workerData: { id, folder, begun, wish } satisfies Duty });
+  worker.unref();
+  let held: ReturnType<typeof hold> | undefined;
+  const answers: Readonly<Record<Question, () => unknown>> = {
+    room,
+    hold() {
+      held = hold();
+    },
+    release() {
+      held?.release();
+      held = undefined;
+    },
+  };
+  const ended = new Promise<Ending>((done) => {
+    worker.on('message', async (message: Message) => {
+      if ('ending' in message) done(message.ending);
+      else if ('progress' in message) told(message.progress);
+      else worker.postMessage(await answers[message.asks]());
+    });
+    worker.once('error', (error) => done({ kind: 'failed', error }));
+  });
+  worker.once('exit', answers.release);
+  return {
+    ended,
+    wish: (wanted) => void Atomics.store(wish, 0, WISHES.indexOf(wanted)),
+    close: () => worker.terminate(),
+  };
+}
+
+/** In milliseconds. */
+const PACE = 500;
+
+class Interrupted extends Error {
+  readonly wish: 'rest' | 'stop';
+  constructor(wish: 'rest' | 'stop') {
+    super(wish);
+    this.wish = wish;
+  }
+}
+
+async function work(port: NonNullable<typeof parentPort>): Promise<void> {
+  const { id, folder, begun, wish }: Duty = workerData;
+  const tell = (message: Message) => port.postMessage(message);
+  /** One question at a time. */
+  const ask = (asks: Question) =>
+    new Promise<unknown>((done) => {
+      port.once('message', done);
+      tell({ asks });
+    });
+  let last = 0;
+  let phase: Progress['phase'] | undefined;
+  const around: Around = {
+    mayGoOn(phase) {
+      const wanted = WISHES[Atomics.load(wish, 0)];
+      if (wanted === 'stop' || (wanted === 'rest' && phase === 'files')) throw new Interrupted(wanted);
+    },
+    room: async () => Number(await ask('room')),
+    async holding(work) {
+      await ask('hold');
+      try {
+        return await work();
+      } finally {
+        await ask('release');
+      }
+    },
+    told(progress) {
+      const now = performance.now();
+      if (progress.phase === phase && now - last < PACE) return;
+      [last, phase] = [now, progress.phase];
+      tell({ progress });
+    },
+  };
+  try {
+    tell({
+      ending: {
+        kind: 'done',
+        captured: await capture(id, folder, around, () => begun + Math.round(performance.now())),
+      },
+    });
+  } catch (error) {
+    if (error instanceof Interrupted) tell({ ending: { kind: error.wish } });
+    else if (error instanceof NoRoom) tell({ ending: { kind: 'full' } });
+    else if (error instanceof FaultyDatabase) tell({ ending: { kind: 'faulty' } });
+    else throw error;
+  }
+}
+
+if (!isMainThread && parentPort) await work(parentPort);

@@ -1,0 +1,41 @@
+// The backups that are there. Their lists never change, so each is looked into once.
+import type { BackupInventoryEntry, InventoryState } from '../../../app/shared/console/storage-actions.ts';
+import { namesIn } from '../../../platform/files/folders.ts';
+import { type ManifestFile, manifestsIn, type Summary, summaryOf } from '../../backup/manifests.ts';
+import { seconds } from '../../seconds.ts';
+
+export interface WholeBackup extends ManifestFile {
+  readonly summary: Summary;
+}
+
+export interface BackupInventory {
+  readonly state: InventoryState;
+  /** The newest first. */
+  readonly backups: readonly WholeBackup[];
+}
+
+export function createInventory(place: string): () => Promise<BackupInventory> {
+  let known: ReadonlyMap<string, Summary> = new Map();
+  return async () => {
+    const manifests = manifestsIn(place);
+    const found = await Promise.all(
+      manifests.map(async (manifest) => {
+        const summary = known.get(manifest.path) ?? (await summaryOf(manifest));
+        return summary ? [{ ...manifest, summary }] : [];
+      }),
+    );
+    const backups = found.flat();
+    known = new Map(backups.map(({ path, summary }) => [path, summary]));
+    const isThere = namesIn(place).length > 0;
+    return { state: backups.length < manifests.length ? 'partial' : isThere ? 'ok' : 'missing', backups };
+  };
+}
+
+export const entryOf = ({ id, name, summary }: WholeBackup): BackupInventoryEntry => ({
+  id,
+  name,
+  kind: 'database',
+  at: seconds(summary.at),
+  bytes: summary.bytes,
+  files: summary.files,
+});

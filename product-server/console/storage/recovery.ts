@@ -1,0 +1,67 @@
+// Whether a backup is still what it was, and how one gets a server out of it. Nothing is restored from here.
+import { resolve } from 'node:path';
+import type { RecoveryPreparation } from '../../../app/shared/console/storage-actions.ts';
+import { look } from '../../backup/looking.ts';
+import type { Ground } from '../../endpoint.ts';
+import { operatingOf } from '../operating.ts';
+import { entryOf, type WholeBackup } from './inventory.ts';
+
+/** In milliseconds. Whoever asks may wait for less. */
+const PATIENCE = 10_000;
+const MARGIN = 1500;
+
+const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
+const number = (value: number) => value.toLocaleString('de-DE');
+
+const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
+  'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist.',
+  `Die Sicherung in einen leeren Ordner holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: node product-server/main.ts --data "${resolve(folder)}" --restore "${id}=NEUER-ORDNER"`,
+  'Den Server anhalten und mit --data NEUER-ORDNER starten.',
+  'Wer seit dieser Sicherung sein Konto oder etwas anderes gelöscht hat, wäre danach wieder da. Diese Fälle vorher notieren und noch einmal löschen.',
+  'Zugänge zu anderen Diensten neu eintragen: Ihr Schlüssel ist in keiner Sicherung. Wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein.',
+];
+
+type Found = RecoveryPreparation['verification'];
+
+export function createRecovery({ backups, folder, settings }: Pick<Ground, 'backups' | 'folder' | 'settings'>) {
+  /** Pressed twice, it is read once. */
+  const running = new Map<string, Promise<Found>>();
+
+  async function verify(backup: WholeBackup): Promise<Found> {
+    const { requestTimeoutMs } = operatingOf(settings).now().values;
+    const milliseconds = Math.min(PATIENCE, requestTimeoutMs - MARGIN);
+    const manifest = { path: backup.path, name: backup.name, id: backup.id, sha256: backup.sha256 };
+    const { state, files, damaged } = await look({ kind: 'check', place: backups.place, manifest, milliseconds }).ended;
+    const { sha256 } = backup;
+    switch (state) {
+      case 'sound':
+        return { state: 'verified', note: `${number(files)} Dateien, jeder Block ist unverändert`, sha256 };
+      case 'late':
+        return {
+          state: 'server-check-required',
+          note: 'Alle Blöcke zu lesen, dauert hier zu lange. Der Befehl unten prüft jeden',
+          sha256,
+        };
+      case 'damaged':
+        return {
+          state: 'mismatch',
+          note:
+            files === 0
+              ? 'Schon die Liste ist verändert'
+              : `${number(damaged)} von ${number(files)} Dateien ${damaged === 1 ? 'weicht' : 'weichen'} ab`,
+          sha256,
+        };
+    }
+  }
+  return async (backup: WholeBackup): Promise<RecoveryPreparation> => {
+    const checking = running.get(backup.id) ?? verify(backup).finally(() => running.delete(backup.id));
+    running.set(backup.id, checking);
+    const { name, bytes, at, kind } = entryOf(backup);
+    return {
+      backup: { name, bytes, at, kind },
+      verification: await checking,
+      downloadUnavailableReason: PRIVATE,
+      steps: stepsOf(folder, backup),
+    };
+  };
+}

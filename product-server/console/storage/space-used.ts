@@ -1,0 +1,73 @@
+// Where the space goes in the server's folder. With many files that takes longer than a page may: it has the last figures
+// while they are counted anew, or what was counted so far.
+import { setTimeout as pause } from 'node:timers/promises';
+import type { StorageGroup } from '../../../app/shared/console/storage-actions.ts';
+import { type Looking, look, type Measured } from '../../backup/looking.ts';
+import type { Ground } from '../../endpoint.ts';
+
+/** In milliseconds. */
+const REMEMBERED = 60_000;
+const STILL_GOOD = 150_000;
+const PATIENCE = 100;
+
+const REST = 'Mails, Schlüssel & Übriges';
+const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
+  ['Datenbank', /^server\.sqlite/],
+  ['Dateien der Mitglieder', /^files$/],
+  ['Systemsicherungen', /^backups$/],
+  ['Veröffentlichte Seiten', /^pages$/],
+  [REST, /(?:)/],
+];
+const labelOf = (name: string) => AREAS.find(([, holds]) => holds.test(name))?.[0] ?? REST;
+
+type Found = Readonly<Record<string, Measured>>;
+
+function groupsOf(found: Found, isWhole: boolean): StorageGroup[] {
+  const named = Map.groupBy(Object.entries(found), ([name]) => labelOf(name));
+  return AREAS.flatMap(([label]) => {
+    const parts = (named.get(label) ?? []).map(([, part]) => part);
+    if (parts.length === 0) return [];
+    const sum = (key: 'bytes' | 'files') => parts.reduce((all, part) => all + part[key], 0);
+    const complete = isWhole && parts.every((part) => part.complete);
+    return [{ label, bytes: sum('bytes'), files: sum('files'), complete }];
+  });
+}
+
+export interface SpaceUsed {
+  /** In milliseconds. */
+  readonly at: number;
+  readonly cached: boolean;
+  readonly groups: readonly StorageGroup[];
+}
+
+/** `anew`: past whatever is remembered. */
+export function createSpaceUsed({
+  folder,
+  clock,
+}: Pick<Ground, 'folder' | 'clock'>): (anew: boolean) => Promise<SpaceUsed> {
+  let last: Omit<SpaceUsed, 'cached'> | undefined;
+  let running: Looking<Found> | undefined;
+
+  async function count(own: Looking<Found>): Promise<void> {
+    try {
+      const found = await own.ended;
+      last = { at: clock.now(), groups: groupsOf(found, true) };
+    } catch (error) {
+      console.error(error);
+    } finally {
+      running = undefined;
+    }
+  }
+  return async (anew) => {
+    const age = last ? clock.now() - last.at : Number.POSITIVE_INFINITY;
+    if (last && !anew && age < REMEMBERED) return { ...last, cached: true };
+    if (!running) {
+      running = look({ kind: 'measure', folder });
+      void count(running);
+    }
+    const own = running;
+    if (last && !anew && age < STILL_GOOD) return { ...last, cached: true };
+    await Promise.race([own.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
+    return { at: clock.now(), cached: false, groups: groupsOf(own.now() ?? {}, running !== own) };
+  };
+}

@@ -1,0 +1,65 @@
+// How backups of the whole server stand, and what operators read about them.
+import type { StorageReport, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { operatingOf } from '../operating.ts';
+import type { BackupInventory } from './inventory.ts';
+
+const HOUR = 3_600_000;
+
+const READY = 'Der Server sichert Datenbank, Dateien und veröffentlichte Seiten, während er läuft.';
+const UNABLE =
+  'Sicherungen gehen gerade nicht: Beim Start war kein Platz, und der Server hat seine Datenbank für sich allein. Schaffe Platz, und starte ihn neu.';
+
+const TEXTS = {
+  format:
+    'Jede Datei ist in Blöcke zerlegt, die nach ihrem SHA-256-Wert heißen. Zu jeder Sicherung gehört eine Liste (Manifest), die alle ihre Dateien und Blöcke nennt.',
+  scope:
+    'Enthalten sind die Datenbank, die Dateien der Mitglieder und die veröffentlichten Seiten. Nicht enthalten sind der Schlüssel, der Zugänge zu anderen Diensten versiegelt, die Zertifikate und der Postausgang.',
+  consistency:
+    'Die Datenbank wird so gesichert, wie sie in einem Augenblick war. Jede Datei, die sie dann nennt, ist dabei.',
+  security:
+    'Eine Sicherung enthält private Unterhaltungen. Sie bleibt im Ordner des Servers und lässt sich nicht herunterladen.',
+  retention:
+    'Nichts wird automatisch gelöscht. Wer Platz braucht, löscht im Ordner des Servers unter „backups/manifests“ die Liste, die so heißt wie die Sicherung im Inventar. Blöcke, die dann keine andere mehr braucht, verschwinden mit der nächsten Sicherung.',
+  restore:
+    'Unter „Vorhandene Sicherungen“ nennt „Prüfen & vorbereiten“ den Befehl, der eine Sicherung in einen leeren Ordner holt und dabei jeden Block prüft.',
+};
+
+type Needs = Pick<Ground, 'backups' | 'clock' | 'settings'>;
+
+export function systemBackupOf({ backups, clock, settings }: Needs, inventory: BackupInventory): SystemBackup {
+  const [last] = inventory.backups;
+  const { systemBackupWarningHours: limit } = operatingOf(settings).now().values;
+  const there = new Set(inventory.backups.map(({ id }) => id));
+  // Somebody removed its list by hand.
+  const jobs = backups.jobs().filter(({ id, state }) => state !== 'completed' || there.has(id));
+  const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
+  const isReady = backups.isReady();
+  return {
+    ready: isReady,
+    ageWarning: !last || clock.now() - last.summary.at > limit * HOUR,
+    reason: isReady ? READY : UNABLE,
+    ...(last && { lastCompletedAt: seconds(last.summary.at) }),
+    schedule: backups.schedule(),
+    executionPolicy: backups.policy(),
+    executionStatus: {
+      state: backups.isRunning() ? 'active' : pauseReason ? 'paused' : 'idle',
+      ...(pauseReason && !backups.isRunning() && { pauseReason }),
+    },
+    jobs,
+    ...TEXTS,
+  };
+}
+
+export function retentionOf({ settings }: Pick<Ground, 'settings'>): StorageReport['retention'] {
+  const { systemBackupRetentionDays: days } = operatingOf(settings).now().values;
+  return {
+    items: [
+      { kind: 'Systemsicherungen', policy: `Mindestens ${days} Tage geplant · nichts wird automatisch gelöscht` },
+      { kind: 'Änderungsprotokoll', policy: 'Unbegrenzt' },
+      { kind: 'Postausgang', policy: 'Die letzten 500 Mails, ebenso viele an alle' },
+    ],
+    note: TEXTS.retention,
+  };
+}
