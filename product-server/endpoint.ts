@@ -32,6 +32,7 @@ import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
 import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
+import type { Publishing } from './publishing/publishing.ts';
 import type { Read } from './reader.ts';
 import type { Messages } from './support/messages.ts';
 import type { Feedback } from './support/tickets/open.ts';
@@ -126,6 +127,8 @@ export interface Ground extends AiFunctions {
   roleOf(member: Pick<Member, 'id'>): Role;
   /** Who runs the service, what they may do, and the door for all that they ask. */
   readonly operators: Operators;
+  /** The web pages: what people see, and what comes next. */
+  readonly publishing: Publishing;
   /** What they set, for who does it. */
   readonly settings: Settings;
   /** What the service itself tells users. */

@@ -22,6 +22,7 @@ import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
+import { openPublishing } from './publishing/publishing.ts';
 import { openMessages } from './support/messages.ts';
 import { openFeedbackStore } from './support/tickets/open.ts';
 
@@ -47,7 +48,11 @@ type Outside = Pick<
   | 'command'
   | 'mail'
 > &
-  Partial<Pick<Ground, 'disk' | 'lastMail'>> & { readonly pc?: AskPc | undefined };
+  Partial<Pick<Ground, 'disk' | 'lastMail'>> & {
+    readonly pc?: AskPc | undefined;
+    /** The folder with the pages for people's own browsers. */
+    readonly pages?: string | undefined;
+  };
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
@@ -71,6 +76,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     levels: openLevelStore({ ...known, people, settings }),
     proofs: createProofs(known),
     operators,
+    publishing: openPublishing({ ...known, operators, disk }, outside.pages),
     roleOf: (member) => operators.rightsOf(member).role,
     messages: openMessages(known),
     feedback: openFeedbackStore(known),

@@ -146,6 +146,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         find: storage.find,
         folder: dataDir,
         ...(options.disk && { disk: options.disk }),
+        pages: options.pages,
         clock,
         addresses,
         help: options.help,
@@ -178,7 +179,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     const address = ground.membership.providers.support.now().values[way];
     return address ? { address } : undefined;
   };
-  const webPage = createWebPages(options.pages, {
+  const webPage = createWebPages(ground.publishing.site, {
     Stripe: supportIn('Stripe'),
     PayPal: supportIn('PayPal'),
     operator: () => operatorOnPages(ground.settings),
@@ -261,6 +262,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.monitor.begin(fetch);
   ground.mirror.begin();
   ground.backups.begin();
+  ground.publishing.watch();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -289,6 +291,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
       ground.mirror.close();
       await ground.backups.close();
       news.close();
+      await ground.publishing.close();
       for (const endpoint of endpoints) endpoint.close?.();
       const closed = new Promise((done) => server.close(done));
       for (const socket of sockets) socket.destroy();

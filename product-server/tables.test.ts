@@ -73,6 +73,8 @@ const SMALL = [
   'operator_policy',
   'operator_roles',
   'operator_start_roles',
+  'page_publications',
+  'page_states',
   'pragma_table_info',
   'release_news',
   'service_messages',

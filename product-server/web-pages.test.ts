@@ -6,6 +6,7 @@ import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
 import { temporary } from '../tests/memory-app.ts';
+import { siteAt } from './publishing/site.ts';
 import { startProductServer } from './server.ts';
 import { createWebPages } from './web-pages.ts';
 
@@ -53,7 +54,7 @@ test('a page says what the server knows, and something else where it knows nothi
     [undefined, 'Niemand.'],
     [{ name: 'Elbe & <Sohn>', place: 'Pirna' }, '<b>Elbe &amp; &lt;Sohn&gt;</b>Pirna.'],
   ] as const) {
-    const answer = createWebPages(folder, {
+    const answer = createWebPages(siteAt(folder), {
       operator: () => operator,
       release: nothing,
       Stripe: nothing,

@@ -6,6 +6,8 @@ import { fill, type Language, languageOf, resolveLanguage } from '../app/shared/
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
+import { isOwnPath } from './publishing/file-list.ts';
+import type { Site } from './publishing/site.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -40,7 +42,7 @@ export const GUARDS = {
 type Asked = Pick<Request, 'method' | 'url' | 'headers'>;
 
 /** Files of the kinds that pages are made of. */
-export function createFolder(folder: string | undefined, change = (document: Buffer) => document) {
+export function createFolder({ folderFor }: Site, change = (document: Buffer) => document) {
   const sendFile = createSendFile();
   return (
     request: Pick<Request, 'url' | 'headers'>,
@@ -48,9 +50,9 @@ export function createFolder(folder: string | undefined, change = (document: Buf
     guards: Readonly<Record<string, string>> = GUARDS,
   ) => {
     const type = TYPES[extname(path)];
-    // Two folders deep, in plain letters: no path leads anywhere else.
-    const own = /^\/(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');
-    if (folder === undefined || !type || !own) return undefined;
+    const own = path.startsWith('/') && isOwnPath(path.slice(1));
+    const folder = type && own ? folderFor(path.slice(1), request.url.search) : undefined;
+    if (folder === undefined || !type) return undefined;
     try {
       const bytes = readRegularFile(join(folder, path), LIMIT);
       const headers = { 'Cache-Control': 'no-cache', ...guards };
@@ -69,22 +71,26 @@ const OPENER = '/open.html';
 /** What pages say of something that the server knows, and of something that it doesn't: they hold both. */
 const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 
+/** What documents load: scripts and style sheets of ours. */
+const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"/g;
+
 /** By the names that pages use. Each may know nothing yet. */
 export type Known = Readonly<Record<string, () => Readonly<Record<string, string>> | undefined>>;
 
-export function createWebPages(
-  folder: string | undefined,
-  known: Known,
-): (request: Asked) => Reply | undefined | Promise<Reply> {
+export function createWebPages(site: Site, known: Known): (request: Asked) => Reply | undefined | Promise<Reply> {
   function filled(bytes: Buffer): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {
       const values = known[name]?.();
       return values ? fill(told, inEach(values, escaped)) : otherwise;
     });
-    return full === text ? bytes : Buffer.from(full);
+    const marked = full.replace(PARTS, (all, start: string, file: string) => {
+      const mark = site.markOf(file);
+      return mark === undefined ? all : `${start}${file}?${mark}"`;
+    });
+    return marked === text ? bytes : Buffer.from(marked);
   }
-  const send = createFolder(folder, filled);
+  const send = createFolder(site, filled);
   return (request) => {
     const { method, url, headers } = request;
     if (method !== 'GET') return undefined;

@@ -27,6 +27,8 @@ export function openAlone<Action extends string>(
   roles: readonly string[] = [],
   /** What only some servers have. */
   command?: RunCommand,
+  /** The folder with the pages for people's own browsers. */
+  pages?: string,
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -37,7 +39,7 @@ export function openAlone<Action extends string>(
   const reads = { read, search: read, find: read };
   // Whatever room this machine has.
   const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });
-  const ground = openGround({ database, ...reads, folder: temporary(), disk, command, clock, mail }, roles);
+  const ground = openGround({ database, ...reads, folder: temporary(), disk, command, clock, mail, pages }, roles);
   const endpoint = open(ground);
   return {
     ...ground,

@@ -13,6 +13,7 @@ import { JOIN } from '../app/web/about/join.ts';
 import { PRIVACY } from '../app/web/about/privacy.ts';
 import { SUPPORT } from '../app/web/about/support.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
+import { takeList, writeList } from '../product-server/publishing/file-list.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 import { textsOf } from './page-texts.ts';
@@ -25,8 +26,11 @@ const GUIDE = 'app/web/guide/guide';
 const ABOUT = 'app/web/about/about';
 
 export const WEB_PAGES = 'build/web';
+/** What the owner approves in the Control Room before the server shows it: it looks for it beside the pages. */
+export const CANDIDATE = 'build/candidate';
 
 export async function buildWeb(target = WEB_PAGES): Promise<string> {
+  takeList(target);
   rmSync(target, { recursive: true, force: true });
   mkdirSync(target, { recursive: true });
   const built = await Promise.all(
@@ -53,5 +57,6 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
   }
   writeFileSync(join(target, 'guide-topics.css'), topicStyles());
   cpSync('app/desktop/icons/icon.png', join(target, 'icon.png'));
+  writeList(target);
   return target;
 }

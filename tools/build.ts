@@ -3,7 +3,7 @@ import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { buildExtension } from './build-extension.ts';
-import { buildWeb } from './build-web.ts';
+import { buildWeb, CANDIDATE } from './build-web.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
 import { noCatalogue, wholeCatalogue } from './page-texts.ts';
@@ -62,7 +62,10 @@ export async function buildPages(target = APP_PAGES): Promise<string> {
   return target;
 }
 
-if (import.meta.main) {
+/** `--candidate`: the pages for people's own browsers alone, to be looked at and published in the Control Room. */
+if (import.meta.main && process.argv.includes('--candidate')) {
+  console.log(`The next state of the web pages is built in ${await buildWeb(CANDIDATE)}`);
+} else if (import.meta.main) {
   const [pages, web, extension] = await Promise.all([buildPages(), buildWeb(), buildExtension()]);
   console.log(`Pages built in ${pages} and ${web}, the browser extension in ${extension}`);
 }

@@ -25,6 +25,8 @@ const isServers = (text: string, index: number) =>
 ensureBrowser();
 const key = feedKey();
 const feeds = { '/release.json': releaseFeed(key) };
+// It takes the old pages away at once: the server waits for these.
+const web = buildWeb();
 const [server, pages, program] = await Promise.all([
   startProductServer({
     dataDir: DATA,
@@ -39,7 +41,7 @@ const [server, pages, program] = await Promise.all([
   buildPages(),
   buildApp(),
   buildExtension(),
-  buildWeb(),
+  web,
 ]);
 trustFeeds(pages, key);
 const hosts = join(DATA, 'hosts.json');

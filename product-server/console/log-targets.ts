@@ -28,6 +28,7 @@ const WORDS: Readonly<Record<string, string>> = {
   case: 'Archivvorgang',
   backup: 'Systemsicherung',
   mirror: 'Lokale Sicherung',
+  'page-state': 'Arbeitsstand',
 };
 
 const NAME = `CASE kind

@@ -45,7 +45,7 @@ import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import type { RightName, Rights } from './access/policy.ts';
 import { type AccessTickets, createAccessTickets } from './access-tickets.ts';
-import { type LogEntry, type LogTarget, openLog } from './log.ts';
+import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from './log.ts';
 import { openRoles, type Roles } from './roles.ts';
 import { openSecondFactor, type SecondFactor } from './second-factor.ts';
 import { openUnlocked, type Unlocked } from './unlocked.ts';
@@ -63,6 +63,8 @@ export interface Acting extends Operator {
   log(target: LogTarget, before?: unknown, after?: unknown): void;
   /** Once the change is certain: what can't be undone, such as ending connections, waits until then. */
   afterwards(run: () => void): void;
+  /** The change goes on after the answer: whoever ends it writes this row of the log again, by the request it gives. */
+  goesOn(): string;
 }
 
 interface Reading<In, Out> {
@@ -96,6 +98,7 @@ export interface Operators extends Pick<Roles, 'rightsOf'> {
   readonly factor: SecondFactor;
   readonly unlocked: Unlocked;
   readonly tickets: AccessTickets;
+  readonly log: OperatorLog;
   /** Whether this sign-in has to show the second factor first, or has to set one up. */
   isLocked(operator: Pick<Operator, 'member' | 'token' | 'rights'>): boolean;
   /** Whoever got the role from the console needs a second factor. From the server's start, there may be nobody else. */
@@ -148,6 +151,7 @@ export function openOperators(
   ): Promise<object> {
     const write = answer.isQuestion?.(fields) ? () => {} : log.write;
     let entry: LogEntry = { ...begun, outcome: 'unknown' };
+    let end: LogOutcome = 'ok';
     const later: (() => void)[] = [];
     const acting: Acting = {
       ...operator,
@@ -156,6 +160,10 @@ export function openOperators(
         write(entry);
       },
       afterwards: (run) => void later.push(run),
+      goesOn() {
+        end = 'unknown';
+        return begun.request;
+      },
     };
     let out: object;
     try {
@@ -165,7 +173,7 @@ export function openOperators(
       const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
       out = allOrNone(database, () => {
         const out = run();
-        write({ ...entry, outcome: 'ok' });
+        write({ ...entry, outcome: end });
         return out;
       });
     } catch (error) {
@@ -189,6 +197,7 @@ export function openOperators(
     factor,
     unlocked,
     tickets: createAccessTickets(ground),
+    log,
     isLocked(operator) {
       if (operator.rights.role === 'user' || unlocked.isOpen(operator)) return false;
       return factor.isSetUp(operator.member.id) || operators.mustHaveFactor(operator.member);

@@ -7,6 +7,7 @@ import { CONSOLE_HOSTS, CONSOLE_PLACES, SERVED_POLICY } from '../../app/shared/c
 import { textOf } from '../actions.ts';
 import type { OpenEndpoint, Reply, Request } from '../endpoint.ts';
 import { refuseForeign, signInCookie } from '../page-sign-in.ts';
+import { siteAt } from '../publishing/site.ts';
 import { createFolder, GUARDS, page } from '../web-pages.ts';
 
 const FILES = /^(?:admin\.(?:html|css|js)|(?:chunks|assets)\/[^/]+)$/;
@@ -32,7 +33,7 @@ function fileAt(pathname: string): string | undefined {
 export function createServedConsole(
   pages: string | undefined,
 ): (request: Request) => Reply | undefined | Promise<Reply> {
-  const send = createFolder(pages && join(pages, 'desktop'));
+  const send = createFolder(siteAt(pages && join(pages, 'desktop')));
   return (request) => {
     const { method, host, url } = request;
     if (method !== 'GET' || !CONSOLE_HOSTS.includes(host)) return undefined;

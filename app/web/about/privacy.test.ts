@@ -74,6 +74,8 @@ const IMPERSONAL = [
   'monitor_points',
   'operator_groups',
   'operator_policy',
+  'page_publications',
+  'page_states',
   'service_message_sums',
   'settings',
   'table_steps',

@@ -8,17 +8,23 @@
 //
 // It gets its line in `PARTS`. Where two tell the same field, the later one counts. Answers are like those of every
 // operator's action (`operators.ts`): behind the second factor and the owner's right, with a row in the log.
-import type { REVIEW_ACTIONS, ReviewActions } from '../../../app/shared/console/review-actions.ts';
+import type { PublicationProgress } from '../../../app/shared/console/publication-progress.ts';
+import type { REVIEW_ACTIONS, ReviewAction, ReviewActions } from '../../../app/shared/console/review-actions.ts';
 import type { ReviewRelease, ReviewWorkspace } from '../../../app/shared/console/review-workspace.ts';
 import type { Ground } from '../../endpoint.ts';
 import type { OperatorAnswers } from '../operators.ts';
+import { publishingPart } from './publishing-part.ts';
 
 type Told<Record> = Partial<Record> | Promise<Partial<Record>>;
 
 export interface ReviewPart {
   workspace?(): Told<Omit<ReviewWorkspace, 'release'>>;
   release?(): Told<ReviewRelease>;
+  /** One part alone tells it: it is asked for every two seconds. */
+  progress?(): PublicationProgress | undefined;
+  /** What an answer tells beside, once its change is certain. */
+  after?(action: ReviewAction, fields: unknown): Promise<object>;
   readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
 }
 
-export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [];
+export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart];

@@ -16,7 +16,7 @@ test('the owner alone reads and acts, unlocked and with the word of the page', a
   };
   const [mira, tomek, stranger] = [await signIn('Mira'), await signIn('Tomek'), review.as('')];
   const { status, workspace } = await mira.workspace();
-  assert.deepEqual([status, workspace.release.areas, workspace.transaction], [200, [], { txid: '' }]);
+  assert.deepEqual([status, workspace.working, workspace.transaction], [200, undefined, { txid: '' }]);
   for (const action of Object.keys(REVIEW_ACTIONS) as ReviewAction[]) {
     const asked = [mira.act(action, {}, { 'x-tivora-review': 'guessed' }), tomek.act(action), stranger.act(action)];
     assert.deepEqual(

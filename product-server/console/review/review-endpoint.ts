@@ -54,7 +54,7 @@ export const openReview: OpenEndpoint = (ground) => {
   const views: { readonly [View in keyof ReviewViews]: (token: string) => Promise<ReviewViews[View]> } = {
     workspace: async (token) => ({ csrf: wordFor(token), workspace: await workspace() }),
     async progress() {
-      const { progress } = await workspace();
+      const progress = parts.map((part) => part.progress?.()).find((told) => told !== undefined);
       return progress ? { progress } : {};
     },
   };
@@ -68,7 +68,9 @@ export const openReview: OpenEndpoint = (ground) => {
     const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
     if (typeof action !== 'string' || !Object.hasOwn(REVIEW_ACTIONS, action)) throw new Refused('Ungültige Anfrage.');
     const name = action as ReviewAction;
-    return operators.act(name, REVIEW_ACTIONS[name], answers[name] ?? UNANSWERED, fields, { member, token });
+    const out = await operators.act(name, REVIEW_ACTIONS[name], answers[name] ?? UNANSWERED, fields, { member, token });
+    const beside = await Promise.all(parts.map((part) => part.after?.(name, fields)));
+    return Object.assign({}, out, ...beside);
   }
 
   return {

@@ -1,0 +1,288 @@
+// What the owner is told of the next state of the web pages, and how they approve and publish it.
+import { boolean, exactOptional, maxLength, nullable, object, pipe, regex, string } from 'valibot';
+import { BUILT, pluginLabel } from '../../../app/shared/browsers/plugin-versions.ts';
+import type { ExactState, Publishing as Told } from '../../../app/shared/console/review-actions.ts';
+import type {
+  BlockerRow,
+  ProductVersions,
+  ReleaseArea,
+  ReviewRelease,
+  WorkingState,
+} from '../../../app/shared/console/review-workspace.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { AREAS, type Change, sinceTick } from '../../publishing/changes.ts';
+import type { Review, ReviewedArea } from '../../publishing/publishing.ts';
+import { type PageState, siteLabel } from '../../publishing/states.ts';
+import { seconds } from '../../seconds.ts';
+import type { ReviewPart } from './parts.ts';
+
+/** In milliseconds. The page waits longer; its progress tells the rest. */
+const PATIENCE = 5000;
+
+const text = (most: number) => pipe(string(), maxLength(most));
+const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(100) };
+
+const BUILDING =
+  'Ein Arbeitsstand wird gerade gebaut, oder sein Bau brach ab. Bis er vollständig ist, bleibt die Veröffentlichung gesperrt.';
+
+/** The page waits for the end of whatever may have begun: this didn't. */
+function neverBegan(error: unknown): never {
+  if (error instanceof Refused) throw error;
+  console.error(error);
+  throw Refused.of('Die Veröffentlichung konnte nicht beginnen. Bitte versuche es noch einmal.', 403);
+}
+
+export function publishingPart({ publishing, published, proofs }: Ground): ReviewPart {
+  const { states, approvals, publication } = publishing;
+
+  const versionOf = (state: PageState) => state.published?.version ?? states.nextVersion();
+
+  function itemOf(working: PageState, change: Change): ReleaseArea['items'][number] {
+    const { id, title, before, after, test, files } = change;
+    const tick = approvals.lastTick(change);
+    const then = tick && states.find(tick.state);
+    return {
+      ...{ id, title, before, after, test, files },
+      approved: approvals.isApproved(change),
+      ...(tick && then && { sinceApproval: sinceTick(change, working, tick, then.files) }),
+      ...working.notes[`${change.area}/${id}`],
+    };
+  }
+  function areaOf(working: PageState | undefined, area: ReviewedArea): ReleaseArea {
+    const { id, label, group } = AREAS.find((each) => each.id === area.id) ?? AREAS[0];
+    return {
+      ...{ id, label, group },
+      changed: area.items.length > 0,
+      approved: area.isApproved,
+      checksPassed: area.faults.length === 0,
+      automatic: area.automaticBy !== undefined,
+      components: [id],
+      links: [],
+      items: working ? area.items.map((item) => itemOf(working, item)) : [],
+    };
+  }
+
+  /** The app and the extension come with their own start: what they are, they stay. */
+  function versions(website: string | undefined): ProductVersions {
+    const app = published?.();
+    const plugin = (platform: 'chromium' | 'firefox') => ({
+      label: pluginLabel(platform, BUILT[platform]),
+      version: BUILT[platform],
+    });
+    return {
+      ...(website !== undefined && { website: { label: siteLabel(website), version: website } }),
+      ...(app && { windows: { label: app.version, version: app.version } }),
+      chromium: plugin('chromium'),
+      firefox: plugin('firefox'),
+    };
+  }
+
+  const damaged = ({ base }: Review): BlockerRow[] =>
+    base?.wrong.length
+      ? [
+          {
+            code: 'published-files',
+            message: 'Veröffentlichte Dateien sind nicht mehr, wie sie veröffentlicht wurden.',
+            detail: 'Sie fehlen auf dem Server oder wurden dort verändert.',
+            action:
+              'Mit der nächsten Veröffentlichung kommen alle Dateien neu. Dieser Stand wird kein Wiederherstellungspunkt.',
+            severity: 'attention',
+            files: base.wrong,
+          },
+        ]
+      : [];
+
+  function failure(working: PageState | undefined): NonNullable<ReviewRelease['diagnostics']>['lastFailure'] {
+    const { id, digest, phase, failedPhase, message, updated, file } = publication.progress() ?? {};
+    if (!id || id !== working?.id || digest === undefined || phase !== 'failed') return undefined;
+    return {
+      ...{ id, digest },
+      ...(message !== undefined && { message }),
+      ...(updated !== undefined && { at: updated }),
+      ...(failedPhase && { phase: failedPhase }),
+      ...(file !== undefined && { file }),
+    };
+  }
+
+  /** Of the files that change, those that have arrived. */
+  function arrived({ areas, state }: Review) {
+    const { filesDone = 0 } = publication.progress()?.transfer ?? {};
+    const changed = new Set(areas.flatMap(({ items }) => items.flatMap(({ files }) => Object.keys(files))));
+    const done = Object.keys(state?.files ?? {}).slice(0, filesDone);
+    return { alreadyUpdated: done.filter((file) => changed.has(file)).length, files: changed.size };
+  }
+
+  function release(): ReviewRelease {
+    const review = publishing.review();
+    const { state, served, areas, isBuilding, isPublished, isReady, isAutomatic, base } = review;
+    const open = publication.open();
+    const items = areas.flatMap((area) => area.items);
+    const groups = (['design', 'product'] as const).map((id) => {
+      const own = areas.filter((area) => AREAS.some((each) => each.id === area.id && each.group === id));
+      const changed = own.filter((area) => area.items.length > 0);
+      const approved = changed.length > 0 && changed.every(({ isApproved }) => isApproved);
+      return { id, approved, items: own.flatMap((area) => area.items).length };
+    });
+    const lastFailure = failure(state);
+    const compared = base && {
+      checkedAt: seconds(base.checkedAt),
+      paths: base.files,
+      ...(open?.isRunning && { transaction: arrived(review) }),
+    };
+    return {
+      areas: areas.map((area) => areaOf(state, area)),
+      approvalRevision: approvals.revision,
+      groups,
+      ready: isReady,
+      alreadyPublished: isPublished,
+      automaticPublication: isAutomatic,
+      autoReleaseState: {
+        ok: !(isAutomatic && lastFailure),
+        ...(lastFailure?.message && { message: lastFailure.message }),
+      },
+      remaining: items.filter((item) => !approvals.isApproved(item)).length,
+      changed: items.length,
+      errors: [],
+      blockers: damaged(review),
+      published: {
+        ...(served && { candidate: served.id, candidateDigest: served.digest }),
+        versions: versions(served?.published?.version),
+      },
+      nextVersions: versions(state && versionOf(state)),
+      publicationState: { running: open?.isRunning === true, recoverable: open?.isRunning === false },
+      preparation: isBuilding
+        ? { state: 'building', version: states.nextVersion(), message: 'Der nächste Arbeitsstand wird gebaut.' }
+        : { state: 'ready' },
+      developmentGuard: isBuilding ? { active: true, message: BUILDING } : { active: false },
+      diagnostics: { ...(lastFailure && { lastFailure }) },
+      ...(compared && { baseline: compared }),
+    };
+  }
+
+  const workingOf = (state: PageState): WorkingState => ({
+    id: state.id,
+    digest: state.digest,
+    version: versionOf(state),
+    designVersion: `D${state.design}`,
+    technicalVersion: published?.()?.version ?? '',
+    createdAt: seconds(state.builtAt),
+  });
+
+  /** The working state as it was seen, before anything of it is approved. */
+  function seen({ id, digest }: ExactState): Review {
+    const review = publishing.review();
+    if (publication.open())
+      throw Refused.of('Während einer Veröffentlichung bleiben alle Freigaben, wie sie sind.', 409);
+    if (review.state?.id !== id || review.state.digest !== digest)
+      throw Refused.of('Inzwischen gibt es einen neueren Arbeitsstand.', 409);
+    return review;
+  }
+
+  const isExact = (fields: unknown): fields is ExactState => typeof (fields as ExactState | undefined)?.id === 'string';
+
+  return {
+    async workspace() {
+      await publishing.look();
+      const { state, areas } = publishing.review();
+      const progress = publication.progress();
+      const notes = areas.map(({ id, faults }) => {
+        const passed = faults.length === 0;
+        return [id, { checks: passed ? { passed } : { passed, note: faults.join(' · ') } }] as const;
+      });
+      return {
+        ...(state && { working: workingOf(state) }),
+        components: { pcapp: { checks: {} }, plugin: { checks: {} }, ...Object.fromEntries(notes) },
+        transaction: { txid: publication.open()?.state ?? '' },
+        ...(progress && { progress }),
+        history: states.history().map(({ id, digest, point = 0, origin, published }) => ({
+          id,
+          digest,
+          at: seconds(point),
+          reason: !published
+            ? 'Durch eine Wiederherstellung ersetzt'
+            : `Version ${published.version} · ${origin === 'start' ? 'mit dem Start des Servers gekommen' : 'veröffentlicht'}`,
+        })),
+      };
+    },
+    release,
+    progress: () => publication.progress(),
+    answers: {
+      'approval-check': {
+        takes: object({
+          ...exact,
+          area: text(100),
+          item: nullable(text(100)),
+          approved: boolean(),
+          approvalRevision: text(20),
+        }),
+        run({ area, item, approved, approvalRevision, ...exact }, { log }) {
+          const { areas } = seen(exact);
+          const own = areas.filter(({ id }) => {
+            const group = AREAS.find((each) => each.id === id)?.group;
+            return id === area || (item === null && `group:${group}` === area);
+          });
+          const items = own.flatMap((each) => each.items).filter(({ id }) => item === null || id === item);
+          if (items.length === 0) throw Refused.of('Diesen Änderungspunkt gibt es nicht mehr.', 404);
+          approvals.tick(approvalRevision, items, approved);
+          log({ kind: 'page-state', id: exact.id }, undefined, { area, item, approved });
+          return {};
+        },
+      },
+      'approval-policy': {
+        takes: object({
+          ...exact,
+          area: text(100),
+          enabled: boolean(),
+          approvalRevision: text(20),
+          password: exactOptional(text(16_384)),
+        }),
+        async first({ area, enabled, approvalRevision, password = '', ...exact }, { member, log }) {
+          if (enabled) await proofs.own(member, password);
+          return () => {
+            const id = seen(exact).areas.find((each) => each.id === area)?.id;
+            if (!id) throw Refused.of('Diesen Bereich gibt es nicht.', 404);
+            approvals.switch(approvalRevision, id, enabled ? member.id : undefined);
+            log({ kind: 'setting', id: `page-approvals/${area}` }, undefined, { automatic: enabled });
+            return {};
+          };
+        },
+      },
+      'release-publish': {
+        takes: object(exact),
+        // Asked again after a lost answer, it gets the first one.
+        isQuestion: (fields) => isExact(fields) && publishing.published(fields) !== undefined,
+        async first(exact, { log, goesOn, afterwards }) {
+          if (publishing.published(exact)) return () => ({});
+          await publishing.look().catch(neverBegan);
+          return () => {
+            log({ kind: 'page-state', id: exact.id });
+            try {
+              publishing.begin(exact, goesOn());
+            } catch (error) {
+              neverBegan(error);
+            }
+            afterwards(publishing.run);
+            return {};
+          };
+        },
+      },
+      'component-recover': {
+        takes: object({}),
+        run(_, { log, afterwards }) {
+          const open = publication.open();
+          if (!open) throw Refused.of('Es gibt keinen unterbrochenen Wechsel.', 409);
+          log({ kind: 'page-state', id: open.state });
+          afterwards(publishing.run);
+          return {};
+        },
+      },
+    },
+    async after(action, fields): Promise<Told> {
+      if (!['approval-check', 'approval-policy', 'release-publish'].includes(action) || !isExact(fields)) return {};
+      await publishing.settled(PATIENCE);
+      const published = publishing.published(fields);
+      if (!published) return {};
+      return action === 'release-publish' ? { published } : { automatic: { published } };
+    },
+  };
+}

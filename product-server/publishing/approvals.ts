@@ -1,0 +1,93 @@
+// What the owner ticked in the working state, and which areas tick themselves. One record with a revision: who saw an
+// older one changes nothing, unless nothing would change.
+import { boolean, number, object, record, string } from 'valibot';
+import { type Ground, Refused } from '../endpoint.ts';
+import type { AreaId, Change, LastTick } from './changes.ts';
+
+const SHAPE = object({
+  /** The working state that the ticks are about. */
+  state: string(),
+  /** By area and item. False was taken back: that holds up this state alone. */
+  ticks: record(string(), boolean()),
+  last: record(string(), object({ at: number(), state: string(), test: string() })),
+  /** The owner who switched it on, by area. */
+  automatic: record(string(), string()),
+});
+
+export interface Approvals {
+  readonly revision: string;
+  /** Ticks of another state count no more. */
+  begin(state: string): void;
+  isApproved(change: Change): boolean;
+  lastTick(change: Change): LastTick | undefined;
+  /** Whose word it is that changes here tick themselves; nobody's when they are no owner any more. */
+  automaticBy(area: AreaId): string | undefined;
+  tick(revision: string, changes: readonly Change[], approved: boolean): void;
+  switch(revision: string, area: AreaId, owner: string | undefined): void;
+  /** States that ticks are compared with. */
+  remembered(): string[];
+}
+
+const keyOf = ({ area, id }: Change) => `${area}/${id}`;
+
+export function openApprovals({
+  settings,
+  clock,
+  accounts,
+  operators,
+}: Pick<Ground, 'settings' | 'clock' | 'accounts' | 'operators'>): Approvals {
+  const kept = settings.of('page-approvals', SHAPE, { state: '', ticks: {}, last: {}, automatic: {} });
+  const now = () => kept.now().values;
+  const isOwner = (id: string) => operators.rightsOf({ id }).role === 'owner';
+
+  function revisionIn(text: string): number {
+    if (!/^\d{1,15}$/.test(text)) throw new Refused('Ungültige Anfrage.');
+    return Number(text);
+  }
+  const change = (changes: Parameters<typeof kept.change>[1], revision = kept.now().revision) =>
+    void kept.change(revision, changes);
+
+  accounts.whenRemoved((id) => {
+    const automatic = Object.entries(now().automatic).filter(([, owner]) => owner !== id);
+    change({ automatic: Object.fromEntries(automatic) });
+  });
+
+  const approvals: Approvals = {
+    get revision() {
+      return String(kept.now().revision);
+    },
+    begin(state) {
+      if (now().state !== state) change({ state, ticks: {} });
+    },
+    isApproved: (item) => now().ticks[keyOf(item)] ?? approvals.automaticBy(item.area) !== undefined,
+    lastTick: (item) => now().last[keyOf(item)],
+    automaticBy(area) {
+      const owner = now().automatic[area];
+      return owner !== undefined && isOwner(owner) ? owner : undefined;
+    },
+    tick(revision, changes, approved) {
+      const { state, ticks, last } = now();
+      const given = changes.filter((item) => approvals.isApproved(item) !== approved);
+      const keys = given.map((item) => [keyOf(item), item] as const);
+      const added = keys.map(([key, { test }]) => [key, { at: clock.now(), state, test }] as const);
+      change(
+        {
+          ticks: { ...ticks, ...Object.fromEntries(keys.map(([key]) => [key, approved])) },
+          ...(approved && { last: { ...last, ...Object.fromEntries(added) } }),
+        },
+        revisionIn(revision),
+      );
+    },
+    switch(revision, area, owner) {
+      // What was taken back before is ticked again: that is what they ask for now.
+      const ticks = Object.entries(now().ticks).filter(([key, ticked]) => ticked || !key.startsWith(`${area}/`));
+      const { [area]: _, ...others } = now().automatic;
+      const isOn = approvals.automaticBy(area) !== undefined;
+      if (isOn === (owner !== undefined)) return;
+      const automatic = owner === undefined ? others : { ...others, [area]: owner };
+      change({ automatic, ...(owner && { ticks: Object.fromEntries(ticks) }) }, revisionIn(revision));
+    },
+    remembered: () => Object.values(now().last).map(({ state }) => state),
+  };
+  return approvals;
+}

@@ -1,0 +1,156 @@
+// What a state changes, in the owner's words: an item for each page and area. Each changed file is in exactly one.
+import type { ChangedFile, ReviewGroup, SinceApproval } from '../../app/shared/console/review-workspace.ts';
+import { timeText } from '../../app/shared/formats.ts';
+import type { FileList } from './file-list.ts';
+import type { PageState } from './states.ts';
+
+export const AREAS = [
+  {
+    id: 'design.website',
+    label: 'Design · Website DE / EN / ES / FR',
+    group: 'design',
+    holds: /\.(?:css|woff2|png|svg)$/,
+  },
+  { id: 'content', label: 'Website · Inhalte & Funktionen', group: 'product', holds: /(?:)/ },
+] as const satisfies readonly { id: string; label: string; group: ReviewGroup; holds: RegExp }[];
+export type AreaId = (typeof AREAS)[number]['id'];
+
+const LOOK = 'In beiden Designs und auf dem Telefon ansehen.';
+const READ = 'In allen vier Sprachen lesen und jedem Link folgen.';
+
+/** The first one whose files these are. `test` tells how to see what its functions do. */
+const PAGES = [
+  ['konto', 'Kontoseite', /^konto\./, 'Anmelden, den Namen ändern, wieder abmelden.'],
+  ['control-login', 'Anmeldung zum Control Room', /^control-login\./, 'Vom Control Room abmelden und wieder anmelden.'],
+  ['open', 'Seite für geteilte Links', /^open\./, 'Einen geteilten Link im Browser öffnen und in die App wechseln.'],
+  ['anleitung', 'Anleitung', /^(?:ANLEITUNG|guide)[.-]/, 'Ein Thema suchen, öffnen und die Sprache wechseln.'],
+  ['startseite', 'Startseite', /^index\./, READ],
+  ['impressum', 'Impressum', /^impressum\./, READ],
+  ['datenschutz', 'Datenschutz', /^datenschutz\./, READ],
+  ['downloads', 'Downloads', /^downloads\./, 'Jeden Download öffnen und die Angaben vergleichen.'],
+  ['mitmachen', 'Mitmachen', /^mitmachen\./, READ],
+  ['unterstuetzen', 'Unterstützen', /^unterstuetzen\./, 'Jeden Weg zur Unterstützung bis zur Zahlung öffnen.'],
+  [
+    'informationen',
+    'Informationsseiten gemeinsam',
+    /^about\./,
+    'Startseite, Datenschutz und Downloads öffnen, Sprache und Design wechseln.',
+  ],
+  ['rest', 'Übrige Dateien', /(?:)/, 'Startseite und Kontoseite öffnen: Schrift, Bilder und Lizenzen sind da.'],
+] as const satisfies readonly (readonly [id: string, title: string, holds: RegExp, test: string])[];
+
+const placeOf = (file: string) => ({
+  area: AREAS.find(({ holds }) => holds.test(file)) ?? AREAS[1],
+  page: PAGES.find(([, , holds]) => holds.test(file)) ?? PAGES[PAGES.length - 1] ?? PAGES[0],
+});
+export const areaOf = (file: string): AreaId => placeOf(file).area.id;
+
+export interface Change {
+  readonly area: AreaId;
+  readonly id: string;
+  readonly title: string;
+  readonly before: string;
+  readonly after: string;
+  readonly test: string;
+  readonly files: Readonly<Record<string, ChangedFile>>;
+}
+
+const inMegabytes = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
+function sizeText(bytes: number): string {
+  return bytes < 1_000_000 ? `${inMegabytes.format(bytes / 1000)} KB` : `${inMegabytes.format(bytes / 1_000_000)} MB`;
+}
+
+/** "22.08.2026, 13:38 · 3 Dateien · 48,9 KB": nobody writes notes, so these facts have to do. */
+function factsOf(state: PageState | undefined, files: FileList): string {
+  const sizes = Object.values(files).map(({ size }) => size);
+  if (!state || sizes.length === 0) return 'Nicht vorhanden';
+  const count = sizes.length === 1 ? '1 Datei' : `${sizes.length} Dateien`;
+  const at = `${timeText(state.builtAt, 'date')}, ${timeText(state.builtAt, 'clock')}`;
+  return [at, count, sizeText(sizes.reduce((sum, size) => sum + size, 0))].join(' · ');
+}
+
+const pick = (list: FileList, wanted: (file: string) => boolean): FileList =>
+  Object.fromEntries(Object.entries(list).filter(([file]) => wanted(file)));
+
+function differences(before: FileList, after: FileList): [file: string, ChangedFile][] {
+  const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].sort();
+  return names.flatMap((file) => {
+    const [old, now] = [before[file], after[file]];
+    if (old?.sha256 === now?.sha256) return [];
+    return [[file, { before: old?.sha256 ?? '', after: now?.sha256 ?? '', size: now?.size ?? 0 }]];
+  });
+}
+
+export function changesOf(served: PageState | undefined, working: PageState): Change[] {
+  const old = served?.files ?? {};
+  const changed = Map.groupBy(differences(old, working.files), ([file]) => {
+    const { area, page } = placeOf(file);
+    return `${AREAS.indexOf(area as never)} ${String(PAGES.indexOf(page as never)).padStart(2, '0')}`;
+  });
+  return [...changed]
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .flatMap(([, files]) => {
+      const [first] = files;
+      if (!first) return [];
+      const { area, page } = placeOf(first[0]);
+      const [id, title, , test] = page;
+      const isDesign = area.group === 'design';
+      const names = new Set(files.map(([file]) => file));
+      return {
+        area: area.id,
+        id,
+        title: isDesign ? `${title} · Aussehen` : title,
+        before: factsOf(
+          served,
+          pick(old, (file) => names.has(file)),
+        ),
+        after: factsOf(
+          working,
+          pick(working.files, (file) => names.has(file)),
+        ),
+        test: isDesign ? LOOK : test,
+        files: Object.fromEntries(files),
+      };
+    });
+}
+
+/** What the owner ticked last, and when. */
+export interface LastTick {
+  readonly at: number;
+  readonly state: string;
+  readonly test: string;
+}
+
+/** Compared with the state on which it was ticked: its list is kept. */
+export function sinceTick(change: Change, working: PageState, tick: LastTick, then: FileList): SinceApproval {
+  const isHere = (file: string) => {
+    const { area, page } = placeOf(file);
+    return area.id === change.area && page[0] === change.id;
+  };
+  const files = differences(pick(then, isHere), pick(working.files, isHere)).map(([path, { before, after }]) => ({
+    kind: before === '' ? 'neu' : after === '' ? 'entfernt' : 'geändert',
+    path,
+    before,
+    after,
+  }));
+  const [first] = files;
+  const others = files.length - 1;
+  const also = others === 0 ? '' : others === 1 ? ' und eine weitere Datei' : ` und ${others} weitere Dateien`;
+  const descriptionChanged = tick.test !== change.test;
+  return {
+    at: Math.floor(tick.at / 1000),
+    candidate: tick.state,
+    changed: files.length > 0 || descriptionChanged,
+    descriptionChanged,
+    ...(descriptionChanged && { previousDescription: tick.test, currentDescription: change.test }),
+    files,
+    ...(first && { delta: `Seitdem ${others === 0 ? 'wurde' : 'wurden'} ${first.path}${also} geändert.` }),
+  };
+}
+
+/** Counted by itself: one more when styles, fonts or pictures are others. */
+export function designOf(served: PageState | undefined, files: FileList): number {
+  const isLook = (file: string) => areaOf(file) === 'design.website';
+  const isNew = differences(pick(served?.files ?? {}, isLook), pick(files, isLook)).length > 0;
+  return (served?.design ?? 0) + Number(isNew);
+}

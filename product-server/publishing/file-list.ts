@@ -1,0 +1,63 @@
+// The list of a state's files stands beside them and is written last: without one, somebody still builds. The same files
+// give the same list, so its digest is the state's.
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import { object, pipe, record, regex, safeParse, string } from 'valibot';
+import { recordIn } from '../../app/shared/is-record.ts';
+import { writeFileSafely } from '../../platform/files/safe-write.ts';
+import { whole } from '../shapes.ts';
+
+export const LIST = 'files.json';
+
+export interface ListedFile {
+  readonly sha256: string;
+  /** In bytes. */
+  readonly size: number;
+}
+/** By their paths below the state's folder. */
+export type FileList = Readonly<Record<string, ListedFile>>;
+
+export interface BuiltState {
+  readonly digest: string;
+  readonly files: FileList;
+  /** In milliseconds. */
+  readonly builtAt: number;
+}
+
+export const sha256 = (bytes: string | Uint8Array): string => createHash('sha256').update(bytes).digest('hex');
+
+/** Two folders deep, in plain letters: no path leads anywhere else. */
+export const isOwnPath = (path: string): boolean => /^(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');
+
+/** Before anything of a new state is written. */
+export const takeList = (folder: string): void => rmSync(join(folder, LIST), { force: true });
+
+const LISTED = object({ sha256: pipe(string(), regex(/^[0-9a-f]{64}$/)), size: whole(0, Number.MAX_SAFE_INTEGER) });
+const SHAPE = object({ files: record(string(), LISTED) });
+
+/** When all files are there. */
+export function writeList(folder: string): void {
+  const names = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && entry.name !== LIST)
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join('/'))
+    .sort();
+  const files = names.map((name) => {
+    const bytes = readFileSync(join(folder, name));
+    return [name, { sha256: sha256(bytes), size: bytes.length }] as const;
+  });
+  writeFileSafely(join(folder, LIST), textOf(Object.fromEntries(files)));
+}
+
+export const textOf = (files: FileList): string => JSON.stringify({ files });
+
+/** Nothing while there is no list, or none that can be trusted. */
+export function readList(folder: string): BuiltState | undefined {
+  const path = join(folder, LIST);
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (!stats) return undefined;
+  const text = readFileSync(path, 'utf8');
+  const { success, output } = safeParse(SHAPE, recordIn(text));
+  if (!success || !Object.keys(output.files).every(isOwnPath)) return undefined;
+  return { digest: sha256(text), files: output.files, builtAt: stats.mtimeMs };
+}

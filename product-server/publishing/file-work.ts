@@ -1,0 +1,121 @@
+// Checks and copies the files of a state. The list says what each of them has to be.
+import { createHash } from 'node:crypto';
+import fs from 'node:fs';
+import { dirname, join } from 'node:path';
+import { flushFolder, type Writing, writing } from '../../platform/files/safe-write.ts';
+import type { FileList, ListedFile } from './file-list.ts';
+
+export interface Task {
+  /** `check` reads each file; `flush` sees that it outlives a power cut; `copy` fetches what isn't there yet. */
+  readonly kind: 'check' | 'flush' | 'copy';
+  readonly folder: string;
+  readonly files: FileList;
+  /** Where it is copied from. */
+  readonly from?: string;
+}
+
+export interface Findings {
+  /** Missing, or not as the list says. A copy ends with the first one. */
+  readonly wrong: readonly string[];
+  /** What a page loads, and isn't in the state. Only a check looks for it. */
+  readonly unfound: readonly { readonly file: string; readonly loads: string }[];
+}
+
+/** How far it is. */
+export interface Done {
+  readonly file: string;
+  readonly files: number;
+  readonly bytes: number;
+}
+
+const PIECE = 1_048_576;
+
+/** Calls `take` for each piece, and gives its checksum; nothing where there is no such regular file. */
+function read(path: string, take: (bytes: Buffer) => void): ListedFile | undefined {
+  if (!fs.lstatSync(path, { throwIfNoEntry: false })?.isFile()) return undefined;
+  const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
+  try {
+    const hash = createHash('sha256');
+    for (let size = 0; ; ) {
+      const piece = Buffer.allocUnsafe(PIECE);
+      const length = fs.readSync(file, piece, 0, PIECE, null);
+      if (length === 0) return { sha256: hash.digest('hex'), size };
+      size += length;
+      hash.update(piece.subarray(0, length));
+      take(piece.subarray(0, length));
+    }
+  } finally {
+    fs.closeSync(file);
+  }
+}
+
+const isSame = (one: ListedFile | undefined, other: ListedFile | undefined) =>
+  one !== undefined && one.sha256 === other?.sha256 && one.size === other.size;
+
+const LOADS = /<(?:script|link|img)\b[^>]*?\s(?:src|href)="([^"]+)"/g;
+const DRAWS = /url\(\s*["']?([^"')]+)["']?\s*\)/g;
+
+/** Other sites, and what the text itself holds, are no files of ours. */
+function loadedBy(file: string, text: string): string[] {
+  const found = [...text.matchAll(file.endsWith('.css') ? DRAWS : LOADS)].map(([, address = '']) => address);
+  const own = found.filter((address) => !/^(?:[a-z]+:|\/\/|#)/i.test(address));
+  return own.map((address) => decodeURI(new URL(address, `https://none/${file}`).pathname.slice(1)));
+}
+
+/** Returns whether the file is there as it has to be. */
+function copy(from: string, to: string, expected: ListedFile, io: Writing): boolean {
+  if (
+    isSame(
+      read(to, () => {}),
+      expected,
+    )
+  )
+    return true;
+  io.mkdirSync(dirname(to), { recursive: true, mode: 0o700 });
+  io.rmSync(to, { force: true });
+  const target = io.openSync(to, 'wx', 0o600);
+  try {
+    const copied = read(from, (bytes) => {
+      for (let written = 0; written < bytes.length; ) written += io.writeSync(target, bytes, written);
+    });
+    io.fsyncSync(target);
+    return isSame(copied, expected);
+  } finally {
+    io.closeSync(target);
+  }
+}
+
+function flush(path: string, io: Writing): void {
+  const file = io.openSync(path, 'r+');
+  io.fsyncSync(file);
+  io.closeSync(file);
+}
+
+export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done) => void, io = writing): Findings {
+  const wrong: string[] = [];
+  const unfound: { file: string; loads: string }[] = [];
+  let done = 0;
+  let bytes = 0;
+  for (const [file, expected] of Object.entries(files)) {
+    const path = join(folder, file);
+    const pieces: Buffer[] = [];
+    const isPage = kind === 'check' && /\.(?:html|css)$/.test(file);
+    const isRight =
+      kind === 'copy'
+        ? copy(join(from, file), path, expected, io)
+        : isSame(
+            read(path, (piece) => void (isPage && pieces.push(piece))),
+            expected,
+          );
+    if (!isRight) wrong.push(file);
+    if (!isRight && kind === 'copy') break;
+    if (isRight && kind === 'flush') flush(path, io);
+    for (const loads of isPage ? loadedBy(file, Buffer.concat(pieces).toString()) : [])
+      if (!Object.hasOwn(files, loads)) unfound.push({ file, loads });
+    bytes += expected.size;
+    tell({ file, files: ++done, bytes });
+  }
+  if (kind !== 'check')
+    for (const each of new Set(Object.keys(files).map((file) => dirname(join(folder, file))))) flushFolder(each, io);
+  return { wrong, unfound };
+}

@@ -1,0 +1,273 @@
+import assert from 'node:assert/strict';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { ReviewAction } from '../../app/shared/console/review-actions.ts';
+import { writing } from '../../platform/files/safe-write.ts';
+import { layAccount } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { lay, layPages } from '../../tests/page-states.ts';
+import { openReviewAlone } from '../../tests/review.ts';
+import { openLayers } from '../layers/actions.ts';
+import { allOrNone } from '../tables.ts';
+import { LIST, sha256 } from './file-list.ts';
+import type { FileWork } from './file-thread.ts';
+import { work } from './file-work.ts';
+import { openPublishing, type Publishing } from './publishing.ts';
+
+const PAGES = {
+  'konto.html': '<link rel="stylesheet" href="konto.css"><script type="module" src="konto.js"></script><h1>Konto</h1>',
+  'konto.js': 'first()',
+  'konto.css': '@font-face { src: url("./assets/font-1.woff2") }',
+  'assets/font-1.woff2': 'a font',
+  'index.html': '<link rel="icon" href="/icon.png">',
+  'icon.png': 'a picture',
+};
+const HEADING = { 'konto.html': PAGES['konto.html'].replace('Konto', 'Dein Konto') };
+
+async function openRoom(t: { after(run: () => unknown): void }) {
+  const site = layPages(PAGES);
+  const server = openAlone(openLayers, ['Mira=owner', 'Tomek=owner'], undefined, site.pages);
+  t.after(server.publishing.close);
+  const { id, password } = await layAccount(server, 'Mira');
+  const mira = openReviewAlone(server).as(server.accounts.signIn(id).token);
+  await mira.workspace();
+
+  /** As the page does it: with what it was told last. */
+  async function act(action: ReviewAction, fields: object = {}) {
+    const { working, release } = (await mira.workspace()).workspace;
+    const seen = { id: working?.id, digest: working?.digest, approvalRevision: release.approvalRevision };
+    return mira.act(action, { ...seen, ...fields });
+  }
+  const tick = (area = 'group:product', item: string | null = null, approved = true) =>
+    act('approval-check', { area, item, approved });
+  const rows = server.database.prepare(
+    "SELECT outcome, count(*) AS count FROM operator_log WHERE action = 'release-publish' GROUP BY outcome ORDER BY outcome",
+  );
+  return {
+    ...site,
+    ...server,
+    id,
+    password,
+    mira,
+    act,
+    tick,
+    log: () => Object.fromEntries(rows.all().map(({ outcome, count }) => [outcome, count])),
+    /** What a stranger's browser gets. */
+    read(file: string, query = '', { site }: Pick<Publishing, 'site'> = server.publishing) {
+      return readFileSync(join(site.folderFor(file, query) ?? '', file), 'utf8');
+    },
+  };
+}
+
+test('what changed is ticked item by item, and published once, however often somebody asks', async (t) => {
+  const { mira, build, tick, act, read, log, publishing } = await openRoom(t);
+  build({ ...HEADING, 'konto.css': 'h1 { color: green }' });
+  const { working, release } = (await mira.workspace()).workspace;
+  const exact = { id: working?.id, digest: working?.digest };
+  assert.deepEqual(
+    release.areas.map(({ id, items }) => [id, items.map(({ title, files }) => [title, Object.keys(files)])]),
+    [
+      ['design.website', [['Kontoseite · Aussehen', ['konto.css']]]],
+      ['content', [['Kontoseite', ['konto.html']]]],
+    ],
+  );
+  await tick('content', 'konto');
+  assert.equal((await mira.act('release-publish', exact)).status, 403);
+  await tick('group:design');
+  const stale = { ...exact, area: 'content', item: 'konto', approvalRevision: release.approvalRevision };
+  assert.equal((await mira.act('approval-check', { ...stale, approved: false })).status, 409);
+  assert.equal((await mira.act('approval-check', { ...stale, approved: true })).status, 200);
+
+  const oldStyle = `?${publishing.site.markOf('konto.css')}`;
+  const both = await Promise.all([mira.act('release-publish', exact), mira.act('release-publish', exact)]);
+  const published = { ...exact, version: working?.version };
+  const [second] = both.filter(({ status }) => status !== 200);
+  assert.deepEqual(second, { status: 409, error: 'Der freigegebene Wechsel läuft bereits.' });
+  assert.deepEqual(both.find(({ status }) => status === 200)?.published, published);
+  assert.deepEqual((await mira.act('release-publish', exact)).published, published);
+  assert.deepEqual(log(), { denied: 2, ok: 1 });
+
+  assert.match(read('konto.html'), /Dein Konto/);
+  // Whoever had loaded the page before still gets its style and its font.
+  assert.deepEqual([read('konto.css'), read('konto.css', oldStyle)], ['h1 { color: green }', PAGES['konto.css']]);
+  const after = (await mira.workspace()).workspace;
+  const { progress, history, transaction } = after;
+  assert.deepEqual([progress?.phase, progress?.txid, transaction.txid], ['complete', exact.id, '']);
+  assert.deepEqual(history.map(({ digest }) => digest)[0], exact.digest);
+  assert.equal(history.length, 2);
+  assert.equal(after.release.published.candidate, after.working?.id);
+
+  // What was published once may come again: as a state of its own, whose ticks are to be set anew.
+  build({});
+  const back = (await mira.workspace()).workspace;
+  assert.equal(back.working?.digest, history[1]?.digest);
+  assert.notEqual(back.working?.id, history[1]?.id);
+  const [item] = back.release.areas[1]?.items ?? [];
+  assert.deepEqual([item?.approved, item?.sinceApproval?.changed], [false, true]);
+  assert.equal((await act('release-publish')).status, 403);
+});
+
+test('a file that changed after its approval is never published', async (t) => {
+  const { mira, build, tick, act, read, candidate, log } = await openRoom(t);
+  build(HEADING);
+  await tick();
+  const ready = (await mira.workspace()).workspace;
+  assert.equal(ready.release.ready, true);
+  writeFileSync(join(candidate, 'konto.js'), 'steal()');
+  const { release, components } = (await mira.workspace()).workspace;
+  assert.deepEqual([release.ready, release.areas[1]?.checksPassed], [false, false]);
+  assert.match(components.content?.checks.note ?? '', /^konto\.js fehlt oder ist anders/);
+  assert.equal((await act('release-publish')).status, 403);
+  assert.equal(read('konto.js'), 'first()');
+  assert.deepEqual(log(), { denied: 1 });
+
+  // Built anew, it is another state.
+  lay(candidate, { ...PAGES, ...HEADING, 'konto.html': '<script src="gone.js"></script>' });
+  const next = (await mira.workspace()).workspace;
+  assert.notEqual(next.working?.id, ready.working?.id);
+  assert.match(next.components.content?.checks.note ?? '', /konto\.html lädt gone\.js/);
+  assert.equal(next.release.remaining, 1);
+
+  rmSync(join(candidate, LIST));
+  const { developmentGuard, ready: isReady } = (await mira.workspace()).workspace.release;
+  assert.deepEqual([developmentGuard?.active, isReady], [true, false]);
+});
+
+test('areas that tick themselves publish by themselves, until somebody takes a tick back', async (t) => {
+  const { mira, build, tick, act, read, id, password, publishing, accounts, operators, log } = await openRoom(t);
+  build(HEADING);
+  const on = { area: 'content', enabled: true };
+  assert.equal((await act('approval-policy', { ...on, password: 'guessed' })).status, 403);
+  const { automatic } = await act('approval-policy', { ...on, password });
+  assert.equal((automatic as { published: { version: string } }).published.version, '1.9.1');
+  assert.match(read('konto.html'), /Dein Konto/);
+
+  build({ 'konto.js': 'second()' });
+  await publishing.look();
+  await publishing.publication.ended();
+  assert.equal(read('konto.js'), 'second()');
+  assert.deepEqual(log(), { ok: 2 });
+
+  // Another area waits for its owner, and holds up all of them.
+  build({ 'konto.js': 'third()', 'icon.png': 'another picture' });
+  await publishing.look();
+  assert.equal(publishing.publication.open(), undefined);
+  const held = await tick('content', 'konto', false);
+  assert.equal(held.automatic, undefined);
+  await tick('group:design');
+  assert.equal((await mira.workspace()).workspace.release.ready, false);
+  assert.equal((await mira.workspace()).workspace.release.areas[1]?.automatic, true);
+
+  accounts.remove(id);
+  assert.equal(operators.rightsOf({ id }).role, 'user');
+  assert.equal(publishing.approvals.automaticBy('content'), undefined);
+});
+
+test('what a start brings is shown at once, and what was published since outlives the next one', async (t) => {
+  const room = await openRoom(t);
+  const { build, tick, act, read, pages, mira } = room;
+  const startAgain = async () => {
+    const next = openPublishing(room, pages);
+    t.after(next.close);
+    await next.look();
+    return next;
+  };
+  build(HEADING);
+  await tick();
+  await act('release-publish');
+  assert.match(read('konto.html', '', await startAgain()), /Dein Konto/);
+  lay(pages, { ...PAGES, 'konto.html': 'Newer sources' });
+  assert.match(read('konto.html'), /Dein Konto/, 'what is built later waits for the next start');
+  const next = await startAgain();
+  assert.equal(read('konto.html', '', next), 'Newer sources');
+  // The older build beside it is no news.
+  assert.equal((await mira.workspace()).workspace.release.changed, 0);
+  assert.equal((await mira.workspace()).workspace.working?.version, '1.9.2');
+});
+
+/** Counts what changes the disk, and each task. From the last moment on nothing happens any more, and nobody is told. */
+function killedAt(last: number) {
+  let moment = 0;
+  const death = Promise.withResolvers<false>();
+  const live = () => {
+    if (++moment >= last) throw new Error('killed');
+  };
+  const io = { ...writing };
+  for (const name of ['openSync', 'writeSync', 'fsyncSync', 'rmSync', 'mkdirSync'] as const)
+    Object.assign(io, {
+      [name](...values: unknown[]) {
+        live();
+        return (writing[name] as (...values: unknown[]) => unknown)(...values);
+      },
+    });
+  const run: FileWork = async (task, tell = () => {}) => {
+    try {
+      live();
+      const found = work(task, tell, io);
+      // Some failures are no harm: whoever is killed doesn't go on after them.
+      if (moment < last) return found;
+      throw new Error('killed');
+    } catch {
+      death.resolve(false);
+      return new Promise(() => {});
+    }
+  };
+  return { run, death: death.promise };
+}
+
+test('killed at any moment, the server shows the old pages or the new ones, and the owner continues', async (t) => {
+  const room = await openRoom(t);
+  const { build, tick, mira, pages, database, operators, id: actor } = room;
+  const isWhole = ({ states, site }: Publishing) => {
+    const served = states.served() ?? assert.fail();
+    for (const [file, { sha256: sum }] of Object.entries(served.files))
+      assert.equal(sha256(readFileSync(join(site.folderFor(file, '') ?? '', file))), sum);
+    return served;
+  };
+  const publishedBefore = () => Number(database.prepare('SELECT count(place) AS n FROM page_states').get()?.n);
+  let moments = 0;
+  for (let lived = false; !lived; moments++) {
+    build({ 'konto.html': `Version ${moments}`, 'konto.css': `/* ${moments} */` });
+    await tick('group:design');
+    await tick();
+    const { working } = (await mira.workspace()).workspace;
+    const exact = { id: working?.id ?? '', digest: working?.digest ?? '' };
+    const before = { published: publishedBefore(), state: room.publishing.states.served()?.id };
+
+    const { run: file } = killedAt(Number.POSITIVE_INFINITY);
+    const first = openPublishing(room, pages, file);
+    await first.look();
+    const killed = killedAt(moments + 1);
+    const doomed = openPublishing(room, pages, (task, tell) =>
+      (doomed.publication.open() ? killed.run : file)(task, tell),
+    );
+    await doomed.look();
+    const request = `request-${moments}`;
+    allOrNone(database, () => {
+      operators.log.write({ request, actor, action: 'release-publish', policy: '', outcome: 'unknown' });
+      doomed.begin(exact, request);
+    });
+    doomed.run();
+    lived = await Promise.race([doomed.publication.ended().then(() => true), killed.death]);
+
+    const next = openPublishing(room, pages, file);
+    await next.look();
+    assert.equal(isWhole(next).id, lived ? exact.id : before.state, `moment ${moments}`);
+    if (!lived) {
+      const { phase, recoverable, txid } = next.publication.progress() ?? {};
+      assert.deepEqual([phase, recoverable, txid], ['interrupted', true, exact.id]);
+      next.run();
+      await next.publication.ended();
+    }
+    assert.equal(isWhole(next).id, exact.id);
+    assert.equal(publishedBefore(), before.published + 1);
+    const rows = database.prepare('SELECT outcome FROM operator_log WHERE request = ?').all(request);
+    assert.deepEqual(
+      rows.map(({ outcome }) => outcome),
+      ['ok'],
+    );
+  }
+  assert.ok(moments > 50, `Only ${moments} moments`);
+  assert.equal(room.publishing.states.history().length, 10);
+});

@@ -1,0 +1,67 @@
+// The pages that the server's start brings: who develops sees what they built, without publishing it. They are taken
+// once, as soon as they are whole. What is built later waits for the next start, and what was published since outlives
+// each start that brings the same.
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { object, string } from 'valibot';
+import type { Ground } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { changesOf, designOf } from './changes.ts';
+import { type BuiltState, readList } from './file-list.ts';
+import type { FileWork } from './file-thread.ts';
+import type { States } from './states.ts';
+
+export interface StartPages {
+  /** These are shown as they lie there: nothing else is known yet, or they are just being taken. */
+  readonly shown: string | undefined;
+  take(): Promise<void>;
+}
+
+export function createStartPages(
+  { database, settings }: Pick<Ground, 'database' | 'settings'>,
+  pages: string | undefined,
+  states: States,
+  work: FileWork,
+): StartPages {
+  const brought = settings.of('pages-from-start', object({ digest: string() }), { digest: '' });
+  const isThere = () => {
+    const served = states.served();
+    return (
+      served !== undefined &&
+      Object.keys(served.files).every((file) => existsSync(join(states.folderOf(served.id), file)))
+    );
+  };
+  let shown = isThere() ? undefined : pages;
+  let isTaken = false;
+
+  async function copy(from: string, { digest, files, builtAt }: BuiltState): Promise<void> {
+    const served = states.served();
+    const state = states.add({ digest, files, builtAt, origin: 'start', design: designOf(served, files), seen: '' });
+    const { wrong } = await work({ kind: 'copy', folder: states.folderOf(state.id), from, files });
+    if (wrong.length > 0) throw new Error(`The pages changed while they were taken: ${wrong}`);
+    const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
+    allOrNone(database, () => {
+      states.publish(state.id, changes);
+      brought.change(brought.now().revision, { digest });
+    });
+  }
+
+  return {
+    get shown() {
+      return shown;
+    },
+    async take() {
+      const list = pages === undefined || isTaken ? undefined : readList(pages);
+      if (!pages || !list) return;
+      isTaken = true;
+      if (shown === undefined && list.digest === brought.now().values.digest) return;
+      if (shown === undefined && list.digest === states.served()?.digest) {
+        brought.change(brought.now().revision, { digest: list.digest });
+        return;
+      }
+      shown = pages;
+      await copy(pages, list);
+      shown = undefined;
+    },
+  };
+}

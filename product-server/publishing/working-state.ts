@@ -1,0 +1,59 @@
+// Which state is the next one: what was built beside the served pages, or what came since then in another way. With
+// nothing new, it is the one that people see.
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { fingerprint } from '../../platform/files/folders.ts';
+import { designOf } from './changes.ts';
+import { type BuiltState, LIST, readList } from './file-list.ts';
+import type { PageState, States } from './states.ts';
+
+export interface Working {
+  /** None before the first pages. */
+  readonly state: PageState | undefined;
+  /** Where it lies. */
+  readonly from: string;
+  /** Somebody builds, or a build broke off: there are files, and no list. */
+  readonly isBuilding: boolean;
+}
+
+export interface WorkingState {
+  now(): Working;
+  /** How the build beside the server looks; for who brings a state in another way. */
+  seen(): string;
+}
+
+export function createWorkingState(states: States, candidate: string | undefined): WorkingState {
+  let read: { readonly mark: string; readonly list: BuiltState | undefined } | undefined;
+  const seen = () => (candidate && fingerprint(join(candidate, LIST))) || '';
+  function built(): BuiltState | undefined {
+    const mark = seen();
+    if (read?.mark !== mark) read = { mark, list: mark && candidate ? readList(candidate) : undefined };
+    return read.list;
+  }
+
+  return {
+    seen,
+    now() {
+      const served = states.served();
+      const newest = states.newest();
+      const next = newest?.published ? undefined : newest;
+      const at = (state: PageState | undefined, isBuilding = false): Working => ({
+        state,
+        from: state?.origin === 'build' && !state.published ? (candidate ?? '') : states.folderOf(state?.id ?? ''),
+        isBuilding,
+      });
+      const isOwn = newest?.origin === 'restored' || newest?.origin === 'feedback';
+      if (isOwn && newest.seen === seen()) return at(newest);
+      const list = built();
+      if (!candidate || !list) {
+        const isBuilding = candidate !== undefined && existsSync(candidate);
+        return at(isBuilding && next?.origin === 'build' ? next : served, isBuilding);
+      }
+      const isOlder = served?.origin === 'start' && list.builtAt < served.builtAt;
+      if (!served || isOlder || list.digest === served.digest) return at(served);
+      if (next?.origin === 'build' && next.digest === list.digest) return at(next);
+      const { digest, files, builtAt } = list;
+      return at(states.add({ digest, files, builtAt, origin: 'build', design: designOf(served, files), seen: seen() }));
+    },
+  };
+}
