@@ -26,6 +26,7 @@ import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
 import { openReview } from './console/review/review-endpoint.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
+import type { Settings } from './console/settings.ts';
 import { createCommands } from './console/watch/command.ts';
 import type { Disk } from './disk.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
@@ -89,6 +90,7 @@ export interface ProductServer {
   readonly backups: Pick<Backups, 'look'>;
   readonly messages: Messages;
   readonly ai: Ai;
+  readonly settings: Settings;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   /** For tests: the monitor's next round, now. */
   measure(): Promise<void>;
@@ -274,6 +276,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     backups: ground.backups,
     messages: ground.messages,
     ai: ground.ai,
+    settings: ground.settings,
     mailbox,
     publish(release) {
       releases.publish(release);

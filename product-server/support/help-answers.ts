@@ -38,13 +38,12 @@ import { growTables } from '../tables.ts';
 import { openPosts } from './find-posts.ts';
 import { findSections } from './find-section.ts';
 import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
+import { openHelpOutside } from './help-outside.ts';
 
 const QUESTIONS = 20;
 /** Several people may sit behind one network address; who drops the cookie comes no further than they. */
 const QUESTIONS_FROM_ONE_PLACE = 60;
 const MINUTE = 60_000;
-/** The app waits a little longer. */
-const PATIENCE = 25_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
 /** A second section is worth a link when it fits nearly as well as the first. */
 const ALIKE = 0.75;
@@ -78,7 +77,8 @@ export type AnswerHelp = (
 ) => Promise<Reply> | undefined;
 
 export function openHelp(ground: Ground): AnswerHelp {
-  const { ai, clock, database, help, memberOf, networkOf } = ground;
+  const { clock, database, memberOf, networkOf } = ground;
+  const outside = openHelpOutside(ground);
   const posts = openPosts(ground);
   const inConversation = createLimit(clock, QUESTIONS, MINUTE);
   const fromPlace = createLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
@@ -94,6 +94,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   async function answer(
     question: string,
     { history, language, communityCursor }: Omit<InferOutput<typeof asked>, 'question'>,
+    conversation: string,
     member: Member | undefined,
   ): Promise<HelpAnswer> {
     const say = (german: string) => translate(german, language, catalogue);
@@ -104,17 +105,9 @@ export function openHelp(ground: Ground): AnswerHelp {
     const found = findSections(question, language);
     const alike = found.filter(({ score }) => score >= ALIKE * (found[0]?.score ?? 0));
     const links = alike.slice(0, 2).map(({ section }) => linkTo(section.id, language));
-    const key = ai.keys.open('help');
-    if (help && key) {
-      try {
-        const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
-        const access = { key, model: '', maxOutputTokens: 800, maxTokens: 10_000 };
-        const told = await inTime(help.answer({ question, history, language, guide }, access));
-        return { answer: told, mode: 'ai', links, sourceWatch: null };
-      } catch {
-        // The guide is still there.
-      }
-    }
+    const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
+    const told = await outside.answer({ question, history, language, guide }, conversation);
+    if (told !== undefined) return { answer: told, mode: 'ai', links, sourceWatch: null };
     const [best] = found;
     if (best) {
       const steps = guideText(best.section, language);
@@ -131,25 +124,17 @@ export function openHelp(ground: Ground): AnswerHelp {
     );
   }
 
-  async function transcribe(fields: unknown): Promise<{ readonly text: string }> {
+  async function transcribe(fields: unknown, conversation: string): Promise<{ readonly text: string }> {
     const { audioWavBase64, language } = check(spoken, fields);
-    const key = ai.keys.open('help-voice');
-    if (!help?.transcribe || !key) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
-    try {
-      return {
-        text: await inTime(help.transcribe(Buffer.from(audioWavBase64, 'base64'), language, { key, model: '' })),
-      };
-    } catch {
-      throw new Refused('Die Aufnahme konnte nicht in Text umgewandelt werden.', 502);
-    }
+    return { text: await outside.transcribe(Buffer.from(audioWavBase64, 'base64'), language, conversation) };
   }
 
   const status = (): HelpStatus => ({
     topics: TOPICS,
     serial: SERIAL,
-    enabled: help !== undefined && ai.keys.now('help').configured,
-    voiceEnabled: true,
-    voiceConfigured: help?.transcribe !== undefined && ai.keys.now('help-voice').configured,
+    enabled: outside.isOn,
+    voiceEnabled: outside.listens,
+    voiceConfigured: outside.listens,
   });
 
   async function react(request: Request, action: string, fields: Readonly<Record<string, unknown>>): Promise<Reply> {
@@ -174,7 +159,9 @@ export function openHelp(ground: Ground): AnswerHelp {
     }
     inConversation.count(conversation);
     fromPlace.count(network);
-    const out = given ? await answer(String(given.question), given, memberIn(request)) : await transcribe(fields);
+    const out = given
+      ? await answer(String(given.question), given, conversation, memberIn(request))
+      : await transcribe(fields, conversation);
     return { body: { ok: true, ...out } };
   }
 
@@ -192,17 +179,4 @@ function storedKey(database: Ground['database']): string {
   const key = randomBytes(32).toString('hex');
   database.prepare('INSERT INTO help_keys VALUES (?)').run(key);
   return key;
-}
-
-/** Whoever asks waits no longer either. */
-async function inTime<Result>(work: Promise<Result>): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => fail(new Error('Too late')), PATIENCE);
-  });
-  try {
-    return await Promise.race([work, late]);
-  } finally {
-    clearTimeout(timer);
-  }
 }

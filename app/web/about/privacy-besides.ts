@@ -139,10 +139,30 @@ export const ELSE: AboutPart = {
       ],
     },
     {
-      de: ['Fragen an die Hilfe', 'Der Server beantwortet sie und behält sie nicht.', 'nicht', 'niemand'],
-      en: ['Questions to the help', 'The server answers them and doesn’t keep them.', 'not at all', 'nobody'],
-      es: ['Preguntas a la ayuda', 'El servidor las responde y no las guarda.', 'nada', 'nadie'],
-      fr: ['Questions à l’aide', 'Le serveur y répond et ne les garde pas.', 'pas du tout', 'personne'],
+      de: [
+        'Fragen an die Hilfe',
+        'Der Server behält sie nicht. Antwortet eine KI von außen, sagt es dir die Hilfe vorher, und der Server zählt, wie viele Fragen dein Browser oder deine App stellt.',
+        'nur die Zahl, für den Tag',
+        'niemand',
+      ],
+      en: [
+        'Questions to the help',
+        'The server doesn’t keep them. Where an AI outside answers, the help tells you beforehand, and the server counts how many questions your browser or app asks.',
+        'only the number, for the day',
+        'nobody',
+      ],
+      es: [
+        'Preguntas a la ayuda',
+        'El servidor no las guarda. Si responde una IA externa, la ayuda te avisa antes y el servidor cuenta cuántas preguntas hace tu navegador o tu app.',
+        'solo el número, durante el día',
+        'nadie',
+      ],
+      fr: [
+        'Questions à l’aide',
+        'Le serveur ne les garde pas. Si une IA externe répond, l’aide te le dit avant, et le serveur compte les questions que pose ton navigateur ou ton app.',
+        'seulement le nombre, pour la journée',
+        'personne',
+      ],
     },
     {
       de: [

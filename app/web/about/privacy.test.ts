@@ -58,6 +58,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'operator_roles',
     'operator_start_roles',
   ],
+  'Fragen an die Hilfe': ['ai_uses'],
   Feedback: ['feedback', 'feedback_events', 'feedback_jobs', 'feedback_pictures'],
   Nutzungsstatistik: ['usage_sums'],
   'Hinweise der Betreiber': ['service_errors', 'service_message_receipts', 'service_messages', 'service_notices'],
@@ -67,7 +68,6 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
 const IMPERSONAL = [
   'address_requests',
   'ai_calls',
-  'ai_uses',
   'release_news',
   'help_keys',
   'layer_stray_files',

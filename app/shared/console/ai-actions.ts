@@ -1,0 +1,246 @@
+// What uses services that think for us: the workers on the server, their keys, what they used, and the agents that work on
+// the project. Times are seconds since 1970, and days and months those of UTC.
+import type { Traits } from '../action-traits.ts';
+import type { ProjectReport } from './agent-status.ts';
+import type { Health } from './shell-actions.ts';
+
+/** In characters. */
+export const KEY_LENGTH = 512;
+export const PROJECT_LABEL_LENGTH = 120;
+export const MODEL_LENGTH = 80;
+/** What the feedback AI takes as a model; the help takes any text. */
+export const MODEL = '[A-Za-z0-9._\\-]{2,80}';
+/** The feedback AI's limit, for a day. */
+export const MOST_CALLS = 100;
+
+export type WorkerState = 'ready' | 'paused' | 'analyzing' | 'error' | 'unconfirmed';
+
+export interface AiWorker {
+  /** `public-help` has a panel of its own. */
+  readonly id: string;
+  readonly name: string;
+  readonly state: WorkerState;
+  readonly health: Health;
+  readonly scope: string;
+  readonly model: string;
+  readonly enabled: boolean;
+  readonly configured: boolean;
+  readonly configurationRevision: number;
+  readonly lastRun: { readonly at?: number };
+  /** In calls that were tried, never in money. */
+  readonly usage: {
+    readonly used: number;
+    readonly remaining: number;
+    readonly limit: number;
+    readonly day: string;
+    readonly connectionTestsToday: number;
+    readonly otherReservedAttemptsToday: number;
+  };
+  readonly analyses: {
+    readonly withProposal: number;
+    readonly automaticPrepared: number;
+    readonly ownerApprovedPrepared: number;
+    readonly recordedJobs: number;
+    readonly states: Readonly<Record<string, number>>;
+  };
+}
+
+export const CREDENTIAL_SLOTS = ['help', 'help-voice', 'feedback'] as const;
+export type CredentialSlot = (typeof CREDENTIAL_SLOTS)[number];
+
+export interface ApiCredentialSlot {
+  readonly id: CredentialSlot;
+  readonly name: string;
+  readonly configured: boolean;
+  readonly projectLabel: string;
+  /** By it one knows a key again; the key itself never leaves the server. */
+  readonly fingerprint?: string;
+  readonly updatedAt?: number;
+  readonly testNote: string;
+  readonly revision: number;
+}
+
+export interface AiPurpose {
+  /** That of its slot. */
+  readonly id: CredentialSlot;
+  readonly name: string;
+  readonly projectLabel: string;
+  readonly configured: boolean;
+  readonly model: string;
+  /** Today: calls that were tried, or for `help-voice` seconds of sound. */
+  readonly localUsage?: {
+    readonly used?: number;
+    readonly remaining?: number;
+    readonly usedSeconds?: number;
+    readonly remainingSeconds?: number;
+  };
+  readonly observedAt: number;
+  readonly credentialUpdatedAt?: number;
+  readonly usageMeaning: string;
+  readonly dashboardUrl: string;
+}
+
+export interface PurposeAccounting {
+  readonly purposes: readonly AiPurpose[];
+  readonly costsApi: { readonly note: string; readonly requires: string; readonly documentation: string };
+}
+
+export interface HelpAssistantSettings {
+  readonly enabled: boolean;
+  /** No tour opens by itself: this can't go on. */
+  readonly walkthroughEnabled: boolean;
+  readonly model: string;
+  readonly voiceEnabled: boolean;
+  readonly voiceModel: string;
+  readonly voiceDailySeconds: number;
+  readonly voiceVisitorDailySeconds: number;
+  readonly voiceMonthlySeconds: number;
+  readonly maxDailyCalls: number;
+  readonly perVisitorDaily: number;
+  readonly monthlyTokenLimit: number;
+  readonly maxOutputTokens: number;
+}
+
+/** Both included. */
+export const HELP_BOUNDS = {
+  voiceDailySeconds: [30, 86_400],
+  voiceVisitorDailySeconds: [1, 3600],
+  voiceMonthlySeconds: [30, 2_678_400],
+  maxDailyCalls: [1, 10_000],
+  perVisitorDaily: [1, 100],
+  monthlyTokenLimit: [1000, 100_000_000],
+  maxOutputTokens: [128, 2000],
+} as const satisfies Partial<Record<keyof HelpAssistantSettings, readonly [number, number]>>;
+
+export interface HelpAssistantOverview {
+  readonly settings: HelpAssistantSettings & {
+    readonly serial?: string;
+    readonly configured: boolean;
+    readonly credentialSource?: string;
+    readonly voiceCredentialSource?: string;
+    readonly credentialMigrationRequired: boolean;
+  };
+  readonly usage: {
+    readonly used: number;
+    readonly remaining: number;
+    readonly monthlyTokensRemaining: number;
+    readonly at: number;
+  };
+  readonly knowledge: { readonly documents: number; readonly version: string; readonly revision: string };
+  readonly publicProductVersion?: string;
+  readonly preparedProductVersion?: string;
+  readonly voicePublished: boolean;
+  readonly voiceUsage: {
+    readonly usedSeconds: number;
+    readonly remainingSeconds: number;
+    readonly monthlyRemainingSeconds: number;
+  };
+  readonly scope: string;
+  readonly deploymentNote?: string;
+  readonly costNote: string;
+}
+
+/** A test of the connection that somebody made on purpose. */
+export interface ConnectionProof {
+  readonly passed: boolean;
+  readonly httpStatus?: number;
+  readonly at: number;
+  readonly model?: string;
+  readonly durationMs?: number;
+  readonly tokens?: { readonly input: number; readonly output: number; readonly total: number };
+}
+
+/** What one of the agents does, by its own report. */
+export interface AgentReport {
+  readonly id: string;
+  readonly name?: string;
+  readonly state: string;
+  readonly reportedState?: string;
+  /** Otherwise nobody knows whether it still does. */
+  readonly fresh: boolean;
+  readonly task?: string;
+  readonly execution?: string;
+  readonly source?: string;
+  readonly updatedAt?: number;
+  readonly usage?: {
+    readonly day: string;
+    readonly used: number;
+    readonly limit: number;
+    readonly remaining: number;
+    readonly at: number;
+  };
+}
+
+/** How much of its subscription the agent has used: a measure of the whole account. */
+export interface AccountUsage {
+  readonly at?: number;
+  readonly windows?: readonly {
+    readonly label: string;
+    readonly usedPercent?: unknown;
+    readonly resetsAt?: number;
+  }[];
+  readonly credits?: { readonly balance?: number | string; readonly unlimited?: boolean };
+  readonly resets?: number;
+}
+
+export interface ProjectStatusReport extends ProjectReport {
+  readonly snapshot?: NonNullable<ProjectReport['snapshot']> & { readonly usage?: AccountUsage };
+  readonly note?: string;
+  readonly now?: number;
+}
+
+/** What is missing has no panel. */
+export interface AiOverview {
+  /** What one should know first, a sentence each. */
+  readonly issues?: readonly string[];
+  readonly projectStatus?: ProjectStatusReport;
+  readonly purposeAccounting?: PurposeAccounting;
+  readonly credentials?: { readonly note: string; readonly slots: readonly ApiCredentialSlot[] };
+  readonly workers?: readonly AiWorker[];
+  readonly helpAssistant?: HelpAssistantOverview;
+  /** Below each worker's quota. */
+  readonly accounting?: { readonly note: string };
+  readonly verification?: ConnectionProof;
+  /** How many agents are at work, by fresh reports. */
+  readonly registry?: { readonly active: number };
+  readonly agents?: readonly AgentReport[];
+  readonly at?: number;
+}
+
+export interface AiActions {
+  'admin-ai': { in: object; out: AiOverview };
+  'admin-ai-credential-save': {
+    in: {
+      readonly slot: CredentialSlot;
+      readonly mode: 'replace' | 'delete';
+      readonly revision: number;
+      /** Empty to delete it. */
+      readonly apiKey: string;
+      readonly projectLabel: string;
+    };
+    out: object;
+  };
+  'admin-help-assistant-save': { in: HelpAssistantSettings; out: object };
+}
+
+export const AI_ACTIONS = {
+  'admin-ai': {
+    for: 'operator',
+    from: 'admin',
+    label: 'KI, Kontingente und Arbeiter ansehen',
+    category: 'development',
+    again: true,
+  },
+  'admin-ai-credential-save': {
+    for: 'operator',
+    from: 'owner',
+    label: 'KI-Zugänge verwalten',
+    category: 'development',
+  },
+  'admin-help-assistant-save': {
+    for: 'operator',
+    from: 'owner',
+    label: 'Produkthilfe einstellen',
+    category: 'development',
+  },
+} as const satisfies Traits<AiActions>;

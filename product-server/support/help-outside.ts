@@ -1,0 +1,75 @@
+// The service outside that answers questions and writes down spoken ones, as far as the owner's settings and limits go.
+// Beyond them, the guide answers.
+import type { Language } from '../../app/shared/texts/language.ts';
+import { hashOf } from '../account/accounts.ts';
+import type { HelpQuestion } from '../ai/help-service.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { inTime } from '../in-time.ts';
+import { helpSettingsOf } from './help-settings.ts';
+import { secondsOfWav } from './wav.ts';
+
+/** The app waits a little longer. */
+const PATIENCE = 25_000;
+
+export interface HelpOutside {
+  readonly isOn: boolean;
+  readonly listens: boolean;
+  /** Nothing where the guide has to answer. */
+  answer(asked: HelpQuestion, conversation: string): Promise<string | undefined>;
+  transcribe(recording: Uint8Array, language: Language, conversation: string): Promise<string>;
+}
+
+export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'help' | 'settings'>): HelpOutside {
+  const set = helpSettingsOf(settings);
+  const keyFor = (slot: 'help' | 'help-voice', isOn: boolean) => (isOn ? ai.keys.open(slot) : undefined);
+  const answering = () => keyFor('help', help !== undefined && set.now().values.enabled);
+  const listening = () => keyFor('help-voice', help?.transcribe !== undefined && set.now().values.voiceEnabled);
+
+  return {
+    get isOn() {
+      return answering() !== undefined;
+    },
+    get listens() {
+      return listening() !== undefined;
+    },
+    async answer(asked, conversation) {
+      const key = answering();
+      if (!help || !key) return undefined;
+      const { model, maxOutputTokens, maxDailyCalls, perVisitorDaily, monthlyTokenLimit } = set.now().values;
+      // No token is shorter than a byte.
+      const maxTokens = Buffer.byteLength(JSON.stringify(asked)) + maxOutputTokens;
+      const counted = ai.uses.take([
+        { of: 'help', per: 'day', most: maxDailyCalls },
+        { of: 'help', per: 'day', most: perVisitorDaily, visitor: hashOf(conversation) },
+        { of: 'help-tokens', per: 'month', most: monthlyTokenLimit, amount: maxTokens },
+      ]);
+      if (!counted) return undefined;
+      // What the service doesn't tell of its use stays counted as the most that it was allowed.
+      return inTime(help.answer(asked, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(() => undefined);
+    },
+    async transcribe(recording, language, conversation) {
+      const key = listening();
+      if (!help?.transcribe || !key) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
+      const { voiceModel, voiceDailySeconds, voiceVisitorDailySeconds, voiceMonthlySeconds } = set.now().values;
+      const amount = secondsOfWav(recording);
+      if (amount === undefined) throw notUnderstood(415);
+      const counted = ai.uses.take([
+        { of: 'voice-seconds', per: 'day', most: voiceDailySeconds, amount },
+        {
+          of: 'voice-seconds',
+          per: 'day',
+          most: voiceVisitorDailySeconds,
+          amount,
+          visitor: hashOf(conversation),
+        },
+        { of: 'voice-seconds', per: 'month', most: voiceMonthlySeconds, amount },
+      ]);
+      if (!counted) throw new Refused('Für heute ist die Spracheingabe aufgebraucht. Bitte schreibe deine Frage.', 429);
+      return inTime(help.transcribe(recording, language, { key, model: voiceModel }), PATIENCE).catch(() => {
+        throw notUnderstood(502);
+      });
+    },
+  };
+}
+
+const notUnderstood = (status: number) => new Refused('Die Aufnahme konnte nicht in Text umgewandelt werden.', status);
