@@ -32,6 +32,10 @@ const german = new Intl.NumberFormat('de-DE');
 export const number = (value: unknown): string =>
   typeof value === 'number' && Number.isFinite(value) ? german.format(value) : NONE;
 
+const oneDigit = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
+
+export const percent = (value: number): string => `${oneDigit.format(value)} %`;
+
 export function bytes(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value)) return NONE;
   if (value >= BYTES.GiB) return `${inUnits(value, 'GiB', 2)} GiB`;

@@ -1,6 +1,6 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
 import { projectStatus } from './agent-status.ts';
-import { isFresh, number, secondsOf } from './formats.ts';
+import { isFresh, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { databaseState, fieldsOf, present, probesOf, serviceState, textOf } from './service-state.ts';
 
@@ -149,7 +149,7 @@ const overview: Signals = (reply, about) => {
   ];
 };
 
-const percentFree = (value: unknown) => (isNumber(value) ? `${value.toLocaleString('de-DE')} % frei` : null);
+const percentFree = (value: unknown) => (isNumber(value) ? `${percent(value)} frei` : null);
 
 const isMeasured = (reply: Fields, now: number) => reply.fresh !== false && isFresh(timeOf(reply.at), now);
 

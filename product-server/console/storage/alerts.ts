@@ -1,12 +1,11 @@
 // What the owner hears of the storage on every page: which disk gets full, the server's or one of their PC's.
+import { percent } from '../../../app/shared/console/formats.ts';
 import type { StorageActions } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace } from '../../disk.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 
 type Alerts = StorageActions['admin-storage-alerts']['out'];
-
-const percent = (value: number) => value.toLocaleString('de-DE', { maximumFractionDigits: 1 });
 
 export const storageAlerts =
   ({ disk, clock, mirror }: Pick<Ground, 'disk' | 'clock' | 'mirror'>) =>
@@ -22,7 +21,7 @@ export const storageAlerts =
     const isCritical = scarce.some(({ freePercent }) => healthOfSpace(freePercent) === 'critical');
     return {
       health: isCritical ? 'critical' : scarce.length > 0 ? 'attention' : 'ok',
-      alerts: scarce.map(({ label, freePercent }) => ({ message: `${label}: noch ${percent(freePercent)} % frei` })),
+      alerts: scarce.map(({ label, freePercent }) => ({ message: `${label}: noch ${percent(freePercent)} frei` })),
       at: seconds(clock.now()),
     };
   };

@@ -2,6 +2,7 @@
 //   in the app          its window brings `TivoraAdmin`
 //   on the web          the page asks the server by itself
 //   opened by a page    that page has a `TivoraAdminHost`
+import { CONSOLE_HOSTS } from '../../../shared/console/served.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { HostCall } from './page.ts';
 import { createServedHost, isServed } from './served-host.ts';
@@ -54,6 +55,9 @@ async function ask(name: string, value?: unknown): Promise<Reply> {
     'Öffne die Administration bitte über dein Tivora-Profil. Die zugehörige App muss geöffnet bleiben.',
   );
 }
+
+/** In the app's own window, files and other pages of the web don't open. */
+export const isOnWeb = (): boolean => CONSOLE_HOSTS.includes(location.hostname);
 
 export const host: Host = {
   call: ask,

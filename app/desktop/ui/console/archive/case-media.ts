@@ -6,7 +6,8 @@ import { isServerId } from '../../../../shared/server-ids.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Reading } from '../blocks/dialogs.ts';
 import { press } from '../blocks/press.ts';
-import { isOnWeb, protectedButton } from '../moderate/public-media.ts';
+import { isOnWeb } from '../host.ts';
+import { protectedButton } from '../moderate/public-media.ts';
 import type { Page } from '../page.ts';
 
 const TYPES = [

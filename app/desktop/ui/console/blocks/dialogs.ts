@@ -49,6 +49,8 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   fields(edit: Edit): unknown;
   /** The main button; without it there is nothing to save. */
   readonly send?: string;
+  /** Until then the main button rests. */
+  ready?(dialog: OpenDialog): boolean;
   readonly danger?: boolean;
   submit?(data: FormData, id: string): Promise<unknown>;
   readonly conflict?: string;
@@ -64,7 +66,7 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
 }
 
 export function openEdit(page: Page, content: EditContent): Edit {
-  const { fields, send, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
+  const { fields, send, ready, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
   const { meanwhile, told, ...frame } = rest;
   const id = newId();
   let outdated = false;
@@ -90,8 +92,8 @@ export function openEdit(page: Page, content: EditContent): Edit {
     await sending.run(() => trying(work));
     closes = true;
   }
-  const main = (words: string) =>
-    html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing}>${words}</button>`;
+  const main = (words: string, rests = false) =>
+    html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing} ?disabled=${rests}>${words}</button>`;
   const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) =>
     html`<button type="button" class="btn main reload" @click=${() => run(() => work(edit))}>${label}</button>`;
 
@@ -110,7 +112,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
         : html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
     foot(dialog) {
       if (answered) return html`<button type="button" class="btn main" @click=${goOn}>${told?.().label}</button>`;
-      return html`${send ? main(send) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.(
+      return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.(
         {
           ...dialog,
           run,
@@ -137,6 +139,10 @@ export function openQuestion(page: Page, { text, ...question }: Question): Edit 
 export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | 'intro'> {
   /** Said until it is there. */
   readonly loading?: string;
+  /** What it says then holds after a failure, too. */
+  readonly keeps?: true;
+  /** The way out, there from the beginning. */
+  readonly leave?: string;
   /** In the middle and broad, where it doesn't belong to a row. */
   readonly wide?: true;
   load(): Promise<Found>;
@@ -150,7 +156,7 @@ export interface Reading extends OpenDialog {
 }
 
 export function openReading<Found>(page: Page, content: ReadingContent<Found>): Reading {
-  const { loading = 'Wird geladen …', wide, load, body, foot, ...frame } = content;
+  const { loading = 'Wird geladen …', keeps = false, leave, wide, load, body, foot, ...frame } = content;
   let found: { readonly value: Found } | undefined;
   let failure = '';
   const withReload = (dialog: OpenDialog): Reading => ({ ...dialog, reload: () => news.refresh() });
@@ -161,11 +167,14 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
       html`${statusLine({ text: failure, tone: 'bad' })}${
         found
           ? body(found.value, withReload(now))
-          : failure
+          : failure && !keeps
             ? nothing
             : html`<p class="note" role="status">${loading}</p>`
       }`,
-    foot: (now) => (found ? foot?.(found.value, withReload(now)) : nothing),
+    foot: (now) =>
+      html`${found ? foot?.(found.value, withReload(now)) : nothing}${
+        leave ? html`<button type="button" class="btn line" @click=${now.close}>${leave}</button>` : nothing
+      }`,
   });
   const news = live({
     load,

@@ -32,6 +32,7 @@ const STATES: Readonly<Record<ShownHealth, readonly [card: string, row: string]>
   unknown: ['Status nicht bestätigt · Details öffnen', 'Nicht bestätigt'],
   attention: ['Aufmerksamkeit · Details öffnen', 'Aufmerksamkeit'],
 };
+const DETAILS = ' · Details öffnen';
 const NOT_CURRENT = 'Letzter Stand · nicht aktuell bestätigt';
 
 /** Of each page, as long as the console stands. */
@@ -145,9 +146,12 @@ export class Cockpit {
 
   #card({ id, title, value, health }: LiveSignal, isOpen: boolean): TemplateResult {
     const press = () => this.#select(id);
+    const state = this.#isOld ? NOT_CURRENT : STATES[health][0];
+    // What stands there is part of the name: who speaks to the computer says what they see.
+    const deviates = health === 'ok' ? '' : `${state.replace(DETAILS, '')} · `;
     return html`<button type="button" data-signal=${id} data-health=${health} aria-expanded=${isOpen}
-      aria-label=${`${title}: ${shown(value)}. Details öffnen`} @click=${press}>${sign()}<span class="cut">${title}</span>
-      <b>${shown(value)}</b><small>${this.#isOld ? NOT_CURRENT : STATES[health][0]}</small></button>`;
+      aria-label=${`${title}: ${shown(value)}. ${deviates}Details öffnen`} @click=${press}>${sign()}<span class="cut">${title}</span>
+      <b>${shown(value)}</b> <small>${state}</small></button>`;
   }
 
   #detail({ id, title, value, health, detail, at, target }: LiveSignal): TemplateResult {

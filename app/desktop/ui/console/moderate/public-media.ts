@@ -2,17 +2,13 @@
 // the protected one opens instead.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { previewBase } from '../../../../page/preview-base.ts';
-import { CONSOLE_HOSTS } from '../../../../shared/console/served.ts';
 import type { MediaFile } from '../../../../shared/layers/layer-contents.ts';
 import { isServerId } from '../../../../shared/server-ids.ts';
 import { press } from '../blocks/press.ts';
-import { host } from '../host.ts';
+import { host, isOnWeb } from '../host.ts';
 import type { Page } from '../page.ts';
 
 const SHOWN = /^(?:image\/(?:png|jpeg|webp|gif)|video\/(?:mp4|webm)|audio\/[a-z0-9.+-]+)$/;
-
-/** In the app's own window, nothing comes from there. */
-export const isOnWeb = (): boolean => CONSOLE_HOSTS.includes(location.hostname);
 
 /** Where a file lies, on the console's own host. */
 export function publicMediaUrl(id: string): string | undefined {

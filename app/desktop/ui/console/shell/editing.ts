@@ -15,5 +15,7 @@ export const isUnsaved = (): boolean =>
   [...document.querySelectorAll('[data-unsaved="true"]')].some((part) => !part.closest('.door')) ||
   controlsIn(document.body).some(
     (control) =>
-      control.closest('.content, dialog') && !control.closest('.door, .filters, .find, .export') && isTyped(control),
+      control.closest('.content, dialog') &&
+      !control.closest('.door, .filters, .find, .export, .commands') &&
+      isTyped(control),
   );

@@ -1,0 +1,101 @@
+// All backups that the server found, the newest first. Finding one among them asks nobody.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
+import { BACKUP_KINDS, type StorageStanding } from '../../../../shared/console/storage-standing.ts';
+import { chosen, optionsOf } from '../blocks/follow.ts';
+import { panel } from '../blocks/panel.ts';
+import { table } from '../blocks/table.ts';
+import type { Page } from '../page.ts';
+import { note, storageFold } from './parts.ts';
+import { prepareRecovery } from './recovery.ts';
+
+const SHOWN = 3;
+const KINDS: Readonly<Record<BackupKind, string>> = {
+  project: 'Projekt',
+  database: 'Datenbank',
+  release: 'Release',
+};
+const FILTERS = { all: 'Alle Sicherungen', ...KINDS, release: 'Release & Wiederanlauf' };
+
+/** What somebody looks for, as long as the console is open. */
+const retainedViews = {
+  live: { search: '', kind: 'all' },
+  preview: { search: '', kind: 'all' },
+};
+type Wanted = (typeof retainedViews)['live'];
+
+const lower = (text: string) => text.toLocaleLowerCase('de');
+
+export function found(backups: StorageReport['backups'], { search, kind }: Wanted): BackupInventoryEntry[] {
+  const words = lower(search.trim());
+  return BACKUP_KINDS.flatMap((each) => backups[each])
+    .filter((entry) => kind === 'all' || entry.kind === kind)
+    .filter(({ name, version = '' }) => [name, version].some((text) => lower(text).includes(words)))
+    .toSorted((one, other) => other.at - one.at);
+}
+
+function versionOf({ version, draft, publishedVersion }: BackupInventoryEntry): string {
+  if (!version) return 'Nicht erfasst';
+  return draft ? `${version} · Arbeitsstand, öffentlich ${publishedVersion ?? '—'}` : version;
+}
+
+function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateResult {
+  const mayPrepare = page.may('admin-storage-recovery');
+  const hint = mayPrepare ? '' : 'Diese Funktion ist für dein Verwaltungskonto nicht freigegeben.';
+  return table(
+    ['Zeit', 'Sicherung', 'Art', { label: 'Größe', num: true }, 'Version', 'Wiederherstellung'],
+    entries.map((entry) => ({
+      key: entry.id,
+      cells: [
+        date(entry.at),
+        `${entry.name}${entry.current ? ' · aktuelles Projektarchiv' : ''}`,
+        KINDS[entry.kind],
+        entry.bytes === null ? `${number(entry.files)} Dateien im Journal` : bytes(entry.bytes),
+        versionOf(entry),
+        html`<button type="button" class="btn line small" ?disabled=${!mayPrepare} title=${hint}
+          @click=${() => prepareRecovery(page, entry)}>Prüfen &amp; vorbereiten</button>`,
+      ],
+    })),
+    { look: 'list dense' },
+  );
+}
+
+export function inventory(page: Page, { backups }: StorageReport, standing: StorageStanding): TemplateResult {
+  const { preview, readable, partial, fresh } = standing;
+  const wanted = retainedViews[preview ? 'preview' : 'live'];
+  const look = (name: keyof Wanted) => (event: Event) => {
+    wanted[name] = (event.currentTarget as HTMLInputElement | HTMLSelectElement).value;
+    page.redraw();
+  };
+  const entries = found(backups, wanted);
+  const nothingFound = readable
+    ? 'Keine passenden Sicherungen im erfassten Inventar.'
+    : 'Der Sicherungsbestand ist nicht vollständig bestätigt. Keine passenden Einträge im bisher gelesenen Inventar.';
+  return panel(
+    {
+      title: 'Vorhandene Sicherungen',
+      detail: 'Neueste zuerst',
+      health: readable && fresh && !partial ? 'ok' : 'attention',
+    },
+    html`<div class="filters"><form class="find" @submit=${(event: Event) => event.preventDefault()}><input type="search"
+        placeholder="Sicherung oder Version suchen" aria-label="Sicherungen suchen" .value=${wanted.search} @input=${look('search')}></form>
+      <span class="pick"><select aria-label="Sicherungsart" @change=${look('kind')}>${optionsOf(FILTERS)}${chosen(wanted.kind)}</select>${icon('open', 's')}</span></div>`,
+    entries.length > 0 ? html`<div class="inventory">${rows(page, entries.slice(0, SHOWN))}</div>` : note(nothingFound),
+    entries.length > SHOWN
+      ? storageFold(
+          `Weitere ${entries.length - SHOWN} Sicherungen anzeigen`,
+          html`<div class="inventory">${rows(page, entries.slice(SHOWN))}</div>`,
+        )
+      : '',
+    note(
+      'Dateiname und Dateigröße sind kein Integritätsnachweis. „Prüfen & vorbereiten“ prüft Projektdateien ausdrücklich; die automatische Seitenaktualisierung hasht keine großen Archive.',
+    ),
+    note(
+      backups.truncated
+        ? 'Die Liste wurde sicher begrenzt. Weitere Sicherungen können auf dem Server liegen.'
+        : 'Alle im begrenzten Inventar gefundenen Sicherungen sind aufgelistet.',
+    ),
+  );
+}
