@@ -53,6 +53,8 @@ export interface View<Reply> {
   meanwhile?(reply: Reply): void;
   /** Nothing newer came, and the view says so itself. Otherwise that stands above it. */
   failed?(error: unknown): void;
+  /** What else programs can do with it that draw it in a place of their own. */
+  readonly controls?: object;
   /** Whether what does harm in the wrong hands may be offered now, and why not. */
   activation?(): Activation;
 }

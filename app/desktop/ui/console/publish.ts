@@ -89,28 +89,48 @@ export interface ViewController {
   readonly activation: Activation | undefined;
 }
 
-type Render = (element: HTMLElement, ...given: readonly unknown[]) => ViewController;
+export type Render = (element: HTMLElement, ...given: readonly unknown[]) => ViewController;
 
 /** The host's kit comes last; before it, some hosts hand over what they have loaded. */
-function rendererOf(key: ConsolePage, open: Open): Render {
+export function rendererOf(key: ConsolePage, open: Open): Render {
   return (element, ...given) => {
     const kit = given.at(-1) as Kit;
     const ended = new AbortController();
     const { signal } = ended;
     let last = given.length > 1 ? given[0] : kit.data;
+    let stands = last !== undefined;
+    let failures = 0;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const redraw = () => {
-      if (!signal.aborted) render(area.draw(last), element);
+      if (!signal.aborted && stands) render(area.draw(last), element);
     };
     const news = live({
       load: async () => area.load?.(),
       owner: () => element,
       draw(reply) {
+        failures = 0;
+        stands = true;
         last = reply;
         redraw();
       },
-      failed: (error) => page.failed(error),
+      failed(error) {
+        failures++;
+        area.failed?.(error);
+        if (area.failed && stands) redraw();
+        else page.failed(error);
+      },
       signal,
     });
+    /** Its own pace, if it has one. All others are asked by their host. */
+    function keepPace(): void {
+      const wait = area.wait?.(failures) ?? Number.POSITIVE_INFINITY;
+      if (signal.aborted || !Number.isFinite(wait)) return;
+      timer = setTimeout(async () => {
+        if (!document.hidden && element.isConnected) await refresh();
+        keepPace();
+      }, wait);
+    }
+    signal.addEventListener('abort', () => clearTimeout(timer));
     const { refresh } = news;
     const page: Page = {
       key,
@@ -129,9 +149,11 @@ function rendererOf(key: ConsolePage, open: Open): Render {
       failed: kit.error ?? reportError,
     };
     const area = open(page);
-    if (last === undefined) void refresh();
-    else redraw();
+    if (stands) redraw();
+    else void refresh();
+    keepPace();
     return {
+      ...area.controls,
       // Whoever asks on a timer doesn't wait for the one before.
       refresh: async (force) => (force || !news.busy) && refresh(),
       dispose: () => ended.abort(),
@@ -144,13 +166,14 @@ function rendererOf(key: ConsolePage, open: Open): Render {
 
 /** Views that are no page's alone: hosts draw them where they ask for them. */
 export async function publishViews(): Promise<void> {
-  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }] = await Promise.all([
+  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development] = await Promise.all([
     import('./factor/render.ts'),
     import('./factor/challenge.ts'),
     import('./factor/qr.ts'),
     import('./tickets/outside.ts'),
+    import('./development/outside.ts'),
   ]);
-  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail });
+  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail, ...development });
 }
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {

@@ -46,7 +46,7 @@ export function celebrateRelease(given?: {
   box.showPopover();
   // What is said in a region that stands already is read aloud.
   render(
-    html`${icon('tivora')}<div><b>Version ${version} ist veröffentlicht!</b><p>Geschafft. Deine Arbeit ist jetzt live. <span aria-hidden="true">✨</span></p></div>
+    html`${icon('tivora')}<div><b>Version ${version} ist veröffentlicht!</b><p>Geschafft. Deine Arbeit ist jetzt live. ${icon('spark', 's')}<span class="sr">✨</span></p></div>
       <button type="button" class="btn icon" aria-label="Erfolgsmeldung schließen" @click=${close}>×</button>`,
     box,
   );

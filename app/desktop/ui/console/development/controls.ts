@@ -5,6 +5,7 @@
 import { html, nothing } from 'lit-html';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { passwordField } from '../../../../page/kit/password-field.ts';
+import type { PendingChanges } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { press } from '../blocks/press.ts';
@@ -21,6 +22,8 @@ export interface DevelopmentPage {
    */
   readonly newest: ReviewWorkspace;
   readonly publication: Publication;
+  /** What another script of the page has handed over. */
+  readonly pending: PendingChanges | undefined;
   readonly query: ReviewClient['query'];
   /** The page's error line. */
   say(text: string): void;
@@ -40,10 +43,11 @@ const PASSWORD_LENGTH = 16_384;
 export function createControls(
   given: Pick<DevelopmentPage, 'console' | 'query' | 'say' | 'refresh' | 'redraw'> & {
     newest(): ReviewWorkspace;
-    publication(): Publication;
+    pending(): PendingChanges | undefined;
+    publication: Publication;
   },
 ): DevelopmentPage {
-  const { console, query, say, refresh, redraw } = given;
+  const { console, publication, query, say, refresh, redraw } = given;
   const kept = new Map<string, object>();
 
   async function confirm(action: ReviewRequest, text: string): Promise<void> {
@@ -79,6 +83,7 @@ export function createControls(
 
   return {
     console,
+    publication,
     query,
     say,
     refresh,
@@ -87,8 +92,8 @@ export function createControls(
     get newest() {
       return given.newest();
     },
-    get publication() {
-      return given.publication();
+    get pending() {
+      return given.pending();
     },
     act: (work) => press({ failed: (error) => say(failureText(error)) }, work),
     keep<Choice extends object>(name: string, start: () => Choice): Choice {

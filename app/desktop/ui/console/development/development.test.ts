@@ -1,14 +1,258 @@
+import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { inspect, openConsole } from '../../../../../tests/console.ts';
-import { workspace } from '../../../../../tests/working-state.ts';
+import { type AloneConsole, type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { accessible } from '../../../../../tests/pictures.ts';
+import { until } from '../../../../../tests/waiting.ts';
+import { readyRelease, STATE, workspace } from '../../../../../tests/working-state.ts';
+import type { PublicationProgress } from '../../../../shared/console/publication-progress.ts';
+import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 
-test('the owner sees what is open before a publication', async (t) => {
+interface Review extends AloneConsole {
+  /** What the server says from now on. */
+  now: ReviewWorkspace;
+  progress: PublicationProgress | undefined;
+  sent(action: string): readonly Readonly<Record<string, unknown>>[];
+  press(name: string): Promise<void>;
+  /** Before it is time for it. */
+  poll(): Promise<void>;
+}
+
+async function openReview(now: ReviewWorkspace, answers: ConsoleContent['answers'] = {}): Promise<Review> {
   const console = await openConsole({
     page: 'development',
     served: true,
-    answers: { workspace: { workspace: workspace() } },
+    answers: {
+      workspace: () => ({ workspace: review.now }),
+      progress: () => ({ progress: review.progress }),
+      ...answers,
+    },
+  });
+  const review: Review = Object.assign(console, {
+    now,
+    progress: undefined,
+    sent: (action: string) => console.asked.filter(([name]) => name === action).map(([, fields]) => fields),
+    press: (name: string) => console.page.getByRole('button', { name, exact: true }).first().click(),
+    poll: () => console.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange'))),
+  });
+  return review;
+}
+
+/** As after a tick on everything. */
+const READY = workspace({ release: readyRelease });
+
+test('a tick shows what the server has confirmed, and one is saved at a time', async (t) => {
+  let confirm = (_: object) => {};
+  const review = await openReview(workspace(), {
+    'approval-check': () => new Promise<object>((done) => (confirm = done)),
+  });
+  t.after(review.close);
+  const { page, sent, press } = review;
+  await page.getByText('3 offene Punkte vor der Veröffentlichung').waitFor();
+  await press('Zu Website · Inhalte & Funktionen');
+  await page.getByText('Seitdem wurde account.js geändert.').waitFor();
+  await inspect(review, 'development');
+
+  const box = page.getByLabel('Diesen Änderungspunkt geprüft · Kontoseite', { exact: true });
+  const whole = page.getByLabel('Funktionen & Technik · gesamte Gruppe freigeben');
+  const line = page.locator('.dev-error');
+  await box.click();
+  await until(() => sent('approval-check').length === 1);
+  assert.deepEqual([await box.isChecked(), await box.isDisabled()], [false, true]);
+  await whole.click();
+  await line.getByText('Eine Freigabe wird gerade gespeichert. Bitte kurz warten.').waitFor();
+  review.now = READY;
+  confirm({});
+  await until(() => box.isChecked());
+  await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();
+  assert.deepEqual(sent('approval-check'), [
+    { ...STATE, area: 'content', item: 'account', approved: true, approvalRevision: 'one' },
+  ]);
+
+  review.answers['approval-check'] = { ok: false, status: 409, error: 'Der Stand ist neuer.' };
+  await whole.click();
+  await line.getByText('Der tatsächliche Serverstand wird neu angezeigt. Der Stand ist neuer.').waitFor();
+  assert.equal(await whole.isChecked(), true);
+  assert.deepEqual(sent('approval-check').at(-1), {
+    ...STATE,
+    area: 'group:product',
+    item: null,
+    approved: false,
+    approvalRevision: 'one',
+  });
+});
+
+test('only the owner’s password lets changes go out by themselves', async (t) => {
+  const review = await openReview(workspace(), {
+    'approval-policy': { ok: false, status: 403, error: 'Das Passwort stimmt nicht.' },
+  });
+  t.after(review.close);
+  const { page, sent, press } = review;
+  await page.getByRole('switch', { name: 'Automatische Bereichsfreigabe · Website · Inhalte & Funktionen' }).click();
+  await press('Automatik aktivieren');
+  assert.equal(sent('approval-policy').length, 0);
+  await accessible(page, 'dialog');
+  const password = page.getByLabel('Dein Inhaberpasswort');
+  await password.fill('falsch');
+  await page.keyboard.press('Enter');
+  await page.locator('dialog').getByText('Das Passwort stimmt nicht.').waitFor();
+  assert.equal(await password.inputValue(), '');
+  review.answers['approval-policy'] = {};
+  await password.fill('richtig');
+  await press('Automatik aktivieren');
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  assert.deepEqual(sent('approval-policy').at(-1), {
+    ...STATE,
+    area: 'content',
+    enabled: true,
+    approvalRevision: 'one',
+    password: 'richtig',
+  });
+});
+
+const RUNNING: PublicationProgress = {
+  ...STATE,
+  txid: STATE.id,
+  phase: 'copy',
+  workerState: 'active',
+  running: true,
+  operationPercent: 87.4,
+  stagePercent: 64.3,
+  version: '0.44.13',
+  started: 100,
+  updated: 114,
+  serverNow: 114,
+  sequence: 7,
+  file: 'anleitung/bilder/gratweg-morgen.webp',
+  transfer: { known: true, filesDone: 268, filesTotal: 412, bytesDone: 24.1e6, bytesTotal: 37.5e6 },
+  areas: {
+    website: {
+      changed: true,
+      transfer: { known: true, filesDone: 268, filesTotal: 412, bytesDone: 24.1e6, bytesTotal: 37.5e6 },
+      stage: { phase: 'copy', filesDone: 268, filesTotal: 412 },
+    },
+  },
+};
+const PUBLISHED = workspace({
+  release: {
+    ...readyRelease,
+    ready: false,
+    alreadyPublished: true,
+    published: { candidate: STATE.id, candidateDigest: STATE.digest },
+  },
+});
+
+test('one click publishes once, whatever becomes of its answer, and the end is celebrated once', async (t) => {
+  let answer = (_: object) => {};
+  const review = await openReview(READY, {
+    'release-publish': () => new Promise<object>((done) => (answer = done)),
+  });
+  t.after(review.close);
+  const { page, sent, press } = review;
+  const button = page.getByRole('button', { name: 'Version 0.44.13 veröffentlichen' });
+  await button.click();
+  await page.getByText('Veröffentlichung angefragt · Serverbestätigung wird abgerufen.').waitFor();
+  assert.ok(await button.isDisabled());
+
+  review.progress = RUNNING;
+  const running = { publicationState: { running: true, recoverable: false }, ready: false };
+  review.now = workspace({
+    transaction: { txid: STATE.id },
+    progress: RUNNING,
+    release: { ...readyRelease, ...running, baseline: { transaction: { alreadyUpdated: 11, files: 18 } } },
+  });
+  await press('Status jetzt prüfen');
+  await page.getByText('Serverarbeiter aktiv · Status wird regelmäßig geprüft.').waitFor();
+  // The server says that the same one runs: nobody has to know of it.
+  answer({ ok: false, status: 409, error: 'Der freigegebene Wechsel läuft bereits.' });
+  await page.getByText('Veröffentlichung läuft · gesicherter Versionswechsel').waitFor();
+  await press('Ansicht neu laden');
+  await until(async () => !(await page.locator('.dev-error').isVisible()));
+  assert.ok(await button.isDisabled());
+  await inspect(review, 'publishing');
+
+  review.progress = { ...RUNNING, phase: 'complete', running: false, sequence: 8 };
+  review.now = PUBLISHED;
+  await page.getByText('Version 0.44.13 ist veröffentlicht!').waitFor();
+  await page.getByText('0 offene Änderungen').waitFor();
+  await inspect(review, 'published');
+  assert.equal(await page.locator('.celebration').count(), 1);
+  await press('Erfolgsmeldung schließen');
+  assert.deepEqual([await page.locator('.celebration, canvas').count(), sent('release-publish')], [0, [STATE]]);
+});
+
+test('a publication that broke off goes on only when its owner says so', async (t) => {
+  const stopped: PublicationProgress = {
+    ...RUNNING,
+    phase: 'interrupted',
+    failedPhase: 'copy',
+    workerState: 'inactive',
+    running: false,
+    recoverable: true,
+    message: 'Der Server wurde während der Übernahme beendet.',
+    serverNow: 265,
+  };
+  const review = await openReview(
+    workspace({
+      transaction: { txid: STATE.id },
+      progress: stopped,
+      release: { ...readyRelease, ready: false, publicationState: { running: false, recoverable: true } },
+    }),
+  );
+  t.after(review.close);
+  review.progress = stopped;
+  const { page, sent, press } = review;
+  await page.getByText('Serverarbeiter inaktiv · eine bestätigte Wiederaufnahme ist möglich.').waitFor();
+  assert.ok(await page.getByRole('button', { name: 'Version 0.44.13 veröffentlichen' }).isDisabled());
+  assert.ok(await page.getByLabel('Design · gesamte Gruppe freigeben').isDisabled());
+  await inspect(review, 'publishing-interrupted');
+  await press('Unterbrochenen freigegebenen Wechsel fortsetzen');
+  await press('Bestätigen');
+  await until(() => sent('component-recover').length === 1);
+});
+
+test('while somebody is busy only what would mislead follows a newer state', async (t) => {
+  const review = await openReview(READY);
+  t.after(review.close);
+  const { page } = review;
+  const box = page.getByLabel('Alle Änderungen in diesem Bereich geprüft · Website · Inhalte & Funktionen');
+  const button = page.getByRole('button', { name: 'Version 0.44.13 veröffentlichen' });
+  await box.focus();
+  assert.ok(await button.isEnabled());
+  const next = { ...STATE, id: 'stand-next', digest: 'f'.repeat(64) };
+  const { working } = READY;
+  assert.ok(working);
+  review.now = workspace({ working: { ...working, ...next, version: '0.44.14' } });
+  await review.poll();
+  await page.getByText('⚠ Neuer Arbeitsstand · Ansicht folgt nach deiner Eingabe').first().waitFor();
+  assert.deepEqual([await button.isDisabled(), await box.isChecked()], [true, true]);
+  await page.getByText('3 offene Punkte vor der Veröffentlichung').waitFor();
+  await inspect(review, 'development-waiting');
+  await box.blur();
+  await review.poll();
+  await page.getByRole('button', { name: 'Version 0.44.14 veröffentlichen' }).waitFor();
+});
+
+test('a status that can’t be read keeps what stands there, and is tried again', async (t) => {
+  const review = await openReview(READY);
+  t.after(review.close);
+  const { page, answers } = review;
+  await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();
+  const { workspace: current = {} } = answers;
+  answers.workspace = { ok: false, status: 500, error: 'Gerade nicht.' };
+  await review.poll();
+  await page.getByText('Status konnte nicht erneuert werden: Gerade nicht.').waitFor();
+  assert.ok(await page.getByText('Veröffentlichung bereit · keine Sperren').isVisible());
+  answers.workspace = current;
+  await review.poll();
+  await until(async () => !(await page.locator('.dev-error').isVisible()));
+});
+
+test('in the app, the page leads to where it can ask', async (t) => {
+  const console = await openConsole({
+    page: 'development',
+    answers: { protected: { ok: false, error: 'Noch nicht.' } },
   });
   t.after(console.close);
-  await console.page.getByText('3 offene Punkte vor der Veröffentlichung').waitFor();
-  await inspect(console, 'development');
+  await console.page.getByText('Noch nicht.').first().waitFor();
+  assert.deepEqual(console.asked, [['protected', { page: 'development' }]]);
 });

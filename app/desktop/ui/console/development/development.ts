@@ -2,6 +2,7 @@
 // the review interface, at its own pace, and only where the server itself serves the console.
 import { html, nothing } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
+import type { PendingChanges } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { type Open, view } from '../page.ts';
@@ -27,6 +28,7 @@ export const openReview: Open = (page) => {
   let shown: Reading | undefined;
   let newest: Reading | undefined;
   let readAt = 0;
+  let pending: PendingChanges | undefined;
   /** What the error line says: of something that was done here, and of the last look. */
   const told = { action: '', poll: '' };
 
@@ -54,7 +56,8 @@ export const openReview: Open = (page) => {
     refresh,
     redraw: page.redraw,
     newest: () => (newest as Reading).workspace,
-    publication: () => publication,
+    pending: () => pending,
+    publication,
   });
   void publication.pollProgress();
 
@@ -81,7 +84,13 @@ export const openReview: Open = (page) => {
   }
 
   let given: Reading | undefined;
+  function setPendingChanges(value: PendingChanges): void {
+    if (page.signal.aborted || (pending && pending.key === value.key)) return;
+    pending = value;
+    page.redraw();
+  }
   return view<Reading>({
+    controls: { setPendingChanges },
     load,
     wait: (failures) => Math.min(LONGEST_WAIT, displaySetting('pollMs') * 2 ** Math.min(failures, MOST_DOUBLINGS)),
     failed(error) {

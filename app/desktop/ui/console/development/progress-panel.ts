@@ -49,12 +49,12 @@ function transfers({ percent, complete, transfer, areas }: ProgressModel): Templ
   return html`<section class="most"><p class="gauge"><b>${complete ? 'Veröffentlichung abgeschlossen' : 'Dateiübernahme gesamt'}</b><b>${
     percent === null ? '—' : percentage(percent)
   }</b></p>${bar('Dateiübernahme gesamt', percent, words)}</section>
-    <section><h4>Übertragene Daten · bestätigte Dateien</h4><p>${transferWords(transfer)}</p><p class="note">${
+    <section><h3>Übertragene Daten · bestätigte Dateien</h3><p>${transferWords(transfer)}</p><p class="note">${
       transfer?.known
         ? 'Prozente nach Datenmenge; jede Datei zählt einmal. Die Prüfschritte stehen separat darunter.'
         : 'Der bestätigte Übernahmestand wird noch abgeglichen.'
     }</p></section>
-    <section aria-label="Fortschritt nach Produktbereichen"><h4>Dateiübernahme nach Bereichen</h4>${
+    <section aria-label="Fortschritt nach Produktbereichen"><h3>Dateiübernahme nach Bereichen</h3>${
       areas.length > 0
         ? areas.map((each) => area(each, complete))
         : html`<p class="note">Bereichsfortschritt wurde für diesen älteren Vorgang noch nicht gesondert gemeldet.</p>`
@@ -75,11 +75,11 @@ const now = () => Date.now() / 1000;
 function content({ record, options }: View, seen: ProgressModel, responseAge: number): TemplateResult {
   const { overall, steps, label, stagePercent, stagePercentText, elapsedText, ageText } = seen;
   return html`<div class="body">
-    <div class="whole"><h3>Veröffentlichung gesamt</h3><b>${overall === null ? OPEN : percentage(overall)}</b>
+    <div class="whole"><h2>Veröffentlichung gesamt</h2><b>${overall === null ? OPEN : percentage(overall)}</b>
       <p class="activity" role="status"><i class="health"></i><span>${activityWords(record, seen)}</span></p>${bar('Veröffentlichung gesamt', overall)}</div>
     <ol class="stages">${steps.map(step)}</ol>
     <div class="transfer">${transfers(seen)}
-      <section><h4>Aktueller Arbeitsschritt</h4><p class="gauge"><span>${label}</span><b>${stagePercentText}</b></p>${bar('Fortschritt des aktuellen Arbeitsschritts', stagePercent)}
+      <section><h3>Aktueller Arbeitsschritt</h3><p class="gauge"><span>${label}</span><b>${stagePercentText}</b></p>${bar('Fortschritt des aktuellen Arbeitsschritts', stagePercent)}
         <p class="note">${lines([detailWords(record, seen, options.version), ...stepWords(record)])}</p></section></div>
     <footer><p class="note">Laufzeit · ${elapsedText} | Letzter Fortschritt · vor ${ageText} | Statusantwort · vor ${duration(responseAge)}</p>
       <button type="button" class="btn line small" @click=${() => options.refresh?.()}>Status jetzt prüfen</button></footer>

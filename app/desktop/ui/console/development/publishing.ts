@@ -53,7 +53,7 @@ function publishing(workspace: ReviewWorkspace, page: DevelopmentPage): Template
     release.alreadyPublished ? `Version ${version} ist veröffentlicht` : `Version ${version} veröffentlichen`
   }</button>
     ${reason ? html`<p class="status" role="status">${reason}</p>` : nothing}
-    <p class="note">${belowButton(release)}</p><p class="note">${modeOf(release)}</p>
+    <p class="note">${belowButton(newest.release)}</p><p class="note">${modeOf(release)}</p>
     ${auto?.ok === false ? html`<p class="note">Automatische Veröffentlichung angehalten: ${auto.message}</p>` : nothing}
     ${errors.length > 0 ? html`<p class="note">${errors.join(' · ')}</p>` : nothing}
     <button type="button" class="btn quiet small" @click=${page.act(page.refresh)}>Ansicht neu laden</button></div>`;

@@ -6,6 +6,7 @@
 //      action buttons, the question before a review action, what its reader has chosen. Links and times: `links.ts`.
 //   2. Its line below. What isn't there (no ledger, no jobs) draws `nothing`.
 //   3. A section that `stays` is also there once everything is published, folded below the notice that says so.
+// What belongs to an area stands in its card (`area-card.ts`); what other scripts of the page use, in `outside.ts`.
 // Sections are drawn anew with each answer, and lit keeps the nodes: folds stay as their reader left them, rows need
 // keys. While somebody types, all of it goes on showing the state from before; only what would mislead reads
 // `page.newest`. Marks (`data-health`) tell the navigation how the page is.

@@ -1,0 +1,41 @@
+// What other scripts of the page find of it on the window.
+import { render, type TemplateResult } from 'lit-html';
+import { model, transferPercent } from '../../../../shared/console/publication-model.ts';
+import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progress.ts';
+import type { ReleaseArea } from '../../../../shared/console/review-workspace.ts';
+import { type Render, rendererOf } from '../publish.ts';
+import { isServed } from '../served-host.ts';
+import { absentAreaCard, areaLabel, areaLayout } from './areas.ts';
+import { celebrateRelease } from './celebration.ts';
+import { open } from './open.ts';
+import { render as renderProgress } from './progress-panel.ts';
+
+function elementOf(template: TemplateResult): Element | null {
+  const place = document.createElement('div');
+  render(template, place);
+  return place.firstElementChild;
+}
+
+const draw = rendererOf('development', open);
+
+export const TivoraDevelopment = (host: HTMLElement): ReturnType<Render> | undefined => {
+  const controller = draw(host, {});
+  // Elsewhere the page only leads to where it can ask.
+  return isServed() ? controller : undefined;
+};
+
+export const TivoraReleaseCelebration = celebrateRelease;
+
+export const TivoraPublicationProgress = {
+  stages: PUBLICATION_STAGES,
+  transferPercent,
+  model,
+  render: renderProgress,
+};
+
+export const TivoraDevelopmentPresentation = Object.freeze({
+  areaLabel,
+  absentAreaCard: (id: string) => elementOf(absentAreaCard(id)),
+  areaLayout: (grid: HTMLElement, areas: readonly ReleaseArea[], card: (area: ReleaseArea) => unknown) =>
+    void render(areaLayout(areas, card), grid),
+});
