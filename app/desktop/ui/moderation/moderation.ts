@@ -30,7 +30,7 @@ export function openModeration() {
     get administration() {
       return moderationRights().administration;
     },
-    open: openControlRoom,
+    open: () => openControlRoom(),
     content: openPublished,
     report: openReport,
     decorate: (box: HTMLElement, item: Tidied, kind: ModerationKind, done?: () => unknown, action?: () => unknown) =>

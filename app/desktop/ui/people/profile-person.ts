@@ -62,9 +62,9 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
       sending.say(t('Die Einstellungen sind im Browser geöffnet. Verwende dort dasselbe Tivora-Konto.'));
       return { ok: true };
     });
-  const administer = () =>
+  const administer = (page?: 'development') => () =>
     sending.run(async () => {
-      await openControlRoom();
+      await openControlRoom(page);
       return { ok: true };
     });
   const favourites = () => {
@@ -72,7 +72,8 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
     void showFavourites();
   };
   return html`<div class="acts"><button type="button" class="btn main big" @click=${edit}>${t('Profil bearbeiten')}</button></div>
-    <div class="acts low">${moderationRights().administration ? html`<button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${administer}>${t('Administration')}</button>` : nothing}
+    <div class="acts low">${moderationRights().administration ? html`<button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${administer()}>${t('Administration')}</button>` : nothing}
+      ${moderationRights().role === 'owner' ? html`<button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${administer('development')}>${t('Control Room · Entwicklung')}</button>` : nothing}
       <button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
       <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
