@@ -63,6 +63,8 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
   review.now = READY;
   confirm({});
   await until(() => box.isChecked());
+  // The next one is a key away.
+  assert.ok(await whole.evaluate((element) => element === document.activeElement));
   await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();
   assert.deepEqual(sent('approval-check'), [
     { ...STATE, area: 'content', item: 'account', approved: true, approvalRevision: 'one' },
@@ -255,4 +257,40 @@ test('in the app, the page leads to where it can ask', async (t) => {
   t.after(console.close);
   await console.page.getByText('Noch nicht.').first().waitFor();
   assert.deepEqual(console.asked, [['protected', { page: 'development' }]]);
+});
+
+test('other scripts of the page find its parts by their names', async (t) => {
+  const { page, close } = await openReview(READY);
+  t.after(close);
+  await page.waitForFunction(() => 'TivoraPublicationProgress' in globalThis);
+  const found = await page.evaluate((record) => {
+    const { TivoraPublicationProgress, TivoraReleaseCelebration, TivoraDevelopmentPresentation } =
+      globalThis as unknown as typeof import('./outside.ts');
+    const panel = document.createElement('section');
+    const place = document.createElement('div');
+    document.body.append(panel, place);
+    const repaint = TivoraPublicationProgress.render(panel, {});
+    const hidden = panel.hidden;
+    const isSame = TivoraPublicationProgress.render(panel, record) === repaint;
+    const { areaLayout, absentAreaCard } = TivoraDevelopmentPresentation;
+    areaLayout(place, [{ id: 'own', label: 'Eigenes' }, { id: 'content' }] as never, ({ id }) => {
+      const card = document.createElement('article');
+      card.textContent = id;
+      return card;
+    });
+    const cards = [...place.querySelectorAll('article')].map(({ textContent }) => textContent?.slice(0, 8));
+    const banners = [undefined, { version: '1.2', txid: 'a' }, { version: '1.2.3' }, { version: '1.2.3', txid: 'a' }];
+    return {
+      panel: [hidden, isSame, panel.hidden, panel.dataset.phase],
+      cards: [cards.length, cards[1], cards.at(-1)],
+      absent: absentAreaCard('plugin')?.querySelector('h4')?.textContent,
+      banners: [...banners, banners.at(-1)].map((given) => TivoraReleaseCelebration(given) !== undefined),
+    };
+  }, RUNNING);
+  assert.deepEqual(found, {
+    panel: [true, true, false, 'copy'],
+    cards: [11, 'content', 'own'],
+    absent: 'Browser-Plugin',
+    banners: [false, false, false, true, false],
+  });
 });

@@ -61,7 +61,7 @@ function publishing(workspace: ReviewWorkspace, page: DevelopmentPage): Template
 
 /** Beside all that changes: what is open, and the button. */
 export const summary = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult =>
-  html`<div class="brief">${workLock(page.newest.release)}${safetySummary(page.newest.release)}${storeGate(workspace)}${lastFailure(workspace)}${blockers(page.newest, page)}${publishing(workspace, page)}</div>`;
+  html`<div class="brief">${workLock(page.newest.release)}${safetySummary(page.newest.release)}${storeGate(workspace, page)}${lastFailure(workspace)}${blockers(page.newest, page)}${publishing(workspace, page)}</div>`;
 
 export const progress = (_: ReviewWorkspace, { publication }: DevelopmentPage): TemplateResult =>
   html`${publication.panel}${

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { pluginChecks, separateStoreDelivery } from './areas.ts';
+import type { DevelopmentPage } from './controls.ts';
 import { when } from './links.ts';
 import { isExactly } from './publication-rules.ts';
 
@@ -11,7 +12,7 @@ const PACKAGES: Readonly<Record<string, string>> = {
 };
 const PREPARED = 'Neues Store-Paket: vorbereitet; Einreichung und externe Freigabe sind noch nicht bestätigt.';
 
-export function storeGate(workspace: ReviewWorkspace): TemplateResult | typeof nothing {
+export function storeGate(workspace: ReviewWorkspace, { console }: DevelopmentPage): TemplateResult | typeof nothing {
   const { release, working } = workspace;
   const plugin = release.areas.find(({ id }) => id === 'plugin');
   const { externalStoreReview, localPassed = false, note } = pluginChecks(workspace);
@@ -37,7 +38,7 @@ export function storeGate(workspace: ReviewWorkspace): TemplateResult | typeof n
     `Im Chrome Web Store veröffentlicht: ${publishedVersion || 'nicht bestätigt'} · vorbereitetes Plugin-Paket: ${targetVersion || 'nicht ermittelt'}`,
   ];
   return html`<div class="alert" role="status" data-health="attention"><h3>${heading}</h3>${[...facts, ...words].map((line) => html`<p>${line}</p>`)}
-    <a class="link" href="/control-room/#stores">Store-Pakete und Einreichungsstatus öffnen</a></div>`;
+    ${console.mayOpen('stores') ? html`<a class="link" href="/control-room/#stores">Store-Pakete und Einreichungsstatus öffnen</a>` : nothing}</div>`;
 }
 
 export function lastFailure({ release, working }: ReviewWorkspace): TemplateResult | typeof nothing {
