@@ -81,7 +81,11 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     messages: openMessages(known),
     feedback: openFeedbackStore(known),
     monitor: openMonitor(known),
-    mirror: openMirror({ ...known, policy: backups.policy }),
+    mirror: openMirror({
+      ...known,
+      policy: backups.policy,
+      has: (snapshot) => backups.jobs().some(({ id, state }) => id === snapshot && state === 'completed'),
+    }),
     unexpected: createUnexpected(outside.clock),
     guests: openGuests(known),
     restrictions: openRestrictions(known),

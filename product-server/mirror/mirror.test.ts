@@ -143,5 +143,6 @@ test('only an owner with a second factor reaches the PC, and switching it on tak
   assert.deepEqual([await save(), await save('wrong'), await save(password), await save()], [403, 403, 200, 200]);
   const command = { command: 'start', controlRevision: 1, confirmed: true, snapshotId: 'one' };
   const nobody = { jobId: null, revision: null, runNonce: null };
-  assert.equal((await server.ask('admin-backup-mirror-command', { ...command, ...nobody }, token)).status, 200);
+  // This server has made no backup.
+  assert.equal((await server.ask('admin-backup-mirror-command', { ...command, ...nobody }, token)).status, 404);
 });

@@ -91,9 +91,11 @@ type Parts = Pick<Ground, 'settings' | 'clock'> & {
   readonly pc?: AskPc | undefined;
   /** When backups may run; nothing while nobody knows. */
   readonly policy?: (() => BackupWindowPolicy) | undefined;
+  /** Whether there is this backup, whole. */
+  has?(snapshotId: string): boolean;
 };
 
-export function openMirror({ settings: all, clock, pc, policy }: Parts): Mirror {
+export function openMirror({ settings: all, clock, pc, policy, has = () => true }: Parts): Mirror {
   const settings = all.of('mirror', mirrorValues, START);
   const control = all.of('mirror-orders', orders, { held: false, waiting: null, last: null });
   const heard = all.of('mirror-report', told, { at: 0, report: null });
@@ -195,6 +197,9 @@ export function openMirror({ settings: all, clock, pc, policy }: Parts): Mirror 
         command.commandId === waiting?.id &&
         (action === 'start' || snapshotId === worker?.snapshotId);
       if (!isSame || !takesOrder(worker ?? undefined, action)) throw changedMeanwhile();
+      if (action === 'start' && !(snapshotId && has(snapshotId))) {
+        throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
+      }
       const isStop = action === 'pause' || action === 'cancel';
       const goesOn = action === 'start' || action === 'resume';
       change({

@@ -36,6 +36,7 @@ export const AREAS: Areas = {
   blockchain: () => import('./settings/discovery.ts'),
   'feature-center': () => import('./settings/feature-center.ts'),
   access: () => import('./access/access.ts'),
+  library: () => import('./library/library.ts'),
   activity: () => import('./activity/activity.ts'),
   development: () => import('./development/open.ts'),
   xp: () => import('./points/points.ts'),

@@ -1,0 +1,80 @@
+// What the server keeps for its operators: documents and logs to read, databases and backups to know of.
+import { html } from 'lit-html';
+import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { LIBRARY_STEP, type LibraryArea, type LibraryItem } from '../../../../shared/console/library-actions.ts';
+import { filters } from '../blocks/filters.ts';
+import { pager } from '../blocks/pager.ts';
+import { figure, nothingHere, panel } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
+import { table } from '../blocks/table.ts';
+import { type Open, type Page, view } from '../page.ts';
+import { openDocument } from './document.ts';
+
+/** Kept as long as the console is open, but for the place in the list. */
+const wanted = { category: 'all', search: '', offset: 0 };
+
+function area([label, { bytes: size, count, versions }]: [string, LibraryArea]) {
+  const told = versions.length > 0 ? ` · ${number(versions.length)} Versionen: ${versions.join(', ')}` : '';
+  return figure({ label, value: bytes(size), note: `${number(count)} Dateien${told}` });
+}
+
+const rows = (page: Page, items: readonly LibraryItem[]) =>
+  table(
+    ['Datum', 'Datei', 'Bereich', { label: 'Größe', num: true }, 'Ansicht'],
+    items.map(({ id, at, name, category, bytes: size, readable }) => ({
+      key: id,
+      cells: [
+        date(at),
+        name,
+        category,
+        bytes(size),
+        readable
+          ? html`<button type="button" class="btn line small" aria-label=${`${name}: Öffnen`}
+              @click=${press(page, () => openDocument(page, id))}>Öffnen</button>`
+          : 'Inventar',
+      ],
+    })),
+    { look: 'list dense' },
+  );
+
+export const open: Open = (page) => {
+  wanted.offset = 0;
+  const change = (values: Partial<typeof wanted>) => {
+    Object.assign(wanted, { offset: 0 }, values);
+    return page.refresh();
+  };
+  return view({
+    load: () => page.ask('admin-library', { ...wanted }),
+    draw({ summary, items, more }) {
+      const areas = Object.fromEntries(Object.keys(summary).map((name) => [name, name]));
+      return html`<div class="sheet"><div class="row areas">${Object.entries(summary).map(area)}</div></div>
+        ${filters({
+          choices: [
+            {
+              name: 'category',
+              label: 'Bereich',
+              options: { all: 'Alle Bereiche', ...areas },
+              list: true,
+              first: true,
+            },
+          ],
+          search: { label: 'Dokumente suchen', placeholder: 'Dateiname oder Version', length: 200 },
+          values: wanted,
+          // Another area is looked through for the same as before, whatever was typed since.
+          change: ({ category = 'all', search = '' }) =>
+            change(category === wanted.category ? { search } : { category }),
+        })}
+        ${panel(
+          { title: 'Dokumente & Speicher', detail: 'Chronologisch · neueste Datei zuerst' },
+          items.length > 0 ? rows(page, items) : nothingHere('Keine passenden Dateien gefunden.'),
+        )}
+        ${pager(
+          wanted.offset,
+          more,
+          LIBRARY_STEP,
+          (offset) => change({ offset }),
+          'Datenbanken und vollständige Sicherungen sind hier als Inventar sichtbar. Eine Wiederherstellung erfolgt über den geschützten Serverzugang. Dokumente öffnen ohne aktive Skripte oder externe Ressourcen. Protokolle werden begrenzt gelesen.',
+        )}`;
+    },
+  });
+};
