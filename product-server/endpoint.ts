@@ -12,6 +12,7 @@ import type { Proofs } from './account/proofs.ts';
 import type { Ai } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
 import type { Backups } from './backup/backups.ts';
+import type { ExtensionPackages } from './browsers/extension-packages.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
@@ -36,6 +37,7 @@ import type { Publishing } from './publishing/publishing.ts';
 import type { Read } from './reader.ts';
 import type { Messages } from './support/messages.ts';
 import type { Feedback } from './support/tickets/open.ts';
+import type { PublishedApps } from './updates/published-apps.ts';
 
 export interface Request {
   readonly method: string;
@@ -112,6 +114,9 @@ export interface Ground extends AiFunctions {
   readonly ai: Ai;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
+  /** Copies of the last ones. */
+  readonly apps: PublishedApps;
+  readonly extensions: ExtensionPackages;
   /** A page of the web site as visitors get it. */
   readonly sitePage?: ((path: string) => Promise<string | undefined>) | undefined;
   /** Only where the server's start allows it. */

@@ -3,6 +3,7 @@ import { openAccounts } from './account/accounts.ts';
 import { createProofs } from './account/proofs.ts';
 import { openAi } from './ai/ai.ts';
 import { openBackups } from './backup/backups.ts';
+import { openExtensionPackages } from './browsers/extension-packages.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
@@ -25,6 +26,7 @@ import { openPeopleStore } from './people/store.ts';
 import { openPublishing } from './publishing/publishing.ts';
 import { openMessages } from './support/messages.ts';
 import { openFeedbackStore } from './support/tickets/open.ts';
+import { openPublishedApps } from './updates/published-apps.ts';
 
 /** What one member writes, marks and rates. */
 const MOST_A_MINUTE = 100;
@@ -52,6 +54,8 @@ type Outside = Pick<
     readonly pc?: AskPc | undefined;
     /** The folder with the pages for people's own browsers. */
     readonly pages?: string | undefined;
+    /** The folder with the extension's builds. */
+    readonly extensionBuilds?: string | undefined;
   };
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
@@ -71,6 +75,8 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     ai: openAi(known),
     disk,
     backups,
+    apps: openPublishedApps(outside),
+    extensions: openExtensionPackages(outside.folder, outside.extensionBuilds),
     layers,
     people,
     levels: openLevelStore({ ...known, people, settings }),

@@ -35,6 +35,7 @@ const server = await startProductServer({
   shell: values.shell,
   pages: 'build/web',
   appPages: 'build/pages',
+  extensions: 'build/extensions',
   onMail: printMail,
 }).catch(endWithout);
 // The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.

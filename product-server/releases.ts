@@ -37,6 +37,23 @@ export function appIn(
   return { version: versionLabel(version, Number(build)), build: String(build), bytes: Number(size) };
 }
 
+export interface SignedInstaller {
+  /** As it is built: "1.9.1". */
+  readonly version: string;
+  readonly build: string;
+  readonly sha256: string;
+  readonly file: string;
+}
+
+/** The installer of a release, and the checksum that is signed with it. */
+export function installerOf({ feed, installers }: Release): SignedInstaller | undefined {
+  const { version, build, sha256 } = payloadOf(feed);
+  const [file] = Object.values(installers);
+  return file === undefined
+    ? undefined
+    : { version: String(version), build: String(build), sha256: String(sha256), file };
+}
+
 export function createReleases(): Releases {
   let current: Release | undefined;
   return {

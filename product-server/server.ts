@@ -24,6 +24,8 @@ import { openChat } from './chat/actions.ts';
 import { openArchiveMedia } from './console/archive-answers.ts';
 import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
+import { openAppDownloads } from './console/packages/downloads-answers.ts';
+import { openExtensionFiles } from './console/packages/extension-files.ts';
 import { openReview } from './console/review/review-endpoint.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import type { Settings } from './console/settings.ts';
@@ -44,7 +46,7 @@ import { openPaymentPages, PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { AskPc } from './mirror/pc.ts';
 import { isForm } from './multipart.ts';
-import { appIn, createReleases, type Release } from './releases.ts';
+import { appIn, createReleases, installerOf, type Release } from './releases.ts';
 import { isFull, openStorage, orUnusable } from './storage.ts';
 import { openFeedback } from './support/feedback.ts';
 import type { Messages } from './support/messages.ts';
@@ -67,6 +69,8 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openAccess,
   openArchiveMedia,
   openReview,
+  openAppDownloads,
+  openExtensionFiles,
 ];
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 /** What the made-up sites of tests are sent. */
@@ -117,6 +121,8 @@ interface Options extends AiFunctions {
   readonly pages?: string;
   /** The folder with the app's own pages: the Control Room's is shown on the web, too. */
   readonly appPages?: string;
+  /** The folder with the extension's builds, one for each kind of browser. */
+  readonly extensions?: string;
   /** Proposes postal addresses to who agreed to it. */
   readonly addresses?: AddressService;
   /** The owner's PC, which keeps a copy of the backups. */
@@ -162,6 +168,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
           const url = new URL(`https://${PRODUCT_HOST}${path}`);
           return (await webPage({ method: 'GET', url, headers: {} }))?.body?.toString();
         },
+        extensionBuilds: options.extensions,
         command: options.shell ? createCommands(dataDir) : undefined,
         // After the reply.
         lastMail: mailbox.last,
@@ -282,6 +289,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
       releases.publish(release);
       const app = appIn(release.feed);
       if (app) news.announce(app);
+      const installer = installerOf(release);
+      if (installer) ground.apps.publish(installer).catch(console.error);
     },
     fail: (path, fault) => void (fault ? faults.set(path, fault) : faults.delete(path)),
     async measure() {

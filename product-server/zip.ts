@@ -15,6 +15,7 @@ const DATE = 0x0021;
 const VERSION = 20;
 const VERSION_WIDE = 45;
 const NAMES_IN_UTF8 = 0x0800;
+const LISTED = 0x02014b50;
 /** What is as long as this, or longer, has its true value in a field of eight bytes. */
 const LONG = 0xffffffff;
 const WORD = 0xffff;
@@ -57,7 +58,7 @@ function headersOf({ name, size }: ZipEntry, sum: number, offset: number): reado
   const version = all.length > 0 ? VERSION_WIDE : VERSION;
   return [
     Buffer.concat([fields([0x04034b50]), header(own, version), path, own]),
-    Buffer.concat([fields([0x02014b50], VERSION), header(all, version), fields(0, 0, 0, [0], long(offset)), path, all]),
+    Buffer.concat([fields([LISTED], VERSION), header(all, version), fields(0, 0, 0, [0], long(offset)), path, all]),
   ];
 }
 
@@ -116,4 +117,21 @@ export function zip(entries: readonly ZipEntry[]): Readable {
     yield endOf(directory.length, list.length, at);
   }
   return Readable.from(parts());
+}
+
+/** Only of stored entries, as `zip` makes them. A damaged one fails. */
+export function unzip(archive: Buffer): ReadonlyMap<string, Buffer> {
+  const found = new Map<string, Buffer>();
+  let at = archive.readUInt32LE(archive.length - 6);
+  while (archive.readUInt32LE(at) === LISTED) {
+    const word = (place: number) => archive.readUInt16LE(at + place);
+    const start = archive.readUInt32LE(at + 42);
+    const content = start + 30 + archive.readUInt16LE(start + 26) + archive.readUInt16LE(start + 28);
+    const bytes = archive.subarray(content, content + archive.readUInt32LE(at + 24));
+    const name = archive.toString('utf8', at + 46, at + 46 + word(28));
+    if (crc32(bytes) !== archive.readUInt32LE(at + 16)) throw new Error(`${name} is damaged`);
+    found.set(name, bytes);
+    at += 46 + word(28) + word(30) + word(32);
+  }
+  return found;
 }

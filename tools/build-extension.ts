@@ -10,8 +10,10 @@ import { licencesOf } from './licences.ts';
 const SOURCE = 'app/extensions';
 const PLATFORMS = ['chromium', 'firefox'] as const;
 
+export const EXTENSION_BUILDS = 'build/extensions';
+
 /** Tests have an app of their own, on another port. */
-export async function buildExtension(target = 'build/extensions', bridgePort = BRIDGE_PORT): Promise<string> {
+export async function buildExtension(target = EXTENSION_BUILDS, bridgePort = BRIDGE_PORT): Promise<string> {
   const bridge = `ws://127.0.0.1:${bridgePort}`;
   rmSync(target, { recursive: true, force: true });
   const [first, ...others] = PLATFORMS.map((platform) => join(target, platform));

@@ -9,7 +9,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { endWithout } from '../product-server/storage.ts';
 import { APP_PAGES, buildPages } from './build.ts';
 import { buildApp } from './build-app.ts';
-import { buildExtension } from './build-extension.ts';
+import { buildExtension, EXTENSION_BUILDS } from './build-extension.ts';
 import { buildWeb, WEB_PAGES } from './build-web.ts';
 import { feedKey, releaseFeed, trustFeeds } from './feed.ts';
 import { ensureBrowser } from './system-packages.ts';
@@ -36,6 +36,7 @@ const [server, pages, program] = await Promise.all([
     shell: given.includes('--shell'),
     pages: WEB_PAGES,
     appPages: APP_PAGES,
+    extensions: EXTENSION_BUILDS,
     onMail: printMail,
   }).catch(endWithout),
   buildPages(),

@@ -1,21 +1,9 @@
 // Which protocol this extension speaks, and which versions of a peer it takes.
 import type { ProtocolMetadata } from '../shared/browsers/extension-messages.ts';
+import { EXTENSION_PROTOCOL } from '../shared/browsers/extension-protocol.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 
-const VERSION = 2;
-const CAPABILITY_VERSION = 1;
-const capabilities = Object.freeze([
-  'public-tabs-v2',
-  'visibility-v1',
-  'follow-focus-v1',
-  'web-bridge-v2',
-  'web-hub-v1',
-  'account-handoff-v1',
-  'page-hints-v1',
-  'privacy-url-v1',
-  'ui-locales-v1',
-  'typed-errors-v1',
-]);
+const { protocolVersion: VERSION, capabilityVersion, capabilities } = EXTENSION_PROTOCOL;
 
 export interface ProtocolFailure extends ProtocolMetadata {
   readonly ok: false;
@@ -40,7 +28,7 @@ const WEB_APP = new RegExp(`^/app/(?:(?:index\\.html)?|(?:${PREVIEW}app/)?${RELE
 export function createProtocol(translate: (key: string) => string = (key) => key) {
   const metadata = (): ProtocolMetadata => ({
     protocolVersion: VERSION,
-    capabilityVersion: CAPABILITY_VERSION,
+    capabilityVersion,
     capabilities: [...capabilities],
   });
   return Object.freeze({

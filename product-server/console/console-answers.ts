@@ -18,6 +18,8 @@ import { featuresArea } from './features/features-answers.ts';
 import { messagesArea } from './messages/messages-answers.ts';
 import { operatingArea } from './operating-answers.ts';
 import type { Operator, OperatorAnswers } from './operators.ts';
+import { downloadsArea } from './packages/downloads-answers.ts';
+import { storesArea } from './packages/stores-answers.ts';
 import { pointsArea } from './points/points-answers.ts';
 import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
@@ -82,6 +84,8 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...billing.answers,
     ...organizationsArea(ground).answers,
     ...features.answers,
+    ...storesArea(ground).answers,
+    ...downloadsArea(ground).answers,
     ...storageArea(ground).answers,
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,

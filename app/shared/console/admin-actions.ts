@@ -8,10 +8,6 @@ const SHARED = ['moderation-list', 'moderation-delete'] as const;
 const TO_COME = [
   // The frame, the overview and the owner's access to the server.
   'admin-project-chat',
-  // How the service is used and set, its storage and its documents.
-  'admin-stores',
-  'admin-store-baseline-save',
-  'admin-downloads',
   // Workers and AI.
   'admin-development-inspect',
   'admin-development-configure',

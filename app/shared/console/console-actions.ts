@@ -6,6 +6,7 @@ import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
 import { DISCOVERY_ACTIONS, type DiscoveryActions } from './discovery-actions.ts';
+import { DOWNLOADS_ACTIONS, type DownloadsActions } from './downloads-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
 import { FEATURES_ACTIONS, type FeaturesActions } from './features-actions.ts';
 import { LIBRARY_ACTIONS, type LibraryActions } from './library-actions.ts';
@@ -17,6 +18,7 @@ import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
 import { STORAGE_ACTIONS, type StorageActions } from './storage-actions.ts';
+import { STORES_ACTIONS, type StoresActions } from './stores-actions.ts';
 import { TICKETS_ACTIONS, type TicketsActions } from './tickets-actions.ts';
 import { USERS_ACTIONS, type UsersActions } from './users-actions.ts';
 import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
@@ -39,6 +41,8 @@ export interface ConsoleActions
     BillingActions,
     OrganizationsActions,
     FeaturesActions,
+    StoresActions,
+    DownloadsActions,
     StorageActions,
     MirrorActions,
     LibraryActions {}
@@ -61,6 +65,8 @@ export const CONSOLE_ACTIONS = {
   ...BILLING_ACTIONS,
   ...ORGANIZATIONS_ACTIONS,
   ...FEATURES_ACTIONS,
+  ...STORES_ACTIONS,
+  ...DOWNLOADS_ACTIONS,
   ...STORAGE_ACTIONS,
   ...MIRROR_ACTIONS,
   ...LIBRARY_ACTIONS,

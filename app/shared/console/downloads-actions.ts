@@ -1,0 +1,71 @@
+// Packages for Windows: the last published versions of the app, and the Control Room as a program of its own. Times are
+// seconds since 1970, sizes are bytes.
+import type { Traits } from '../action-traits.ts';
+import type { Health } from './shell-actions.ts';
+
+export const PACKAGE_KINDS = ['installer', 'zip'] as const;
+export type PackageKind = (typeof PACKAGE_KINDS)[number];
+
+export interface PackageFile {
+  readonly name: string;
+  readonly bytes: number;
+  readonly sha256: string;
+  readonly url: string;
+}
+
+export interface ControlProgramItem {
+  readonly version: string;
+  readonly state: 'prepared' | 'published';
+  readonly publishedAt?: number;
+  /** Of the console that it shows. */
+  readonly controlVersion?: string;
+  readonly build?: string | number;
+  readonly installer?: PackageFile;
+  readonly zip?: PackageFile;
+}
+
+export interface ControlProgramCatalog {
+  readonly items: readonly ControlProgramItem[];
+  readonly protectedUpdateFeed?: string;
+  readonly protectedUpdateStatus?: string;
+  readonly updateFeed?: string;
+  readonly publicationPending?: boolean;
+}
+
+export interface AppVersionDownload {
+  readonly version: string;
+  readonly current: boolean;
+  readonly health?: Health;
+  readonly publishedAt: number;
+  readonly issues?: readonly string[];
+  /** By their kinds. */
+  readonly files: Readonly<Record<string, PackageFile>>;
+}
+
+export interface DownloadsReport {
+  readonly controlRoom?: ControlProgramCatalog;
+  readonly controlProgramOnly?: boolean;
+  readonly automatic?: string;
+  readonly at: number;
+  /** False until the newest publication is proven; missing, it says nothing. */
+  readonly currentPublicationConfirmed?: boolean;
+  readonly items: readonly AppVersionDownload[];
+  readonly checksumSource?: string;
+}
+
+export interface DownloadsActions {
+  'admin-downloads': { in: object; out: DownloadsReport };
+}
+
+export const DOWNLOADS_ACTIONS = {
+  'admin-downloads': {
+    for: 'operator',
+    from: 'admin',
+    label: 'App-Versionen herunterladen',
+    category: 'development',
+    again: true,
+  },
+} as const satisfies Traits<DownloadsActions>;
+
+/** Below it: the version, a slash and the kind. */
+export const APP_DOWNLOADS = '/review.php/app-download/';

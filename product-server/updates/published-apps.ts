@@ -1,0 +1,109 @@
+// Copies of the last published apps, so that operators find them when the maker has long moved on. A version counts once
+// its copy is proven; killed before that, the next publication begins anew.
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import type { PackageKind } from '../../app/shared/console/downloads-actions.ts';
+import { ensureFolder, entryAt, namesIn } from '../../platform/files/folders.ts';
+import { ReadError, readRegularFile } from '../../platform/files/read-regular.ts';
+import { removePatiently, writeFileSafely } from '../../platform/files/safe-write.ts';
+import { runInThread } from '../../platform/system/thread.ts';
+import type { Ground } from '../endpoint.ts';
+import { installerArchive } from '../installer-archive.ts';
+import type { SignedInstaller } from '../releases.ts';
+import type { InstallerProof, KeepInstaller } from './keep-installer.ts';
+
+export interface KeptApp extends InstallerProof {
+  readonly version: string;
+  readonly build: string;
+  /** In milliseconds. */
+  readonly published: number;
+}
+
+export interface PublishedApps {
+  /** Comes back once it is kept. Whatever goes wrong, the earlier ones stay. */
+  publish(installer: SignedInstaller): Promise<void>;
+  /** The newest first. */
+  list(): readonly KeptApp[];
+  /** What is published since this start. */
+  readonly latest: Pick<SignedInstaller, 'build'> | undefined;
+  /** Its copy still has its length. */
+  isWhole(app: KeptApp): boolean;
+  /** Breaks off before its end when the copy is no longer what it was. */
+  read(app: KeptApp, kind: PackageKind): Readable;
+}
+
+const MOST = 3;
+const LIST = 'list.json';
+const LIST_LIMIT = 65_536;
+
+export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'clock'>): PublishedApps {
+  const place = join(folder, 'published-apps');
+  const pathOf = ({ version, build }: Pick<KeptApp, 'version' | 'build'>) => join(place, `${version}-${build}.exe`);
+  let list = readList(join(place, LIST));
+  let latest: SignedInstaller | undefined;
+  let working = Promise.resolve();
+
+  const isWhole = (app: KeptApp) => entryAt(pathOf(app))?.size === app.installer.bytes;
+
+  async function keep({ version, build, sha256, file }: SignedInstaller): Promise<void> {
+    const [newest] = list;
+    const known = list.find((app) => app.build === build && app.version === version && app.installer.sha256 === sha256);
+    // Whoever starts the server publishes the same once more.
+    if (known && known === newest && isWhole(known)) return;
+    ensureFolder(place);
+    const job: KeepInstaller = { from: file, to: pathOf({ version, build }), sha256 };
+    const proof = await runInThread<InstallerProof, never>(
+      new URL('./keep-installer.ts', import.meta.url),
+      job,
+      () => {},
+    );
+    const published = known && known === newest ? known.published : clock.now();
+    list = [{ version, build, published, ...proof }, ...list.filter((app) => app.version !== version)].slice(0, MOST);
+    writeFileSafely(join(place, LIST), JSON.stringify(list));
+    const kept = new Set([LIST, ...list.map((app) => pathOf(app).slice(place.length + 1))]);
+    for (const name of namesIn(place)) if (!kept.has(name)) removePatiently(join(place, name));
+  }
+
+  return {
+    list: () => list,
+    get latest() {
+      return latest;
+    },
+    isWhole,
+    publish(installer) {
+      latest = installer;
+      const kept = working.then(() => keep(installer));
+      working = kept.catch(() => {});
+      return kept;
+    },
+    read(app, kind) {
+      const path = pathOf(app);
+      const parts = kind === 'zip' ? installerArchive(path, app.installer.bytes) : createReadStream(path);
+      return Readable.from(proven(parts, app[kind].sha256));
+    },
+  };
+}
+
+function readList(path: string): readonly KeptApp[] {
+  try {
+    return JSON.parse(String(readRegularFile(path, LIST_LIMIT)));
+  } catch (error) {
+    if (error instanceof ReadError && error.problem === 'missing') return [];
+    throw error;
+  }
+}
+
+/** The last part waits until all of them are proven. */
+async function* proven(parts: AsyncIterable<Buffer>, sha256: string) {
+  const digest = createHash('sha256');
+  let last: Buffer | undefined;
+  for await (const part of parts) {
+    if (last) yield last;
+    digest.update(part);
+    last = part;
+  }
+  if (digest.digest('hex') !== sha256) throw new Error('The copy of a published app has changed');
+  if (last) yield last;
+}
