@@ -66,7 +66,7 @@ test('the owner hands in a package, and sees what the next one changes', async (
   assert.deepEqual([status, sha256(body)], [200, digest]);
   assert.match(headers['content-disposition'] ?? '', /tivora-chromium-0\.90\.1\.zip/);
   assert.equal((await moderator.file(url)).status, 403);
-  const packet = unzip((await owner.file(first.resubmission?.downloadUrl ?? '')).body);
+  const packet = unzip(Buffer.from((await owner.file(first.resubmission?.downloadUrl ?? '')).body));
   assert.equal(sha256(packet.get('tivora-chromium-0.90.1.zip') ?? Buffer.of()), digest);
   assert.equal(String(packet.get('texte/de.txt')), 'Tivora\n\nStand 0.90.1\n');
   assert.match(String((await owner.file(first.resubmission?.instructionsUrl ?? '')).body), /Stand 0\.90\.1/);
