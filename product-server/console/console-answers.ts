@@ -51,6 +51,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const reports = reportsArea(ground);
   const tickets = ticketsArea(ground);
   const discovery = discoveryArea(ground);
+  const storage = storageArea(ground);
   const health: Health = {
     ...users.health,
     ...watch.health,
@@ -60,6 +61,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...reports.health,
     ...tickets.health,
     ...discovery.health,
+    ...storage.health,
   };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
@@ -86,7 +88,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...features.answers,
     ...storesArea(ground).answers,
     ...downloadsArea(ground).answers,
-    ...storageArea(ground).answers,
+    ...storage.answers,
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,
     ...shell.answers,

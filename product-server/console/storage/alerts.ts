@@ -1,6 +1,8 @@
-// What the owner hears of the storage on every page: which disk gets full, the server's or one of their PC's.
+// What operators hear of the storage on every page: which disk gets full, the server's or one of the owner's PC, and
+// whether there is a backup to rely on.
 import { percent } from '../../../app/shared/console/formats.ts';
-import type { StorageActions } from '../../../app/shared/console/storage-actions.ts';
+import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
+import type { StorageActions, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace } from '../../disk.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
@@ -25,3 +27,18 @@ export const storageAlerts =
       at: seconds(clock.now()),
     };
   };
+
+/** The page as a whole, for who hasn't opened it. */
+export function storageHealth({ health, alerts, at }: Alerts, { jobs, ageWarning }: SystemBackup): PageHealth {
+  const isBroken = jobs[0]?.state === 'failed';
+  const messages = [
+    ...alerts.map(({ message }) => `${message}.`),
+    isBroken && 'Die letzte Systemsicherung ist nicht vollständig.',
+    ageWarning && 'Eine aktuelle Systemsicherung fehlt.',
+  ].filter((message) => message !== false);
+  return {
+    health: isBroken ? 'critical' : health === 'ok' && ageWarning ? 'attention' : health,
+    checkedAt: at,
+    message: messages.join(' ') || 'Freier Speicher und Systemsicherung in Ordnung',
+  };
+}

@@ -8,7 +8,7 @@ import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 import { id } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
-import { storageAlerts } from './alerts.ts';
+import { storageAlerts, storageHealth } from './alerts.ts';
 import { createInventory, entryOf } from './inventory.ts';
 import { mayEditMirror } from './mirror-answers.ts';
 import { createRecovery } from './recovery.ts';
@@ -41,6 +41,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
   const inventory = createInventory(backups.place);
   const spaceUsed = createSpaceUsed(ground);
   const prepare = createRecovery(ground);
+  const alerts = storageAlerts(ground);
 
   return {
     answers: {
@@ -89,7 +90,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
           };
         },
       },
-      'admin-storage-alerts': { takes: object({}), run: storageAlerts(ground) },
+      'admin-storage-alerts': { takes: object({}), run: alerts },
       'admin-storage-recovery': {
         takes: object({ id }),
         async run({ id }) {
@@ -114,5 +115,6 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
         },
       },
     },
+    health: { storage: async () => storageHealth(await alerts(), systemBackupOf(ground, await inventory())) },
   };
 }
