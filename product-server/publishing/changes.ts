@@ -39,10 +39,24 @@ const PAGES = [
   ['rest', 'Übrige Dateien', /(?:)/, 'Startseite und Kontoseite öffnen: Schrift, Bilder und Lizenzen sind da.'],
 ] as const satisfies readonly (readonly [id: string, title: string, holds: RegExp, test: string])[];
 
-const placeOf = (file: string) => ({
-  area: AREAS.find(({ holds }) => holds.test(file)) ?? AREAS[1],
-  page: PAGES.find(([, , holds]) => holds.test(file)) ?? PAGES[PAGES.length - 1] ?? PAGES[0],
-});
+interface Place {
+  readonly area: (typeof AREAS)[number];
+  readonly page: (typeof PAGES)[number];
+}
+const keyOf = ({ area, page }: Place) => `${area.id}/${page[0]}`;
+/** Asked for all files with every read, and there may be thousands. */
+const places = new Map<string, Place>();
+const MOST = 10_000;
+
+function placeOf(file: string): Place {
+  const known = places.get(file);
+  if (known) return known;
+  const area = AREAS.find(({ holds }) => holds.test(file)) ?? AREAS[1];
+  const page = PAGES.find(([, , holds]) => holds.test(file)) ?? PAGES[0];
+  if (places.size >= MOST) places.clear();
+  places.set(file, { area, page });
+  return { area, page };
+}
 export const areaOf = (file: string): AreaId => placeOf(file).area.id;
 
 export interface Change {
@@ -61,16 +75,13 @@ function sizeText(bytes: number): string {
 }
 
 /** "22.08.2026, 13:38 · 3 Dateien · 48,9 KB": nobody writes notes, so these facts have to do. */
-function factsOf(state: PageState | undefined, files: FileList): string {
-  const sizes = Object.values(files).map(({ size }) => size);
+function factsOf(state: PageState | undefined, names: readonly string[]): string {
+  const sizes = names.flatMap((name) => state?.files[name]?.size ?? []);
   if (!state || sizes.length === 0) return 'Nicht vorhanden';
   const count = sizes.length === 1 ? '1 Datei' : `${sizes.length} Dateien`;
   const at = `${timeText(state.builtAt, 'date')}, ${timeText(state.builtAt, 'clock')}`;
   return [at, count, sizeText(sizes.reduce((sum, size) => sum + size, 0))].join(' · ');
 }
-
-const pick = (list: FileList, wanted: (file: string) => boolean): FileList =>
-  Object.fromEntries(Object.entries(list).filter(([file]) => wanted(file)));
 
 function differences(before: FileList, after: FileList): [file: string, ChangedFile][] {
   const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].sort();
@@ -82,36 +93,25 @@ function differences(before: FileList, after: FileList): [file: string, ChangedF
 }
 
 export function changesOf(served: PageState | undefined, working: PageState): Change[] {
-  const old = served?.files ?? {};
-  const changed = Map.groupBy(differences(old, working.files), ([file]) => {
-    const { area, page } = placeOf(file);
-    return `${AREAS.indexOf(area as never)} ${String(PAGES.indexOf(page as never)).padStart(2, '0')}`;
-  });
-  return [...changed]
-    .sort(([one], [other]) => (one < other ? -1 : 1))
-    .flatMap(([, files]) => {
-      const [first] = files;
-      if (!first) return [];
-      const { area, page } = placeOf(first[0]);
+  const changed = Map.groupBy(differences(served?.files ?? {}, working.files), ([file]) => keyOf(placeOf(file)));
+  return AREAS.flatMap((area) =>
+    PAGES.flatMap((page) => {
+      const files = changed.get(keyOf({ area, page }));
+      if (!files) return [];
       const [id, title, , test] = page;
       const isDesign = area.group === 'design';
-      const names = new Set(files.map(([file]) => file));
+      const names = files.map(([file]) => file);
       return {
         area: area.id,
         id,
         title: isDesign ? `${title} · Aussehen` : title,
-        before: factsOf(
-          served,
-          pick(old, (file) => names.has(file)),
-        ),
-        after: factsOf(
-          working,
-          pick(working.files, (file) => names.has(file)),
-        ),
+        before: factsOf(served, names),
+        after: factsOf(working, names),
         test: isDesign ? LOOK : test,
         files: Object.fromEntries(files),
       };
-    });
+    }),
+  );
 }
 
 /** What the owner ticked last, and when. */
@@ -123,11 +123,11 @@ export interface LastTick {
 
 /** Compared with the state on which it was ticked: its list is kept. */
 export function sinceTick(change: Change, working: PageState, tick: LastTick, then: FileList): SinceApproval {
-  const isHere = (file: string) => {
+  const here = differences(then, working.files).filter(([file]) => {
     const { area, page } = placeOf(file);
     return area.id === change.area && page[0] === change.id;
-  };
-  const files = differences(pick(then, isHere), pick(working.files, isHere)).map(([path, { before, after }]) => ({
+  });
+  const files = here.map(([path, { before, after }]) => ({
     kind: before === '' ? 'neu' : after === '' ? 'entfernt' : 'geändert',
     path,
     before,
@@ -150,7 +150,6 @@ export function sinceTick(change: Change, working: PageState, tick: LastTick, th
 
 /** Counted by itself: one more when styles, fonts or pictures are others. */
 export function designOf(served: PageState | undefined, files: FileList): number {
-  const isLook = (file: string) => areaOf(file) === 'design.website';
-  const isNew = differences(pick(served?.files ?? {}, isLook), pick(files, isLook)).length > 0;
+  const isNew = differences(served?.files ?? {}, files).some(([file]) => areaOf(file) === 'design.website');
   return (served?.design ?? 0) + Number(isNew);
 }

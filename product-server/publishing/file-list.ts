@@ -3,10 +3,8 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
-import { object, pipe, record, regex, safeParse, string } from 'valibot';
-import { recordIn } from '../../app/shared/is-record.ts';
+import { isRecord, recordIn } from '../../app/shared/is-record.ts';
 import { writeFileSafely } from '../../platform/files/safe-write.ts';
-import { whole } from '../shapes.ts';
 
 export const LIST = 'files.json';
 
@@ -33,8 +31,12 @@ export const isOwnPath = (path: string): boolean => /^(?:[\w-]+\/){0,2}[\w.-]+$/
 /** Before anything of a new state is written. */
 export const takeList = (folder: string): void => rmSync(join(folder, LIST), { force: true });
 
-const LISTED = object({ sha256: pipe(string(), regex(/^[0-9a-f]{64}$/)), size: whole(0, Number.MAX_SAFE_INTEGER) });
-const SHAPE = object({ files: record(string(), LISTED) });
+const isListed = ([path, file]: readonly [string, unknown]): boolean =>
+  isOwnPath(path) &&
+  isRecord(file) &&
+  /^[0-9a-f]{64}$/.test(String(file.sha256)) &&
+  Number.isSafeInteger(file.size) &&
+  Number(file.size) >= 0;
 
 /** When all files are there. */
 export function writeList(folder: string): void {
@@ -57,7 +59,7 @@ export function readList(folder: string): BuiltState | undefined {
   const stats = statSync(path, { throwIfNoEntry: false });
   if (!stats) return undefined;
   const text = readFileSync(path, 'utf8');
-  const { success, output } = safeParse(SHAPE, recordIn(text));
-  if (!success || !Object.keys(output.files).every(isOwnPath)) return undefined;
-  return { digest: sha256(text), files: output.files, builtAt: stats.mtimeMs };
+  const files = recordIn(text)?.files;
+  if (!isRecord(files) || !Object.entries(files).every(isListed)) return undefined;
+  return { digest: sha256(text), files: files as unknown as FileList, builtAt: stats.mtimeMs };
 }

@@ -116,6 +116,11 @@ export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done
     tell({ file, files: ++done, bytes });
   }
   if (kind !== 'check')
-    for (const each of new Set(Object.keys(files).map((file) => dirname(join(folder, file))))) flushFolder(each, io);
+    for (const each of new Set([
+      dirname(folder),
+      folder,
+      ...Object.keys(files).map((file) => dirname(join(folder, file))),
+    ]))
+      flushFolder(each, io);
   return { wrong, unfound };
 }

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { ReviewAction } from '../../app/shared/console/review-actions.ts';
 import { writing } from '../../platform/files/safe-write.ts';
 import { layAccount } from '../../tests/accounts.ts';
@@ -10,6 +11,7 @@ import { lay, layPages } from '../../tests/page-states.ts';
 import { openReviewAlone } from '../../tests/review.ts';
 import { openLayers } from '../layers/actions.ts';
 import { allOrNone } from '../tables.ts';
+import { createWebPages } from '../web-pages.ts';
 import { LIST, sha256 } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';
 import { work } from './file-work.ts';
@@ -54,14 +56,15 @@ async function openRoom(t: { after(run: () => unknown): void }) {
     tick,
     log: () => Object.fromEntries(rows.all().map(({ outcome, count }) => [outcome, count])),
     /** What a stranger's browser gets. */
-    read(file: string, query = '', { site }: Pick<Publishing, 'site'> = server.publishing) {
-      return readFileSync(join(site.folderFor(file, query) ?? '', file), 'utf8');
+    async read(file: string, query = '', { site }: Pick<Publishing, 'site'> = server.publishing) {
+      const url = new URL(`https://${PRODUCT_HOST}/${file}${query}`);
+      return String((await createWebPages(site, {})({ method: 'GET', url, headers: {} }))?.body);
     },
   };
 }
 
 test('what changed is ticked item by item, and published once, however often somebody asks', async (t) => {
-  const { mira, build, tick, act, read, log, publishing } = await openRoom(t);
+  const { mira, build, tick, act, read, log } = await openRoom(t);
   build({ ...HEADING, 'konto.css': 'h1 { color: green }' });
   const { working, release } = (await mira.workspace()).workspace;
   const exact = { id: working?.id, digest: working?.digest };
@@ -79,7 +82,7 @@ test('what changed is ticked item by item, and published once, however often som
   assert.equal((await mira.act('approval-check', { ...stale, approved: false })).status, 409);
   assert.equal((await mira.act('approval-check', { ...stale, approved: true })).status, 200);
 
-  const oldStyle = `?${publishing.site.markOf('konto.css')}`;
+  const [, oldStyle] = /"konto\.css(\?\w+)"/.exec(await read('konto.html')) ?? [];
   const both = await Promise.all([mira.act('release-publish', exact), mira.act('release-publish', exact)]);
   const published = { ...exact, version: working?.version };
   const [second] = both.filter(({ status }) => status !== 200);
@@ -88,9 +91,12 @@ test('what changed is ticked item by item, and published once, however often som
   assert.deepEqual((await mira.act('release-publish', exact)).published, published);
   assert.deepEqual(log(), { denied: 2, ok: 1 });
 
-  assert.match(read('konto.html'), /Dein Konto/);
+  assert.match(await read('konto.html'), /Dein Konto/);
   // Whoever had loaded the page before still gets its style and its font.
-  assert.deepEqual([read('konto.css'), read('konto.css', oldStyle)], ['h1 { color: green }', PAGES['konto.css']]);
+  assert.deepEqual(
+    [await read('konto.css'), await read('konto.css', oldStyle)],
+    ['h1 { color: green }', PAGES['konto.css']],
+  );
   const after = (await mira.workspace()).workspace;
   const { progress, history, transaction } = after;
   assert.deepEqual([progress?.phase, progress?.txid, transaction.txid], ['complete', exact.id, '']);
@@ -119,7 +125,7 @@ test('a file that changed after its approval is never published', async (t) => {
   assert.deepEqual([release.ready, release.areas[1]?.checksPassed], [false, false]);
   assert.match(components.content?.checks.note ?? '', /^konto\.js fehlt oder ist anders/);
   assert.equal((await act('release-publish')).status, 403);
-  assert.equal(read('konto.js'), 'first()');
+  assert.equal(await read('konto.js'), 'first()');
   assert.deepEqual(log(), { denied: 1 });
 
   // Built anew, it is another state.
@@ -141,12 +147,12 @@ test('areas that tick themselves publish by themselves, until somebody takes a t
   assert.equal((await act('approval-policy', { ...on, password: 'guessed' })).status, 403);
   const { automatic } = await act('approval-policy', { ...on, password });
   assert.equal((automatic as { published: { version: string } }).published.version, '1.9.1');
-  assert.match(read('konto.html'), /Dein Konto/);
+  assert.match(await read('konto.html'), /Dein Konto/);
 
   build({ 'konto.js': 'second()' });
   await publishing.look();
   await publishing.publication.ended();
-  assert.equal(read('konto.js'), 'second()');
+  assert.equal(await read('konto.js'), 'second()');
   assert.deepEqual(log(), { ok: 2 });
 
   // Another area waits for its owner, and holds up all of them.
@@ -176,11 +182,11 @@ test('what a start brings is shown at once, and what was published since outlive
   build(HEADING);
   await tick();
   await act('release-publish');
-  assert.match(read('konto.html', '', await startAgain()), /Dein Konto/);
+  assert.match(await read('konto.html', '', await startAgain()), /Dein Konto/);
   lay(pages, { ...PAGES, 'konto.html': 'Newer sources' });
-  assert.match(read('konto.html'), /Dein Konto/, 'what is built later waits for the next start');
+  assert.match(await read('konto.html'), /Dein Konto/, 'what is built later waits for the next start');
   const next = await startAgain();
-  assert.equal(read('konto.html', '', next), 'Newer sources');
+  assert.equal(await read('konto.html', '', next), 'Newer sources');
   // The older build beside it is no news.
   assert.equal((await mira.workspace()).workspace.release.changed, 0);
   assert.equal((await mira.workspace()).workspace.working?.version, '1.9.2');
@@ -218,7 +224,7 @@ function killedAt(last: number) {
 
 test('killed at any moment, the server shows the old pages or the new ones, and the owner continues', async (t) => {
   const room = await openRoom(t);
-  const { build, tick, mira, pages, database, operators, id: actor } = room;
+  const { build, pages, database, operators, id: actor } = room;
   const isWhole = ({ states, site }: Publishing) => {
     const served = states.served() ?? assert.fail();
     for (const [file, { sha256: sum }] of Object.entries(served.files))
@@ -228,21 +234,18 @@ test('killed at any moment, the server shows the old pages or the new ones, and 
   const publishedBefore = () => Number(database.prepare('SELECT count(place) AS n FROM page_states').get()?.n);
   let moments = 0;
   for (let lived = false; !lived; moments++) {
-    build({ 'konto.html': `Version ${moments}`, 'konto.css': `/* ${moments} */` });
-    await tick('group:design');
-    await tick();
-    const { working } = (await mira.workspace()).workspace;
-    const exact = { id: working?.id ?? '', digest: working?.digest ?? '' };
-    const before = { published: publishedBefore(), state: room.publishing.states.served()?.id };
-
+    build({ 'konto.html': `Version ${moments}` });
     const { run: file } = killedAt(Number.POSITIVE_INFINITY);
-    const first = openPublishing(room, pages, file);
-    await first.look();
     const killed = killedAt(moments + 1);
     const doomed = openPublishing(room, pages, (task, tell) =>
       (doomed.publication.open() ? killed.run : file)(task, tell),
     );
     await doomed.look();
+    const { state: exact, served, areas } = doomed.review();
+    assert.ok(exact);
+    const changes = areas.flatMap(({ items }) => items);
+    doomed.approvals.tick(doomed.approvals.revision, changes, true);
+    const before = publishedBefore();
     const request = `request-${moments}`;
     allOrNone(database, () => {
       operators.log.write({ request, actor, action: 'release-publish', policy: '', outcome: 'unknown' });
@@ -253,7 +256,7 @@ test('killed at any moment, the server shows the old pages or the new ones, and 
 
     const next = openPublishing(room, pages, file);
     await next.look();
-    assert.equal(isWhole(next).id, lived ? exact.id : before.state, `moment ${moments}`);
+    assert.equal(isWhole(next).id, lived ? exact.id : served?.id, `moment ${moments}`);
     if (!lived) {
       const { phase, recoverable, txid } = next.publication.progress() ?? {};
       assert.deepEqual([phase, recoverable, txid], ['interrupted', true, exact.id]);
@@ -261,7 +264,7 @@ test('killed at any moment, the server shows the old pages or the new ones, and 
       await next.publication.ended();
     }
     assert.equal(isWhole(next).id, exact.id);
-    assert.equal(publishedBefore(), before.published + 1);
+    assert.equal(publishedBefore(), before + 1);
     const rows = database.prepare('SELECT outcome FROM operator_log WHERE request = ?').all(request);
     assert.deepEqual(
       rows.map(({ outcome }) => outcome),

@@ -19,7 +19,7 @@ import { createStartPages } from './start-pages.ts';
 import { openStates, type PageState, type States } from './states.ts';
 import { createWorkingState, type Working, type WorkingState } from './working-state.ts';
 
-/** In milliseconds: how often it looks for a new build. */
+/** In milliseconds: how often it looks for a new build, and how long a newer time alone is no news. */
 const PACE = 2000;
 const NEWS = 60_000;
 
@@ -87,6 +87,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   let checked: Checked | undefined;
+  let compared: { state: PageState; served: PageState | undefined; changes: readonly Change[] } | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let turn = Promise.resolve();
   let closed = false;
@@ -108,7 +109,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     const found = served && (await work({ kind: 'check', folder: states.folderOf(served.id), files: served.files }));
     const files = Object.keys(served?.files ?? {}).length;
     const base = found && { state: served.id, checkedAt: clock.now(), files, wrong: found.wrong };
-    // The page draws everything anew when anything changes: a newer time alone is no news for a minute.
+    // The page draws everything anew when anything changes.
     const before = checked?.base;
     const isNews =
       !base ||
@@ -118,12 +119,19 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     checked = { state: state.id, faults, base: isNews ? base : before };
   }
 
+  /** Asked for several times with each read, and the same until one of them is another. */
+  function changesTo(state: PageState, served: PageState | undefined): readonly Change[] {
+    if (compared?.state !== state || compared.served !== served)
+      compared = { state, served, changes: changesOf(served, state) };
+    return compared.changes;
+  }
+
   function review(): Review {
     const found = working.now();
     const { state, isBuilding } = found;
     const served = states.served();
     const isPublished = state !== undefined && state.id === served?.id;
-    const changes = state && !isPublished ? changesOf(served, state) : [];
+    const changes = state && !isPublished ? changesTo(state, served) : [];
     const areas = AREAS.map(({ id }): ReviewedArea => {
       const items = changes.filter(({ area }) => area === id);
       const faults = checked?.state === state?.id ? (checked?.faults.get(id) ?? []) : ['Die Prüfung läuft noch.'];
@@ -143,9 +151,16 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     };
   }
 
+  function inTurn(run: () => Promise<void>): Promise<void> {
+    const mine = turn.then(run);
+    turn = mine.catch(() => {});
+    return mine;
+  }
+
   async function lookOnce(): Promise<void> {
     if (closed) return;
-    await start.take();
+    // Without space for a copy, they are shown from where they were built.
+    await start.take().catch(console.error);
     const found = working.now();
     const open = publication.open();
     if (open && !open.isRunning && !found.isBuilding && open.state !== found.state?.id)
@@ -182,11 +197,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     approvals,
     publication,
     review,
-    look() {
-      const mine = turn.then(lookOnce);
-      turn = mine.catch(() => {});
-      return mine;
-    },
+    look: () => inTurn(lookOnce),
     begin({ id, digest }, request) {
       const open = publication.open();
       if (open?.isRunning) throw Refused.of('Der freigegebene Wechsel läuft bereits.', 409);
@@ -211,10 +222,20 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
       patience.abort();
     },
     watch() {
-      const next = () => {
-        if (!closed) timer = setTimeout(again, PACE).unref();
-      };
-      const again = () => void publishing.look().catch(console.error).finally(next);
+      let seen: string | undefined;
+      async function glance(): Promise<void> {
+        if (!start.isTaken) return inTurn(start.take);
+        const now = working.seen();
+        if (now === seen) return;
+        seen = now;
+        await publishing.look();
+      }
+      const again = () =>
+        void glance()
+          .catch(console.error)
+          .finally(() => {
+            if (!closed) timer = setTimeout(again, PACE).unref();
+          });
       if (pages !== undefined) again();
     },
     async close() {

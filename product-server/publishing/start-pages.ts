@@ -14,6 +14,7 @@ import type { States } from './states.ts';
 export interface StartPages {
   /** These are shown as they lie there: nothing else is known yet, or they are just being taken. */
   readonly shown: string | undefined;
+  readonly isTaken: boolean;
   take(): Promise<void>;
 }
 
@@ -49,6 +50,9 @@ export function createStartPages(
   return {
     get shown() {
       return shown;
+    },
+    get isTaken() {
+      return isTaken;
     },
     async take() {
       const list = pages === undefined || isTaken ? undefined : readList(pages);
