@@ -11,7 +11,7 @@ import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../app/shared/console/pages.ts';
-import { REVIEW_API } from '../app/shared/console/review-actions.ts';
+import { REVIEW_ACTIONS, REVIEW_API } from '../app/shared/console/review-actions.ts';
 import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
 import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
 import { ADMIN_POLICY, CONSOLE_PLACES, SERVED_POLICY } from '../app/shared/console/served.ts';
@@ -52,7 +52,7 @@ export interface AloneConsole {
 
 const rightsOf = (role: GivenRole): Record<string, boolean> =>
   Object.fromEntries(
-    Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS, ...NAMED_RIGHTS })
+    Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS, ...REVIEW_ACTIONS, ...NAMED_RIGHTS })
       .filter(([, row]) => 'from' in row)
       .map(([name, row]) => [name, 'from' in row && isAtLeast(role, row.from)]),
   );

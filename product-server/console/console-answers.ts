@@ -8,6 +8,7 @@ import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
+import { aiArea } from './ai/ai-answers.ts';
 import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
 import { billingArea } from './billing/billing-answers.ts';
@@ -78,6 +79,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...operatingArea(ground).answers,
     ...discovery.answers,
     ...messagesArea(ground).answers,
+    ...aiArea(ground).answers,
     ...appeals.answers,
     ...reports.answers,
     ...tickets.answers,

@@ -28,6 +28,7 @@ const WORDS: Readonly<Record<string, string>> = {
   case: 'Archivvorgang',
   backup: 'Systemsicherung',
   mirror: 'Lokale Sicherung',
+  'ai-access': 'KI-Zugang',
   'page-state': 'Arbeitsstand',
 };
 

@@ -39,6 +39,7 @@ import { openPosts } from './find-posts.ts';
 import { findSections } from './find-section.ts';
 import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
 import { openHelpOutside } from './help-outside.ts';
+import { HELP_SERIAL } from './help-settings.ts';
 
 const QUESTIONS = 20;
 /** Several people may sit behind one network address; who drops the cookie comes no further than they. */
@@ -47,7 +48,6 @@ const MINUTE = 60_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
 /** A second section is worth a link when it fits nearly as well as the first. */
 const ALIKE = 0.75;
-const SERIAL = 'KI.1.0.0.0';
 const STEPS = ['CREATE TABLE help_keys (key TEXT NOT NULL)'];
 
 const language: GenericSchema<unknown, Language> = picklist(LANGUAGES);
@@ -131,7 +131,7 @@ export function openHelp(ground: Ground): AnswerHelp {
 
   const status = (): HelpStatus => ({
     topics: TOPICS,
-    serial: SERIAL,
+    serial: HELP_SERIAL,
     enabled: outside.isOn,
     voiceEnabled: outside.listens,
     voiceConfigured: outside.listens,

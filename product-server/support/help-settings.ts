@@ -4,6 +4,9 @@ import { HELP_BOUNDS, type HelpAssistantSettings, MODEL_LENGTH } from '../../app
 import type { Setting, Settings } from '../console/settings.ts';
 import { whole } from '../shapes.ts';
 
+/** By it operators and users name the assistant. */
+export const HELP_SERIAL = 'KI.1.0.0.0';
+
 const model = pipe(
   string(),
   transform((text) => text.trim()),

@@ -15,11 +15,8 @@ const TO_COME = [
   'admin-development-submit',
   'admin-development-detail',
   'admin-development-cancel',
-  'admin-ai',
-  'admin-ai-credential-save',
   'admin-agent-state',
   'admin-agent-answer',
-  'admin-help-assistant-save',
 ] as const;
 
 /** No page sends them. */

@@ -15,6 +15,14 @@ export const MOST_CALLS = 100;
 
 export type WorkerState = 'ready' | 'paused' | 'analyzing' | 'error' | 'unconfirmed';
 
+export const WORKER_STATES: Readonly<Record<WorkerState, string>> = {
+  ready: 'Bereit · letzter Serverlauf bestätigt',
+  paused: 'Pausiert',
+  analyzing: 'Analyse in Bearbeitung',
+  error: 'Letzter Lauf fehlgeschlagen',
+  unconfirmed: 'Serverlauf nicht frisch bestätigt',
+};
+
 export interface AiWorker {
   /** `public-help` has a panel of its own. */
   readonly id: string;
@@ -36,7 +44,7 @@ export interface AiWorker {
     readonly connectionTestsToday: number;
     readonly otherReservedAttemptsToday: number;
   };
-  readonly analyses: {
+  readonly analyses?: {
     readonly withProposal: number;
     readonly automaticPrepared: number;
     readonly ownerApprovedPrepared: number;

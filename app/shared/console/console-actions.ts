@@ -2,6 +2,7 @@
 import type { Traits } from '../action-traits.ts';
 import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
+import { AI_ACTIONS, type AiActions } from './ai-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
@@ -25,6 +26,7 @@ import { WATCH_ACTIONS, type WatchActions } from './watch-actions.ts';
 
 export interface ConsoleActions
   extends ShellActions,
+    AiActions,
     FactorActions,
     UsersActions,
     AccessActions,
@@ -49,6 +51,7 @@ export interface ConsoleActions
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
+  ...AI_ACTIONS,
   ...FACTOR_ACTIONS,
   ...USERS_ACTIONS,
   ...WATCH_ACTIONS,

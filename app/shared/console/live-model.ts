@@ -1,5 +1,7 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
+
 import { projectStatus } from './agent-status.ts';
+import { WORKER_STATES, type WorkerState } from './ai-actions.ts';
 import { isFresh, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { databaseState, fieldsOf, present, probesOf, serviceState, textOf } from './service-state.ts';
@@ -204,13 +206,17 @@ const storage: Signals = (reply, { page, now }) => {
   return [disk, ...kept, ...volumes];
 };
 
+/** In a word. */
+const workerState = (state: string) =>
+  (Object.hasOwn(WORKER_STATES, state) ? WORKER_STATES[state as WorkerState] : state).split(' · ')[0];
+
 const ai: Signals = (reply, { page }) => {
   const workers = itemsOf(reply.workers).map(fieldsOf);
   const states = workers.map(
     (worker, index): LiveSignal => ({
       id: `worker-${index}`,
       title: textOf(worker.name) || 'Arbeiter',
-      value: textOf(worker.state) || null,
+      value: workerState(textOf(worker.state)) || null,
       health: levelOf(worker.health),
       detail: `${textOf(worker.scope)} · Letzter bestätigter Lauf, keine Garantie für eine ständig offene Verbindung.`,
       at: timeOf(fieldsOf(worker.lastRun).at),

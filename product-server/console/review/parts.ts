@@ -12,6 +12,7 @@ import type { PublicationProgress } from '../../../app/shared/console/publicatio
 import type { REVIEW_ACTIONS, ReviewAction, ReviewActions } from '../../../app/shared/console/review-actions.ts';
 import type { ReviewRelease, ReviewWorkspace } from '../../../app/shared/console/review-workspace.ts';
 import type { Ground } from '../../endpoint.ts';
+import { feedbackWorkerPart } from '../ai/feedback-worker.ts';
 import type { OperatorAnswers } from '../operators.ts';
 import { publishingPart } from './publishing-part.ts';
 
@@ -27,4 +28,4 @@ export interface ReviewPart {
   readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
 }
 
-export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart];
+export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart, feedbackWorkerPart];

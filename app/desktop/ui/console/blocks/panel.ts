@@ -8,21 +8,25 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { NONE } from '../../../../shared/console/formats.ts';
+import type { ShownHealth } from '../../../../shared/console/navigation-health.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
-import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { lineChart, type Point } from './line-chart.ts';
 import { sign } from './signs.ts';
 
-const FRAMES: Readonly<Partial<Record<Health, string>>> = { attention: 'has-warning', critical: 'has-incident' };
+const FRAMES: Readonly<Partial<Record<ShownHealth, string>>> = { attention: 'has-warning', critical: 'has-incident' };
 
-const frame = (health: Health | undefined) => (health && FRAMES[health]) ?? '';
+const frame = (health: ShownHealth | undefined) => (health && FRAMES[health]) ?? '';
+
+export const freshness = (fresh: boolean): string => (fresh ? 'current' : 'last-known');
 
 export interface Panel {
   readonly title: string;
   /** Small print beside the title. */
   readonly detail?: unknown;
   /** A sign in its head, where nothing in it shows where to look. */
-  readonly health?: Health | undefined;
+  readonly health?: ShownHealth | undefined;
+  /** Whether what it shows is how things are now, where that can be told. */
+  readonly fresh?: boolean;
   /** Where it leads; otherwise its title tells. */
   readonly page?: ConsolePage;
   /**
@@ -35,11 +39,11 @@ export interface Panel {
 }
 
 export const panel = (
-  { title, detail, health, page, look, deeds }: Panel,
+  { title, detail, health, fresh, page, look, deeds }: Panel,
   ...content: readonly unknown[]
 ): TemplateResult =>
   html`<section class="panel ${look ?? ''} ${frame(health)}" data-detail-title=${title} data-detail-page=${page ?? nothing}
-    data-health=${health ?? nothing}>
+    data-health=${health ?? nothing} data-freshness=${fresh === undefined ? nothing : freshness(fresh)}>
     <header>${health ? sign() : nothing}<h2><button type="button" class="tile-head" aria-haspopup="dialog"
       aria-label=${`Details · ${title}`}>${title}</button></h2>${detail ? html`<small>${detail}</small>` : nothing}${deeds ?? nothing}</header>
     <div class="body">${content}</div>
@@ -54,7 +58,7 @@ export interface Figure {
   /** As text; a missing one is "—". */
   readonly value: unknown;
   readonly note?: unknown;
-  readonly health?: Health | undefined;
+  readonly health?: ShownHealth | undefined;
   readonly page?: ConsolePage;
   /** In place of the note. */
   readonly chart?: unknown;

@@ -7,7 +7,7 @@ import type { Page } from '../page.ts';
 import { accessError } from './access-error.ts';
 
 /** Their areas give it a place of its own. */
-const WITH_COCKPIT: readonly ConsolePage[] = ['overview', 'system', 'storage'];
+const WITH_COCKPIT: readonly ConsolePage[] = ['overview', 'system', 'storage', 'ai'];
 
 /** Above each view: the live cockpit. */
 export const aboveView = (page: Page, reply: unknown): unknown =>

@@ -1,0 +1,52 @@
+// The key of each function: whether there is one, and the way to change it. None is ever shown.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { AiOverview, ApiCredentialSlot } from '../../../../shared/console/ai-actions.ts';
+import { date, NONE } from '../../../../shared/console/formats.ts';
+import { facts, fold, panel } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
+import type { Page } from '../page.ts';
+import { credentialConfigure } from './edit-credential.ts';
+import { note } from './words.ts';
+
+export function credentialOverview(page: Page, credentials: AiOverview['credentials']): unknown {
+  if (!credentials) return nothing;
+  // A host may have left the list out.
+  const slots: readonly ApiCredentialSlot[] | undefined = credentials.slots;
+
+  const entry = (slot: ApiCredentialSlot): TemplateResult => {
+    const { id, name, configured, projectLabel, fingerprint, updatedAt, testNote } = slot;
+    return html`<section class="entry" data-health=${configured ? 'ok' : 'attention'}><b>${name}</b>
+      <small>${projectLabel || 'OpenAI-Projekt noch nicht bezeichnet'}</small>
+      <span class="state">${configured ? '✓ Eigenständig eingerichtet' : 'Eigener Projektschlüssel erforderlich'}</span>
+      ${fold(
+        `slot-${id}`,
+        'Zugang und Prüfnachweise',
+        facts(
+          [
+            ['Prüfkennung', fingerprint || NONE],
+            ['Zuletzt geändert', date(updatedAt)],
+            ['Prüfung', testNote || NONE],
+          ],
+          ['Eigenschaft', 'Stand'],
+          'one',
+        ),
+      )}
+      ${
+        page.may('admin-ai-credential-save')
+          ? html`<button type="button" class="btn ${configured ? 'line' : 'soft'} small"
+              @click=${press(page, () => credentialConfigure(page, slot))}>${configured ? 'Schlüssel verwalten' : 'Projektschlüssel eintragen'}</button>`
+          : nothing
+      }</section>`;
+  };
+
+  return panel(
+    {
+      title: 'API-Zugänge je KI-Funktion',
+      detail: 'Eigene Schlüssel · getrennte Nutzung und austauschbare Zugänge',
+      health: slots?.every(({ configured }) => configured) ? 'ok' : 'attention',
+    },
+    note(credentials.note),
+    html`<div class="rows slots">${repeat(slots ?? [], ({ id }) => id, entry)}</div>`,
+  );
+}

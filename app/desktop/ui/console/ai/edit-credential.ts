@@ -1,0 +1,76 @@
+// A key is typed, sent, and gone from here: saved or not.
+import { html, nothing } from 'lit-html';
+import { passwordField } from '../../../../page/kit/password-field.ts';
+import {
+  type AiActions,
+  type ApiCredentialSlot,
+  KEY_LENGTH,
+  PROJECT_LABEL_LENGTH,
+} from '../../../../shared/console/ai-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { forgetSecrets } from '../blocks/attempt.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { fields } from '../blocks/fields.ts';
+import { host } from '../host.ts';
+import type { Page } from '../page.ts';
+import { note } from './words.ts';
+
+type Mode = AiActions['admin-ai-credential-save']['in']['mode'];
+
+export function credentialConfigure(page: Page, slot: ApiCredentialSlot): void {
+  if (host.preview) {
+    throw UserError.of('Echte API-Zugänge werden ausschließlich im geschützten Control Room verwaltet.');
+  }
+  const { id, name, configured, revision } = slot;
+
+  async function save(mode: Mode, data: FormData): Promise<void> {
+    const apiKey = mode === 'replace' ? String(data.get('apiKey')).trim() : '';
+    if (mode === 'replace' && !apiKey) throw UserError.of('Bitte einen neuen Projektschlüssel eingeben.');
+    const projectLabel = String(data.get('projectLabel')).trim();
+    await page.ask('admin-ai-credential-save', { slot: id, mode, revision, apiKey, projectLabel });
+    await page.refresh();
+  }
+  const remove = (edit: Edit) => async () => {
+    const form = edit.element.querySelector('form');
+    if (!form) return;
+    const typed = new FormData(form);
+    forgetSecrets(edit.element);
+    let isGone = false;
+    await edit.run(async () => {
+      await save('delete', typed);
+      isGone = true;
+    });
+    if (isGone) edit.close();
+  };
+
+  const edit = openEdit(page, {
+    heading: `${name} · API-Zugang`,
+    fields: () => html`${note(
+      'Erstelle für diese Funktion ein eigenes OpenAI-Projekt und einen Projektschlüssel. So kannst du die tatsächlichen Kosten im OpenAI-Dashboard getrennt nachvollziehen. Der Schlüssel bleibt auf dem Server und wird nach dem Speichern nicht wieder angezeigt. Speichern führt keinen kostenpflichtigen Verbindungstest aus. Bestehende Kontingente werden nicht zurückgesetzt.',
+    )}${fields({ projectLabel: { label: 'Name des OpenAI-Projekts', type: 'text', max: PROJECT_LABEL_LENGTH, wide: true } }, slot)}
+      ${passwordField({
+        name: 'apiKey',
+        label: 'Neuer Projektschlüssel',
+        autocomplete: 'new-password',
+        placeholder: 'sk-…',
+        atMost: KEY_LENGTH,
+        required: false,
+      })}`,
+    send: 'Sicher speichern',
+    submit: (data) => save('replace', data),
+    conflict: 'Änderungen einer anderen Sitzung bleiben erhalten. Bitte den aktuellen Zugangsstand laden.',
+    reload: {
+      label: 'Aktuellen Zugangsstand laden',
+      async run({ close }) {
+        close();
+        await page.refresh();
+      },
+    },
+    more: (edit) =>
+      configured
+        ? html`<button type="button" class="btn bad" @click=${remove(edit)}>Zugang entfernen</button>`
+        : nothing,
+  });
+  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
+  edit.element.querySelector<HTMLElement>('[name=apiKey]')?.focus();
+}

@@ -1,0 +1,19 @@
+// Words and figures that several parts of the page need.
+import { html, type TemplateResult } from 'lit-html';
+import { number } from '../../../../shared/console/formats.ts';
+
+const isFigure = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+
+/** What nobody counted reads 0. */
+export const count = (value: unknown): string => number(isFigure(value) ? value : 0);
+/** What wasn't measured says so. */
+export const measured = (value: unknown): string => (isFigure(value) ? number(value) : 'Nicht gemessen');
+
+/** What isn't in the list is shown as it comes. */
+export const wordFor = (words: Readonly<Record<string, string>>, key: string): string =>
+  (Object.hasOwn(words, key) && words[key]) || key;
+
+export const note = (text: unknown): TemplateResult => html`<p class="note">${text}</p>`;
+export const high = (text: string): TemplateResult => html`<span class="high">${text}</span>`;
+export const outside = (address: string, words: string): TemplateResult =>
+  html`<a class="link" href=${address} target="_blank" rel="noopener noreferrer">${words}</a>`;

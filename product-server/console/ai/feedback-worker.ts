@@ -1,0 +1,107 @@
+// The worker that has feedback assessed outside, as the console shows it and the review interface sets it up.
+import { literal, maxLength, object, pipe, regex, string, transform, union } from 'valibot';
+import { type AiWorker, KEY_LENGTH, MODEL, MOST_CALLS } from '../../../app/shared/console/ai-actions.ts';
+import type { FeedbackWorkerStatus } from '../../../app/shared/console/feedback-jobs.ts';
+import { isFresh, secondsOf } from '../../../app/shared/console/formats.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { whole } from '../../shapes.ts';
+import type { ReviewPart } from '../review/parts.ts';
+
+const SCOPE =
+  'Fasst neue Rückmeldungen zusammen und schlägt Änderungen vor. Nach außen gehen nur Bereich, Version und Text. Nichts davon wird hier angewandt oder veröffentlicht.';
+const ALONE = 'Kein Dienst angeschlossen: Der Server beurteilt nach festen Regeln, und die Vorgänge warten.';
+
+const revision = whole(0, Number.MAX_SAFE_INTEGER);
+const config = union([
+  object({ revision, enabled: literal(false) }),
+  object({
+    revision,
+    enabled: literal(true),
+    apiKey: pipe(
+      string(),
+      maxLength(KEY_LENGTH),
+      transform((key) => key.trim()),
+    ),
+    model: pipe(string(), regex(new RegExp(`^${MODEL}$`))),
+    maxDailyCalls: whole(1, MOST_CALLS),
+    password: string(),
+  }),
+]);
+
+function statusOf({ ai, assess }: Pick<Ground, 'ai' | 'assess'>): FeedbackWorkerStatus {
+  const { enabled, configured, model, maxDailyCalls } = ai.keys.now('feedback');
+  return { enabled: enabled && assess !== undefined, configured, model, maxDailyCalls, lastRun: {} };
+}
+
+type Worker = Pick<Ground, 'ai' | 'assess' | 'clock' | 'feedback'>;
+
+export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): Promise<AiWorker> {
+  const { enabled, configured, model, maxDailyCalls: limit, lastRun } = statusOf({ ai, assess });
+  const at = secondsOf(lastRun.at);
+  const used = ai.uses.now('feedback', 'day');
+  const state = (): AiWorker['state'] => {
+    if (!enabled || !configured) return 'paused';
+    if (ai.calls.latest('feedback')?.state === 'running') return 'analyzing';
+    if (lastRun.ok === false) return 'error';
+    return isFresh(at, seconds(clock.now())) ? 'ready' : 'unconfirmed';
+  };
+  return {
+    id: 'feedback',
+    name: 'Feedback-KI',
+    state: state(),
+    health: { paused: 'ok', ready: 'ok', analyzing: 'ok', unconfirmed: 'attention', error: 'critical' }[
+      state()
+    ] as AiWorker['health'],
+    scope: assess ? SCOPE : `${SCOPE} ${ALONE}`,
+    model,
+    enabled,
+    configured,
+    configurationRevision: ai.keys.now('feedback').revision,
+    lastRun: at === null ? {} : { at },
+    usage: {
+      used,
+      remaining: Math.max(0, limit - used),
+      limit,
+      day: new Date(clock.now()).toISOString().slice(0, 10),
+      // Nobody can start one: each call is one that somebody reported.
+      connectionTestsToday: 0,
+      otherReservedAttemptsToday: used,
+    },
+    analyses: await feedback.jobs.counts(),
+  };
+}
+
+export const feedbackWorkerPart = ({ ai, assess, feedback, proofs }: Ground): ReviewPart => ({
+  workspace: () => ({ worker: statusOf({ ai, assess }) }),
+  answers: {
+    'worker-config': {
+      takes: config,
+      async first(wanted, { member, log, afterwards }) {
+        const target = { kind: 'ai-access', id: 'feedback' };
+        log(target);
+        if (wanted.enabled) {
+          if (!assess) {
+            throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.', 409);
+          }
+          if (!wanted.apiKey && !ai.keys.open('feedback')) throw Refused.of('Bitte einen API-Schlüssel eingeben.');
+          await proofs.own(member, wanted.password);
+        }
+        return () => {
+          const { revision, enabled } = wanted;
+          const { before, after } = ai.keys.change('feedback', revision, {
+            enabled,
+            ...(wanted.enabled && {
+              model: wanted.model,
+              maxDailyCalls: wanted.maxDailyCalls,
+              ...(wanted.apiKey && { key: wanted.apiKey }),
+            }),
+          });
+          log(target, before, after);
+          if (enabled) afterwards(() => feedback.rounds.go());
+          return {};
+        };
+      },
+    },
+  },
+});
