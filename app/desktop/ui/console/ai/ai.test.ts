@@ -4,7 +4,7 @@ import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
 
 const open = (content: Partial<ConsoleContent> = {}) =>
-  openConsole({ page: 'ai', ...content, answers: { 'admin-ai': AI_OVERVIEW, ...content.answers } });
+  openConsole({ page: 'ai', ...content, answers: { 'admin-ai': { ...AI_OVERVIEW }, ...content.answers } });
 
 test('the page shows what each function may use, has used, and what waits', async (t) => {
   const console = await open();
