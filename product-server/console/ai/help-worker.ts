@@ -1,7 +1,7 @@
 // The public help assistant, as the console shows it.
 import type { AiWorker, HelpAssistantOverview } from '../../../app/shared/console/ai-actions.ts';
 import { GUIDE } from '../../../app/shared/support/guide/guide.ts';
-import program from '../../../package.json' with { type: 'json' };
+import { releaseInfo } from '../../../app/shared/updates/release-info.ts';
 import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
@@ -39,9 +39,9 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
       monthlyTokensRemaining: rest(values.monthlyTokenLimit, ai.uses.now('help-tokens', 'month')),
       at: seconds(clock.now()),
     },
-    knowledge: { documents: GUIDE.length, version: program.version, revision: REVISION },
+    knowledge: { documents: GUIDE.length, version: releaseInfo.version, revision: REVISION },
     ...(version && { publicProductVersion: version }),
-    preparedProductVersion: program.version,
+    preparedProductVersion: releaseInfo.version,
     voicePublished: openHelpOutside(ground).listens,
     voiceUsage: {
       usedSeconds: spoken,
