@@ -16,6 +16,7 @@ import type { ExtensionPackages } from './browsers/extension-packages.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
+import type { Project } from './console/agent/project.ts';
 import type { Operators } from './console/operators.ts';
 import type { Settings } from './console/settings.ts';
 import type { RunCommand } from './console/watch/command.ts';
@@ -112,6 +113,8 @@ export interface Ground extends AiFunctions {
   readonly addresses?: AddressService | undefined;
   /** Keys and limits of the services outside, and what they were asked. */
   readonly ai: Ai;
+  /** How the work on it goes, as the coding agent tells. */
+  readonly project: Project;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
   /** Copies of the last ones. */

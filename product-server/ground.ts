@@ -7,6 +7,7 @@ import { openExtensionPackages } from './browsers/extension-packages.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
+import { openProject } from './console/agent/project.ts';
 import { openOperators } from './console/operators.ts';
 import { openSettings } from './console/settings.ts';
 import { openMonitor } from './console/watch/monitor.ts';
@@ -84,6 +85,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     operators,
     publishing: openPublishing({ ...known, operators, disk }, outside.pages),
     roleOf: (member) => operators.rightsOf(member).role,
+    project: openProject(known),
     messages: openMessages(known),
     feedback: openFeedbackStore(known),
     monitor: openMonitor(known),

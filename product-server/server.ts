@@ -21,6 +21,7 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
+import type { Project } from './console/agent/project.ts';
 import { openArchiveMedia } from './console/archive-answers.ts';
 import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
@@ -95,6 +96,7 @@ export interface ProductServer {
   readonly messages: Messages;
   readonly ai: Ai;
   readonly settings: Settings;
+  readonly project: Pick<Project, 'look'>;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   /** For tests: the monitor's next round, now. */
   measure(): Promise<void>;
@@ -272,6 +274,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.mirror.begin();
   ground.backups.begin();
   ground.publishing.watch();
+  ground.project.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -284,6 +287,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     messages: ground.messages,
     ai: ground.ai,
     settings: ground.settings,
+    project: ground.project,
     mailbox,
     publish(release) {
       releases.publish(release);
@@ -302,6 +306,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
       ground.monitor.close();
       ground.mirror.close();
       await ground.backups.close();
+      ground.project.close();
       news.close();
       await ground.publishing.close();
       for (const endpoint of endpoints) endpoint.close?.();

@@ -11,8 +11,11 @@ import { createShell } from './chromium.ts';
 
 const SITE = 'https://site.example';
 const OUT = 'https://outside.example';
+/** It opens in another program. */
+const PROGRAM = 'codex://threads/one';
 const PAGE = `<!doctype html><title>Site</title><script type="module">
   window.open('/beside');
+  window.open('${PROGRAM}', '_blank', 'noopener');
   fetch('${OUT}/fetch').catch(() => {});
   new WebSocket('wss://outside.example/socket');
   await fetch('/tell', { method: 'POST', body: typeof shell + ' ' + typeof TivoraAdmin });
@@ -63,8 +66,8 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
   const opened: string[] = [];
   site.onOpenRequest((url) => opened.push(url));
   await site.load(`${SITE}/enter`, { ticket: 'a b', page: 'ö' });
-  await until(() => opened.length === 2);
-  assert.deepEqual(opened, [`${SITE}/beside`, `${OUT}/page`]);
+  await until(() => opened.length === 3);
+  assert.deepEqual(opened, [`${SITE}/beside`, PROGRAM, `${OUT}/page`]);
   const beside = await site.openBeside();
   await beside.load(`${SITE}/beside`);
   await assert.rejects(beside.load(`${SITE}/away`), /could not be loaded/);

@@ -8,6 +8,7 @@ import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
+import { agentArea } from './agent/agent-answers.ts';
 import { aiArea } from './ai/ai-answers.ts';
 import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
@@ -93,6 +94,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...storage.answers,
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,
+    ...agentArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

@@ -30,6 +30,7 @@ const WORDS: Readonly<Record<string, string>> = {
   mirror: 'Lokale Sicherung',
   'ai-access': 'KI-Zugang',
   'page-state': 'Arbeitsstand',
+  question: 'Rückfrage',
 };
 
 const NAME = `CASE kind

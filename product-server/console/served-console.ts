@@ -3,7 +3,7 @@
 import { join } from 'node:path';
 import { MAKER_HOST } from '../../app/shared/build-settings.ts';
 import { isPage, resolvePage } from '../../app/shared/console/pages.ts';
-import { CONSOLE_HOSTS, CONSOLE_PLACES, SERVED_POLICY } from '../../app/shared/console/served.ts';
+import { CONSOLE_HOSTS, CONSOLE_PLACES, REVIEW, SERVED_POLICY } from '../../app/shared/console/served.ts';
 import { textOf } from '../actions.ts';
 import type { OpenEndpoint, Reply, Request } from '../endpoint.ts';
 import { refuseForeign, signInCookie } from '../page-sign-in.ts';
@@ -37,6 +37,9 @@ export function createServedConsole(
   return (request) => {
     const { method, host, url } = request;
     if (method !== 'GET' || !CONSOLE_HOSTS.includes(host)) return undefined;
+    if (url.pathname === REVIEW) {
+      return { status: 303, headers: { Location: `${CONSOLE_PLACES[0]}#development` }, body: '' };
+    }
     // Its files lie beside it.
     if (`${url.pathname}/` === CONSOLE_PLACES[0])
       return { status: 308, headers: { Location: CONSOLE_PLACES[0] }, body: '' };

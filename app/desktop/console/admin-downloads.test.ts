@@ -26,6 +26,8 @@ test('only files of the console are saved', () => {
     assert.equal(downloadURL(`${host}/a.zip`), false, host);
 });
 
+const CHAT = `codex://threads/${'0a-'.repeat(12)}`;
+
 async function openSite(shell: RecordingShell) {
   const places = { place: () => ({}), minSize: { width: 600, height: 480 } };
   await shell.openSite({ ...places, allows: () => true, policy: '' });
@@ -48,6 +50,8 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://tivora.example/other.html',
     'https://dashboard.stripe.com/test/payments',
     'https://dashboard.stripe.com/settings',
+    CHAT,
+    `${CHAT}?run`,
     `https://tivora.example/public-share.php?type=user&id=${id}`,
   ])
     site.opens(address);
@@ -57,6 +61,7 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://tivora.example/control-room/#security',
     'https://tivora.example/konto.html',
     'https://dashboard.stripe.com/test/payments',
+    CHAT,
     id,
   ]);
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createRecordingShell, type RecordedWindow } from '../../../platform/shell/recording.ts';
+import { until } from '../../../tests/waiting.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { createAdminWindow } from './admin-window.ts';
 
@@ -141,7 +142,7 @@ test('the protected console opens by a ticket, for whoever has to go there', asy
 });
 
 test('the protected console takes the place of the other one, unless something is written there', async () => {
-  const { shell, room, answers } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, done, answers } = openRoom({ ok: true, role: 'owner' });
   await room.open();
   const [window] = shell.windows as [RecordedWindow];
   const call = (name: string, value?: unknown) => room.answer({ window, mainFrame: true }, { name, value });
@@ -157,6 +158,14 @@ test('the protected console takes the place of the other one, unless something i
     ['storage', 'development'],
   );
   assert.deepEqual([shell.sites.length, site?.focused, window.sent.length], [1, 1, 1]);
+  // A link to the review leads there, too; while the server refuses it, into the browser.
+  const review = 'https://www.ostrilo.example/review.php';
+  window.opens(review);
+  await until(() => site?.loaded.length === 3);
+  answers.access = { ok: false, error: 'Nicht jetzt.' };
+  window.opens(review);
+  await until(() => done.length > 0);
+  assert.deepEqual([site?.loaded[2]?.[1]?.page, done], ['development', [['link', review]]]);
   await call('close');
   assert.equal(window.closed, true);
 

@@ -1,11 +1,13 @@
 // The Control Room in a window of its own. Before it opens, and each time it is called for again, the server says
 // whether whoever is signed in may come in. Who has to show a second factor first does so in the protected one.
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import { REVIEW } from '../../shared/console/served.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { ADMIN_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { createKeyedWindows } from '../windows/keyed-windows.ts';
 import { unawaited } from '../windows/unawaited.ts';
+import { ownURL } from './admin-downloads.ts';
 import { type AdministrationParts, createAdministration } from './administration.ts';
 import { createProtectedWindow, type ProtectedWindowParts } from './protected-window.ts';
 
@@ -29,6 +31,9 @@ export interface AdminWindow {
   forget(): void;
 }
 
+/** Its page stands in the protected window. */
+const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
+
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
@@ -44,7 +49,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     onNewBounds() {},
     onClosed() {},
     onFocus() {},
-    onCreated: (window) => window.onOpenRequest(parts.openLink),
+    onCreated: (window) => window.onOpenRequest(openLink),
   });
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
@@ -59,6 +64,10 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     SIZE,
     SMALLEST,
   );
+  async function openLink(address: string): Promise<void> {
+    const { ok } = isReview(address) ? await guarded.open('development') : { ok: false };
+    if (!ok) parts.openLink(address);
+  }
   const administration = createAdministration({ ...parts, openProtected: guarded.open });
   return {
     giveUp() {

@@ -1,15 +1,15 @@
 // Where links of the Control Room lead when its windows don't show it themselves. All others lead nowhere.
 import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { DASHBOARDS } from '../../shared/console/payment-dashboards.ts';
-import { CONSOLE_HOSTS, CONSOLE_PLACES, CONSOLE_SIGN_IN } from '../../shared/console/served.ts';
+import { CONSOLE_HOSTS, CONSOLE_PLACES, CONSOLE_SIGN_IN, isProjectChat, REVIEW } from '../../shared/console/served.ts';
 
 const OUTSIDE: readonly string[] = Object.values(DASHBOARDS);
 /** The same console on the web, and the ways into it. */
-const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, '/konto.html'];
+const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, REVIEW, '/konto.html'];
 
 export interface LinkParts {
   openProfile(id: string): void;
-  /** In the user's own browser. */
+  /** By the system: in the user's own browser, or in the program that it belongs to. */
   openExternal(address: string): void;
 }
 
@@ -17,6 +17,7 @@ export function createConsoleLinks({ openProfile, openExternal }: LinkParts): (a
   return (address) => {
     const target = parseTarget(address);
     if (target?.type === 'public-share' && target.kind === 'user') return openProfile(target.id);
+    if (isProjectChat(address)) return openExternal(address);
     const url = URL.parse(address);
     const isOurs = url?.protocol === 'https:' && CONSOLE_HOSTS.includes(url.host) && !url.username && !url.password;
     if ((isOurs && PAGES.includes(url.pathname)) || (url && OUTSIDE.includes(url.href))) openExternal(url.href);

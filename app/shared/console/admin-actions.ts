@@ -6,8 +6,6 @@ const SHARED = ['moderation-list', 'moderation-delete'] as const;
 
 /** Each area takes its own from here, into its table of actions. */
 const TO_COME = [
-  // The frame, the overview and the owner's access to the server.
-  'admin-project-chat',
   // Workers and AI.
   'admin-development-inspect',
   'admin-development-configure',
@@ -15,8 +13,6 @@ const TO_COME = [
   'admin-development-submit',
   'admin-development-detail',
   'admin-development-cancel',
-  'admin-agent-state',
-  'admin-agent-answer',
 ] as const;
 
 /** No page sends them. */

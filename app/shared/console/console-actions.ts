@@ -2,6 +2,7 @@
 import type { Traits } from '../action-traits.ts';
 import { ACCESS_ACTIONS, type AccessActions } from './access-actions.ts';
 import { ACTIVITY_ACTIONS, type ActivityActions } from './activity-actions.ts';
+import { AGENT_ACTIONS, type AgentActions } from './agent-actions.ts';
 import { AI_ACTIONS, type AiActions } from './ai-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
@@ -47,7 +48,8 @@ export interface ConsoleActions
     DownloadsActions,
     StorageActions,
     MirrorActions,
-    LibraryActions {}
+    LibraryActions,
+    AgentActions {}
 
 export const CONSOLE_ACTIONS = {
   ...SHELL_ACTIONS,
@@ -73,4 +75,5 @@ export const CONSOLE_ACTIONS = {
   ...STORAGE_ACTIONS,
   ...MIRROR_ACTIONS,
   ...LIBRARY_ACTIONS,
+  ...AGENT_ACTIONS,
 } satisfies Traits<ConsoleActions>;

@@ -6,6 +6,8 @@ import { isServerId } from '../server-ids.ts';
 export const CONSOLE_HOSTS: readonly string[] = [PRODUCT_HOST, MAKER_HOST];
 /** Each of them on both hosts. */
 export const CONSOLE_PLACES = ['/control-room/', '/review.php/control/desktop/ui/'] as const;
+/** What the owner reviews, in the console: an address to remember. */
+export const REVIEW = '/review.php';
 /** For who isn't signed in there. */
 export const CONSOLE_SIGN_IN = '/control-login.html';
 

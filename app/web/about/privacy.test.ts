@@ -68,6 +68,8 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
 const IMPERSONAL = [
   'address_requests',
   'ai_calls',
+  'agent_questions',
+  'agent_report',
   'release_news',
   'help_keys',
   'layer_stray_files',

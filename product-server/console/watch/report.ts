@@ -20,7 +20,7 @@ export interface Report {
 }
 
 export function createReport(ground: Ground): Report {
-  const { clock, disk, settings, connections, monitor, unexpected, published } = ground;
+  const { clock, disk, settings, connections, monitor, unexpected, published, project } = ground;
   const figures = createFigures(ground);
   const reports = createReportCards(ground);
   const operating = operatingOf(settings);
@@ -68,6 +68,7 @@ export function createReport(ground: Ground): Report {
         history: monitor.history(),
         inventory: { items: inventoryOf(published?.()) },
         phpErrors: unexpected.told(),
+        ...(operator.rights.role === 'owner' && { projectStatus: project.status() }),
       };
     },
     async health() {

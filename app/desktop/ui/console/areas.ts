@@ -45,6 +45,7 @@ export const AREAS: Areas = {
   usage: () => import('./watch/usage.ts'),
   ai: () => import('./ai/ai.ts'),
   console: () => import('./watch/server-console.ts'),
+  projectchat: () => import('./agent/project-chat.ts'),
   memberships: () => import('./billing/billing.ts'),
   'company-billing': () => import('./billing/billing.ts'),
   accounting: () => import('./billing/billing.ts'),
@@ -79,4 +80,5 @@ export const OUTSIDE_NAMES: OutsideNames = {
   'TivoraAdminFeatures.levels': ['levels'],
   'TivoraAdminFeatures.addresses': ['addresses'],
   'TivoraAdminFeatures.mail': ['mail'],
+  TivoraControlRoom: ['projectchat'],
 };

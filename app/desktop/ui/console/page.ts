@@ -45,6 +45,8 @@ export interface Page {
 export interface View<Reply> {
   /** Without it there is nothing to ask for, and nothing is asked again. */
   load?(): Promise<Reply>;
+  /** Drawn until the first answer comes, by areas that have something to offer without it. */
+  readonly first?: Reply;
   /** All of it, each time: what didn't change stays the very same. Rows have keys, fields follow the server. */
   draw(reply: Reply): unknown;
   /** Milliseconds until it loads again by itself, after so many failures in a row. `Infinity`: never. */

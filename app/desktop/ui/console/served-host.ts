@@ -53,7 +53,8 @@ export function createServedHost(ask = openAskByFetch()) {
     async 'project-chat'() {
       const { url } = await request({ action: 'admin-project-chat' });
       if (!isProjectChat(url)) throw UserError.of('Projektchat nicht verfügbar.');
-      location.assign(url);
+      // The program may be on the way for long: this page stays, and the app's own window hears of it.
+      window.open(url, '_blank', 'noopener');
       return { ok: true };
     },
     async 'sign-out'() {

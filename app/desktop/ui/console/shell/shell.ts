@@ -231,13 +231,13 @@ export function openShell(areas: Areas): Shell {
     drawn(page, reply, view) {
       marks.record(page, { health: viewHealth(view, reply), checkedAt: now() });
     },
-    came(reply, asked) {
+    came(reply, asked, ownPace) {
       const { monitor, services, role } = fieldsOf(reply);
       if (services && role && role !== session.rights.role) void session.refreshRights();
       if (fieldsOf(monitor).pollMs !== undefined) keepPace(displaySettings(monitor));
       // What went wrong before is over. A request that takes long may still be under way.
       if ((standing.stale || asked) && notice.shown?.error) notice.hide();
-      standing.came(reply, pace.pollMs);
+      standing.came(reply, ownPace ? undefined : pace.pollMs);
       draw();
     },
     failed(page, error) {

@@ -26,7 +26,7 @@ export interface StageParts {
   page(key: ConsolePage): GivenPage;
   drawn(key: ConsolePage, reply: unknown, view: HTMLElement): void;
   /** `asked`: somebody wanted it, such as after a change. */
-  came(reply: unknown, asked: boolean): void;
+  came(reply: unknown, asked: boolean, ownPace: boolean): void;
   failed(key: ConsolePage, error: unknown): void;
 }
 
@@ -130,13 +130,13 @@ export function createStage(parts: StageParts): Stage {
       if (!at.view?.meanwhile) return;
       delete at.failure;
       at.view.meanwhile(answer.reply);
-      parts.came(answer.reply, false);
+      parts.came(answer.reply, false, at.view.wait !== undefined);
       return;
     }
     at.last = answer;
     delete at.failure;
     draw(at);
-    if (at.last === answer) parts.came(answer.reply, answer.asked);
+    if (at.last === answer) parts.came(answer.reply, answer.asked, at.view?.wait !== undefined);
   }
 
   function fail(at: Visit, error: unknown): void {
@@ -181,6 +181,10 @@ export function createStage(parts: StageParts): Stage {
       return;
     }
     const { view } = at;
+    if (view.first !== undefined) {
+      at.last = { reply: view.first, asked: false };
+      draw(at);
+    }
     at.news = live({
       async load(): Promise<Answer> {
         const mine = asked;

@@ -9,8 +9,8 @@ export interface Standing {
   readonly stale: boolean;
   readonly freshness: { readonly text: string; readonly at?: number };
   readonly state: { readonly health?: Health; readonly text: string };
-  /** `pace`: milliseconds between two answers. */
-  came(reply: unknown, pace: number): void;
+  /** `pace`: milliseconds between two answers, where that is the console's. */
+  came(reply: unknown, pace: number | undefined): void;
   /** What the server says of the overview, for pages that measure nothing. */
   told(overview: PageHealth | undefined): void;
   failed(): void;
@@ -45,8 +45,11 @@ export function createStanding(): Standing {
       stale = false;
       const at = Date.now();
       const clock = new Date(at).toLocaleTimeString('de-DE');
-      const seconds = (pace / 1000).toLocaleString('de-DE');
-      freshness = { at, text: `Ansicht aktualisiert: ${clock} · automatisch alle ${seconds} s` };
+      const seconds = pace && (pace / 1000).toLocaleString('de-DE');
+      const text = seconds
+        ? `Ansicht aktualisiert: ${clock} · automatisch alle ${seconds} s`
+        : `Zuletzt aktualisiert: ${clock}`;
+      freshness = { at, text };
     },
     told(overview) {
       if (overview && !isMeasuring) measured = { health: overview.health, text: overview.message ?? '' };

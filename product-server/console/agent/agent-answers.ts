@@ -1,0 +1,43 @@
+// What owners are answered about the coding agent.
+import { check, maxLength, object, pipe, string } from 'valibot';
+import { type AGENT_ACTIONS, type AgentActions, ANSWER_LENGTH } from '../../../app/shared/console/agent-actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import type { Area } from '../console-answers.ts';
+
+const answer = pipe(
+  string(),
+  maxLength(ANSWER_LENGTH),
+  check((text) => text.trim() !== '', 'Bitte gib eine Antwort ein.'),
+);
+
+export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActions, typeof AGENT_ACTIONS> {
+  return {
+    answers: {
+      'admin-agent-state': {
+        takes: object({}),
+        run() {
+          const status = project.status();
+          return { ...status, questions: project.questions(), at: status.now };
+        },
+      },
+      'admin-agent-answer': {
+        takes: object({ id: pipe(string(), maxLength(100)), answer }),
+        run({ id, answer: text }, { log }) {
+          const target = { kind: 'question', id };
+          log(target);
+          const { before, after } = project.answer(id, text);
+          log(target, { state: before }, { state: after });
+          return {};
+        },
+      },
+      'admin-project-chat': {
+        takes: object({}),
+        run() {
+          const url = project.chat();
+          if (url === undefined) throw Refused.of('Projektchat nicht verfügbar.', 409);
+          return { url };
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,104 @@
+// How the work on the project goes, as the coding agent tells it. Once a minute it gets what was answered, and reports;
+// what it said last stays, and is marked as old by whoever shows it.
+import { safeParse } from 'valibot';
+import type { AgentJob, ProjectStatusReport } from '../../../app/shared/console/agent-actions.ts';
+import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
+import { isProjectChat } from '../../../app/shared/console/served.ts';
+import type { AgentTold } from '../../ai/agent-service.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { allOrNone, growTables } from '../../tables.ts';
+import { AGENT_REPORT } from './agent-report.ts';
+import { type AgentQuestions, openAgentQuestions } from './questions.ts';
+
+const MINUTE = 60_000;
+/** In seconds. */
+const REPORT_HOLDS = 900;
+
+export interface Project extends Pick<AgentQuestions, 'answer'> {
+  readonly questions: AgentQuestions['list'];
+  status(): ProjectStatusReport;
+  /** What its agents do, each by its own report. */
+  jobs(): readonly AgentJob[];
+  /** Where its conversation opens. */
+  chat(): string | undefined;
+  /** From now on, once a minute. */
+  begin(): void;
+  /** One round; while one is under way, that one. */
+  look(): Promise<void>;
+  close(): void;
+}
+
+const STEPS = ['CREATE TABLE agent_report (number INTEGER PRIMARY KEY CHECK (number = 1), record TEXT NOT NULL)'];
+
+type Told = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<AgentTold, 'jobs'>>;
+
+export function openProject(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): Project {
+  const { database, clock, agent } = ground;
+  growTables(database, 'agent-report', STEPS);
+  const questions = openAgentQuestions(ground);
+  const write = database.prepare('INSERT OR REPLACE INTO agent_report VALUES (1, ?)');
+  const kept = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();
+  let told: Told = kept ? JSON.parse(String(kept.record)) : {};
+  let isClosed = false;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let round: Promise<void> | undefined;
+
+  async function ask(): Promise<void> {
+    if (!agent) return;
+    const answers = questions.waiting();
+    try {
+      const report = safeParse(AGENT_REPORT, await agent(answers));
+      if (isClosed) return;
+      if (!report.success) throw new Error(`The coding agent's report can't be read: ${report.issues[0].message}`);
+      const { questions: _, taken: __, ...rest } = report.output;
+      allOrNone(database, () => {
+        questions.follow(report.output, answers);
+        write.run(JSON.stringify(rest));
+      });
+      told = rest;
+    } catch (error) {
+      // Its last report grows old, and its answers wait for the next round.
+      if (!isClosed) console.error(error);
+    }
+  }
+
+  const look: Project['look'] = () => {
+    round ??= ask().finally(() => (round = undefined));
+    return round;
+  };
+
+  return {
+    questions: questions.list,
+    answer: questions.answer,
+    status() {
+      const now = seconds(clock.now());
+      const { work, ssh, usage } = told;
+      return {
+        snapshot: {
+          ...(work && { state: work.state, activity: work.activity, next: work.next, updatedAt: work.at }),
+          ...(ssh && { ssh }),
+          ...(usage && { usage }),
+        },
+        ssh: { ...ssh, fresh: ssh !== undefined && isFresh(ssh.checkedAt, now), staleAfterSeconds: FRESH_FOR },
+        fresh: work !== undefined && isFresh(work.at, now, REPORT_HOLDS),
+        now,
+      };
+    },
+    jobs() {
+      const now = seconds(clock.now());
+      return (told.jobs ?? []).map(({ at, ...job }) => ({ ...job, updatedAt: at, fresh: isFresh(at, now) }));
+    },
+    chat: () => (isProjectChat(told.chat) ? told.chat : undefined),
+    begin() {
+      if (!agent) return;
+      void look();
+      timer = setInterval(look, MINUTE).unref();
+    },
+    look,
+    close() {
+      isClosed = true;
+      clearInterval(timer);
+    },
+  };
+}

@@ -1,0 +1,82 @@
+// What the coding agent wants to know, and what owners answered. An answer stays until the agent has taken it.
+import { type AgentQuestion, QUESTIONS_SHOWN, type QuestionState } from '../../../app/shared/console/agent-actions.ts';
+import type { AgentTold, StoredAnswer } from '../../ai/agent-service.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { growTables } from '../../tables.ts';
+
+const STEPS = [
+  `CREATE TABLE agent_questions (
+    id TEXT PRIMARY KEY, question TEXT NOT NULL, choices TEXT NOT NULL, state TEXT NOT NULL, updated INTEGER NOT NULL,
+    answer TEXT
+  ) WITHOUT ROWID;
+  CREATE INDEX agent_questions_open ON agent_questions ((state = 'open'), updated);
+  CREATE INDEX agent_questions_answered ON agent_questions (state) WHERE state = 'answered';`,
+];
+
+const MOST_OPEN = 100;
+
+export interface AgentQuestions {
+  /** The open ones first, then the last others. */
+  list(): AgentQuestion[];
+  /** What the agent hasn't taken yet. */
+  waiting(): StoredAnswer[];
+  /** `before` and `after`, for the log. */
+  answer(id: string, answer: string): { readonly before: QuestionState; readonly after: QuestionState };
+  /** In one transaction: `given` are the answers that it had been handed. */
+  follow(told: AgentTold, given: readonly StoredAnswer[]): void;
+}
+
+export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' | 'clock'>): AgentQuestions {
+  growTables(database, 'agent-questions', STEPS);
+  const listOf = (isOpen: 0 | 1, most: number) =>
+    database.prepare(
+      `SELECT id, question, choices, state, updated, answer FROM agent_questions WHERE (state = 'open') = ${isOpen}
+        ORDER BY updated DESC LIMIT ${most}`,
+    );
+  const open = listOf(1, -1);
+  const others = listOf(0, QUESTIONS_SHOWN);
+  const answered = database.prepare("SELECT id, answer FROM agent_questions WHERE state = 'answered'");
+  const find = database.prepare('SELECT state, answer FROM agent_questions WHERE id = ?');
+  const keep = database.prepare("UPDATE agent_questions SET state = 'answered', answer = ?, updated = ? WHERE id = ?");
+  const move = database.prepare('UPDATE agent_questions SET state = ?, updated = ? WHERE id = ?');
+  const add = database.prepare("INSERT INTO agent_questions VALUES (?, ?, ?, 'open', ?, NULL)");
+
+  const shown = ({ id, question, choices, state, updated, answer }: Record<string, unknown>): AgentQuestion => ({
+    id: String(id),
+    question: String(question),
+    state: state as QuestionState,
+    updated: seconds(updated),
+    choices: JSON.parse(String(choices)),
+    ...(answer !== null && { answer: String(answer) }),
+  });
+
+  return {
+    list: () => [...open.all(), ...others.all()].map(shown),
+    waiting: () => answered.all().map(({ id, answer }) => ({ id: String(id), answer: String(answer) })),
+    answer(id, answer) {
+      const row = find.get(id);
+      if (!row) throw Refused.of('Diese Rückfrage gibt es nicht.', 404);
+      const before = row.state as QuestionState;
+      if (before === 'closed') throw Refused.of('Diese Rückfrage ist inzwischen geschlossen.', 409);
+      if (before === 'open') {
+        keep.run(answer, clock.now(), id);
+        return { before, after: 'answered' };
+      }
+      // After a lost reply it comes again.
+      if (row.answer !== answer) throw Refused.of('Diese Rückfrage ist schon beantwortet.', 409);
+      return { before, after: before };
+    },
+    follow({ questions, taken }, given) {
+      const now = clock.now();
+      for (const { id } of given) if (taken.includes(id)) move.run('received', now, id);
+      let room = MOST_OPEN - open.all().length;
+      for (const { id, question, choices = [], isClosed = false } of questions) {
+        const state = find.get(id)?.state;
+        if (isClosed && (state === 'open' || state === 'answered')) move.run('closed', now, id);
+        // A question keeps its words: who answers it has read them. What finds no room comes again.
+        if (state === undefined && !isClosed && room-- > 0) add.run(id, question, JSON.stringify(choices), now);
+      }
+    },
+  };
+}
