@@ -12,8 +12,11 @@ import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf,
 import { openUnfinished } from './unfinished.ts';
 
 export const DATABASE = 'server.sqlite';
-/** The pages that were published, and the sign-ins that ended when the database could take nothing. */
-const OTHERS = ['pages', 'signed-out'];
+/**
+ * The pages that were published, the packages that went to the stores, and the sign-ins that ended when the database could
+ * take nothing.
+ */
+const OTHERS = ['pages', 'extension-packages', 'signed-out'];
 /** Of the database, most pages stay as they are: the smaller its blocks, the fewer are new. */
 const PIECE = 65_536;
 /** After so many bytes it looks again how much room there is. */

@@ -52,6 +52,8 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://dashboard.stripe.com/settings',
     CHAT,
     `${CHAT}?run`,
+    'https://chromewebstore.google.com/detail/achmpligabpgdihblhdkfijelampioml',
+    'https://chromewebstore.google.com/detail/another',
     `https://tivora.example/public-share.php?type=user&id=${id}`,
   ])
     site.opens(address);
@@ -62,6 +64,7 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://tivora.example/konto.html',
     'https://dashboard.stripe.com/test/payments',
     CHAT,
+    'https://chromewebstore.google.com/detail/achmpligabpgdihblhdkfijelampioml',
     id,
   ]);
 

@@ -19,8 +19,8 @@ export const STORES = {
     name: 'Firefox Add-ons',
     platform: 'Firefox',
     steps: (file: string) => [
-      'Öffne auf addons.mozilla.org den Bereich für Entwickler, und wähle dort Tivora.',
-      `Lade die Datei ${file} als neue Version hoch.`,
+      'Öffne auf addons.mozilla.org den Bereich für Entwickler. Wähle dort Tivora, oder lege den Eintrag an.',
+      `Lade dort die Datei ${file} hoch.`,
       'Gib den Quelltext mit, aus dem das Paket gebaut ist: Mozilla baut es zum Vergleich selbst.',
       'Übernimm Name und Beschreibung in allen vier Sprachen aus den Texten unten.',
     ],
@@ -51,7 +51,7 @@ export function guideOf(made: ExtensionPackage, { texts }: PackageContents): str
   });
   return `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Einreichung · ${name}</title><style>${LOOK}</style>
-<h1>Tivora ${escaped(made.version)} im ${name} einreichen</h1>
+<h1>${name}: Tivora ${escaped(made.version)} einreichen</h1>
 <ol>${all.map((step) => `<li>${escaped(step)}</li>`).join('\n')}</ol>
 <h2>Prüfsumme des Pakets (SHA-256)</h2><p><code>${made.sha256}</code></p>
 <h2>Name und Beschreibung</h2>

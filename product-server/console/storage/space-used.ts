@@ -16,6 +16,7 @@ const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
   ['Dateien der Mitglieder', /^files$/],
   ['Systemsicherungen', /^backups$/],
   ['Veröffentlichte Seiten', /^pages$/],
+  ['Pakete der App und der Erweiterung', /^(?:published-apps|extension-packages)$/],
   [REST, /(?:)/],
 ];
 const labelOf = (name: string) => AREAS.find(([, holds]) => holds.test(name))?.[0] ?? REST;

@@ -25,6 +25,8 @@ const SIGN_IN =
   'Eigene App-Anmeldung mit E-Mail-Code oder Passwort und anschließendem Authenticator. Im Programm erscheint ausschließlich der Control Room. Unter App-Einstellungen findest du Windows-Autostart, Fensterverhalten und Programmupdates. Gemeinsame Verwaltungsänderungen gelten auch im Browser; lokale App-Optionen gelten für diesen PC.';
 const READY =
   'Der Download ist direkt verfügbar. Eine zusätzliche Veröffentlichung ist dafür nicht erforderlich. Das Programm wird erst durch deine Installation eingerichtet.';
+const PENDING =
+  'Eine Veröffentlichung wird noch abgeschlossen. Der zuletzt bestätigte Downloadstand bleibt maßgeblich.';
 const LABELS = {
   installer: 'Control-Room-Installer herunterladen',
   zip: 'Control Room als ZIP herunterladen',
@@ -55,20 +57,21 @@ function card(page: Page, item: ControlProgramItem): TemplateResult {
     ${note(READY)}</article>`;
 }
 
-function contents(page: Page, catalog: ControlProgramCatalog | undefined): TemplateResult {
+function notes(catalog: ControlProgramCatalog | undefined): unknown {
   if (!Array.isArray(catalog?.items)) return note('Der Bestand der Control-Room-App ist derzeit nicht bestätigt.');
-  const { items, publicationPending } = catalog;
-  return html`${note(CHANNELS[updateChannel(catalog) ?? 'none'])}
-    ${
-      publicationPending
-        ? note('Eine Veröffentlichung wird noch abgeschlossen. Der zuletzt bestätigte Downloadstand bleibt maßgeblich.')
-        : nothing
-    }
-    ${items.length > 0 ? items.map((item) => card(page, item)) : note('Noch kein vollständiges Control-Room-Programmpaket verfügbar.')}`;
+  return [
+    note(CHANNELS[updateChannel(catalog) ?? 'none']),
+    catalog.publicationPending ? note(PENDING) : nothing,
+    catalog.items.length > 0 ? nothing : note('Noch kein vollständiges Control-Room-Programmpaket verfügbar.'),
+  ];
 }
 
-export const controlProgram = (page: Page, catalog: ControlProgramCatalog | undefined): TemplateResult =>
-  panel(
+export function controlProgram(page: Page, catalog: ControlProgramCatalog | undefined): TemplateResult {
+  const items = Array.isArray(catalog?.items) ? catalog.items : [];
+  return panel(
     { title: 'Control Room · Windows-App herunterladen', detail: 'Für Inhaber und Administratoren' },
-    html`<div class="program">${note(ABOUT)}${contents(page, catalog)}</div>`,
+    html`<div class="program"><div>${note(ABOUT)}${notes(catalog)}</div>${
+      items.length > 0 ? html`<div>${items.map((item) => card(page, item))}</div>` : nothing
+    }</div>`,
   );
+}

@@ -7,7 +7,7 @@ import { bytes } from '../../../../shared/console/formats.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 
-export const OPEN_DOWNLOADS = 'Geschützten Downloadbereich öffnen';
+const OPEN_DOWNLOADS = 'Geschützten Downloadbereich öffnen';
 
 export const checksum = (words: unknown, sha256: string | undefined): TemplateResult =>
   html`<div class="package">${words}<code class="raw">${sha256}</code></div>`;
@@ -26,4 +26,4 @@ export const fileLink = (url: string | undefined, label: string, look = 'line'):
     : nothing;
 
 export const protectedButton = (page: Page, to: 'downloads' | 'stores', label = OPEN_DOWNLOADS): TemplateResult =>
-  html`<button type="button" class="btn soft" @click=${press(page, () => page.call('protected', { page: to }))}>${label}</button>`;
+  html`<button type="button" class="btn soft ${to === 'stores' ? 'small' : ''}" @click=${press(page, () => page.call('protected', { page: to }))}>${label}</button>`;
