@@ -39,7 +39,11 @@ const downloads: DownloadsReport = {
 };
 
 test('each published version has its files beside their checksums; one in the wrong place is left out', async (t) => {
-  const console = await openConsole({ page: 'downloads', origin: WEB, answers: { 'admin-downloads': downloads } });
+  const console = await openConsole({
+    page: 'downloads',
+    origin: WEB,
+    answers: { 'admin-downloads': { ...downloads } },
+  });
   t.after(console.close);
   const { page, answers } = console;
   const links = page.locator('.package a');
@@ -162,7 +166,11 @@ test('what the owner confirms counts against the state in which they began, and 
   const console = await openConsole({
     page: 'stores',
     origin: WEB,
-    answers: { 'admin-stores': stores, 'admin-store-baseline-save': conflict, 'admin-downloads': downloads },
+    answers: {
+      'admin-stores': { ...stores },
+      'admin-store-baseline-save': conflict,
+      'admin-downloads': { ...downloads },
+    },
   });
   t.after(console.close);
   const { page, asked, answers } = console;
