@@ -101,8 +101,10 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
   // Whoever asks for it again has it begun at once.
   now = Date.parse('2026-05-05T00:00:00Z');
   server.backups.look();
-  const { id, executionState } = await until(() => newest('completed'));
+  const { id, executionState, newBytes, bytes } = await until(() => newest('completed'));
   assert.deepEqual([id, executionState], [resting.id, undefined]);
+  // There was none before it.
+  assert.ok(newBytes > bytes / 2);
 
   await set({ systemBackupAutomaticEnabled: true, systemBackupIntervalHours: 24 });
   server.backups.look();

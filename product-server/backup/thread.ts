@@ -95,6 +95,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     });
   let last = 0;
   let phase: Progress['phase'] | undefined;
+  let newest: Progress | undefined;
   const around: Around = {
     mayGoOn(phase) {
       const wanted = WISHES[Atomics.load(wish, 0)];
@@ -110,6 +111,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
       }
     },
     told(progress) {
+      newest = progress;
       const now = performance.now();
       if (progress.phase === phase && now - last < PACE) return;
       [last, phase] = [now, progress.phase];
@@ -117,12 +119,10 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     },
   };
   try {
-    tell({
-      ending: {
-        kind: 'done',
-        captured: await capture(id, folder, around, () => begun + Math.round(performance.now())),
-      },
-    });
+    const captured = await capture(id, folder, around, () => begun + Math.round(performance.now()));
+    // What was written since it last told.
+    if (newest) tell({ progress: newest });
+    tell({ ending: { kind: 'done', captured } });
   } catch (error) {
     if (error instanceof Interrupted) tell({ ending: { kind: error.wish } });
     else if (error instanceof NoRoom) tell({ ending: { kind: 'full' } });
