@@ -7,6 +7,7 @@ import type {
   OperatingGroup,
 } from '../../app/shared/console/operating-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
+import { NAMED_RIGHTS } from '../../app/shared/console/rights.ts';
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 
 /** Where its name doesn't tell. */
@@ -15,6 +16,7 @@ const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-refresh-all': 'overview',
   'admin-restrict': 'users',
   'admin-console': 'console',
+  'admin-document': 'library',
   'admin-control-access': 'security-authenticator',
   'admin-feature-save': 'feature-center',
   'admin-level-save': 'levels',
@@ -37,7 +39,7 @@ const SETTINGS: Readonly<Partial<Record<ConsolePage, OperatingGroup>>> = {
 /** "admin-user-detail" belongs to "admin-users". */
 const stemOf = (page: ConsolePage) => PAGES[page].right.replace(/(?:s|-status|-list)$/, '');
 
-const ROWS = Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS }).flatMap(([name, row]) =>
+const ROWS = Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS, ...NAMED_RIGHTS }).flatMap(([name, row]) =>
   'label' in row ? [{ name: name as AdminAction, ...row }] : [],
 );
 const categoryOf = (page: ConsolePage) => ROWS.find(({ name }) => name === PAGES[page].right)?.category;

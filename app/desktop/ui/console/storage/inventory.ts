@@ -1,5 +1,5 @@
 // All backups that the server found, the newest first. Finding one among them asks nobody.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
@@ -43,7 +43,7 @@ function versionOf({ version, draft, publishedVersion }: BackupInventoryEntry): 
 
 function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateResult {
   const mayPrepare = page.may('admin-storage-recovery');
-  const hint = mayPrepare ? '' : 'Diese Funktion ist für dein Verwaltungskonto nicht freigegeben.';
+  const hint = mayPrepare ? nothing : 'Diese Funktion ist für dein Verwaltungskonto nicht freigegeben.';
   return table(
     ['Zeit', 'Sicherung', 'Art', { label: 'Größe', num: true }, 'Version', 'Wiederherstellung'],
     entries.map((entry) => ({
@@ -88,7 +88,7 @@ export function inventory(page: Page, { backups }: StorageReport, standing: Stor
           `Weitere ${entries.length - SHOWN} Sicherungen anzeigen`,
           html`<div class="inventory">${rows(page, entries.slice(SHOWN))}</div>`,
         )
-      : '',
+      : nothing,
     note(
       'Dateiname und Dateigröße sind kein Integritätsnachweis. „Prüfen & vorbereiten“ prüft Projektdateien ausdrücklich; die automatische Seitenaktualisierung hasht keine großen Archive.',
     ),

@@ -75,7 +75,7 @@ export function commands(
   const takeBack = () =>
     confirm(page, 'Noch nicht übergebenen Auftrag zurücknehmen', commandOf(mirror, 'cancel-pending'));
   return html`<div class="commands">
-    <span class="pick wide"><select aria-label="Vollständige Serversicherung für lokale Kopie"
+    <span class="pick wide"><select aria-label="Vollständige Serversicherung für lokale Kopie" ?disabled=${complete.length === 0}
       >${optionsOf(Object.fromEntries(options))}${chosen(complete[0]?.id ?? '')}</select>${icon('open', 's')}</span>
     <button type="button" class="btn line small" ?disabled=${rests || !takesOrder(worker, 'start') || complete.length === 0}
       @click=${start}>Lokale Kopie starten / vormerken</button>
