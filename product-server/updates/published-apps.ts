@@ -28,7 +28,7 @@ export interface PublishedApps {
   list(): readonly KeptApp[];
   /** What is published since this start. */
   readonly latest: Pick<SignedInstaller, 'build'> | undefined;
-  /** Its copy still has its length. */
+  /** As far as is known: its length is right, and nobody who fetched it found anything else wrong. */
   isWhole(app: KeptApp): boolean;
   /** Breaks off before its end when the copy is no longer what it was. */
   read(app: KeptApp, kind: PackageKind): Readable;
@@ -45,7 +45,8 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
   let latest: SignedInstaller | undefined;
   let working = Promise.resolve();
 
-  const isWhole = (app: KeptApp) => entryAt(pathOf(app))?.size === app.installer.bytes;
+  const damaged = new Set<KeptApp>();
+  const isWhole = (app: KeptApp) => !damaged.has(app) && entryAt(pathOf(app))?.size === app.installer.bytes;
 
   async function keep({ version, build, sha256, file }: SignedInstaller): Promise<void> {
     const [newest] = list;
@@ -81,7 +82,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
     read(app, kind) {
       const path = pathOf(app);
       const parts = kind === 'zip' ? installerArchive(path, app.installer.bytes) : createReadStream(path);
-      return Readable.from(proven(parts, app[kind].sha256));
+      return Readable.from(proven(parts, app[kind].sha256, () => damaged.add(app)));
     },
   };
 }
@@ -96,7 +97,7 @@ function readList(path: string): readonly KeptApp[] {
 }
 
 /** The last part waits until all of them are proven. */
-async function* proven(parts: AsyncIterable<Buffer>, sha256: string) {
+async function* proven(parts: AsyncIterable<Buffer>, sha256: string, damaged: () => void) {
   const digest = createHash('sha256');
   let last: Buffer | undefined;
   for await (const part of parts) {
@@ -104,6 +105,9 @@ async function* proven(parts: AsyncIterable<Buffer>, sha256: string) {
     digest.update(part);
     last = part;
   }
-  if (digest.digest('hex') !== sha256) throw new Error('The copy of a published app has changed');
+  if (digest.digest('hex') !== sha256) {
+    damaged();
+    throw new Error('The copy of a published app has changed');
+  }
   if (last) yield last;
 }

@@ -151,6 +151,7 @@ test('the last three published apps stay, each as long as it is what it was', as
   t.mock.method(console, 'error', () => {});
   await assert.rejects(owner.file('/review.php/app-download/1.9.3/installer'));
   writeFileSync(join(kept, '1.9.2-2.exe'), 'shorter');
-  const { health, files } = (await reportOf(owner)).items[2] ?? {};
-  assert.deepEqual([health, files], ['critical', {}]);
+  const [newest, ...damaged] = (await reportOf(owner)).items;
+  assert.equal(newest?.health, undefined);
+  for (const { health, files } of damaged) assert.deepEqual([health, files], ['critical', {}]);
 });

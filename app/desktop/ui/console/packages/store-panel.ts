@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { bytes, date } from '../../../../shared/console/formats.ts';
 import { STORE_STATES, type StoreEntry, type SubmissionBaseline } from '../../../../shared/console/stores-actions.ts';
 import { timeText } from '../../../../shared/formats.ts';
-import { LANGUAGE_NAMES, type Language } from '../../../../shared/texts/language.ts';
+import { LANGUAGE_NAMES } from '../../../../shared/texts/language.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { isOnWeb } from '../host.ts';
@@ -37,7 +37,7 @@ function standing(entry: StoreEntry): TemplateResult {
 
 function speech(given: NonNullable<StoreEntry['interface']>): TemplateResult {
   const { locales, localeSelection, wireProtocol, capabilityVersion, capabilities = [] } = given;
-  const languages = locales.map((code) => LANGUAGE_NAMES[code as Language] ?? code).join(' · ');
+  const languages = locales.map((code) => own(LANGUAGE_NAMES, code)).join(' · ');
   return html`<h3>Plugin-Sprachen & Schnittstelle</h3>${facts(
     [
       ['Oberfläche', languages || 'Noch nicht bestätigt'],
