@@ -1,5 +1,6 @@
 // A copy of the database as it was at one moment, while others write. On the server's own connection it would make them
 // wait, and on another one it would begin anew with each write: it needs one that holds on to its moment.
+import { closeSync, fdatasyncSync, openSync } from 'node:fs';
 import { backup, DatabaseSync } from 'node:sqlite';
 import { removePatiently } from '../../platform/files/safe-write.ts';
 
@@ -24,9 +25,19 @@ export async function copyDatabase(from: string, to: string): Promise<void> {
   const source = new DatabaseSync(from, { timeout: 5000 });
   try {
     source.exec('PRAGMA query_only = ON; BEGIN; SELECT count(*) FROM sqlite_schema');
-    await backup(source, to, { rate: PAGES });
+    // Once the system has much to bring onto the disk, whoever writes has to wait for all of it.
+    await backup(source, to, { rate: PAGES, progress: () => flushFile(to) });
   } finally {
     source.close();
+  }
+}
+
+function flushFile(path: string): void {
+  const file = openSync(path, 'r+');
+  try {
+    fdatasyncSync(file);
+  } finally {
+    closeSync(file);
   }
 }
 

@@ -2,6 +2,7 @@
 // while they are counted anew, or what was counted so far.
 import { setTimeout as pause } from 'node:timers/promises';
 import type { StorageGroup } from '../../../app/shared/console/storage-actions.ts';
+import { namesIn } from '../../../platform/files/folders.ts';
 import { type Looking, look, type Measured } from '../../backup/looking.ts';
 import type { Ground } from '../../endpoint.ts';
 
@@ -49,6 +50,8 @@ export function createSpaceUsed({
   let last: Omit<SpaceUsed, 'cached'> | undefined;
   let running: Looking<Found> | undefined;
 
+  const uncounted = (): Found =>
+    Object.fromEntries(namesIn(folder).map((name) => [name, { bytes: 0, files: 0, complete: false }]));
   async function count(own: Looking<Found>): Promise<void> {
     try {
       const found = await own.ended;
@@ -69,6 +72,6 @@ export function createSpaceUsed({
     const own = running;
     if (last && !anew && age < STILL_GOOD) return { ...last, cached: true };
     await Promise.race([own.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
-    return { at: clock.now(), cached: false, groups: groupsOf(own.now() ?? {}, running !== own) };
+    return { at: clock.now(), cached: false, groups: groupsOf({ ...uncounted(), ...own.now() }, running !== own) };
   };
 }
