@@ -70,7 +70,9 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const people = openPeopleStore(known);
   const operators = openOperators(known, roles);
   const disk = outside.disk ?? diskOf(outside.folder);
-  const backups = openBackups({ ...known, layers, disk });
+  const publishing = openPublishing({ ...known, operators, disk }, outside.pages);
+  const goesFirst = () => publishing.publication.open()?.isRunning === true;
+  const backups = openBackups({ ...known, layers, disk }, goesFirst);
   return {
     ...known,
     ai: openAi(known),
@@ -83,7 +85,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     levels: openLevelStore({ ...known, people, settings }),
     proofs: createProofs(known),
     operators,
-    publishing: openPublishing({ ...known, operators, disk }, outside.pages),
+    publishing,
     roleOf: (member) => operators.rightsOf(member).role,
     project: openProject(known),
     messages: openMessages(known),

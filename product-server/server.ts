@@ -30,6 +30,7 @@ import { openExtensionFiles } from './console/packages/extension-files.ts';
 import { openReview } from './console/review/review-endpoint.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import type { Settings } from './console/settings.ts';
+import { openPageDownloads } from './console/storage/page-backups.ts';
 import { createCommands } from './console/watch/command.ts';
 import type { Disk } from './disk.ts';
 import { type Endpoint, type OpenEndpoint, Refused, type Reply, type Request } from './endpoint.ts';
@@ -69,6 +70,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openFeedback,
   openAccess,
   openArchiveMedia,
+  openPageDownloads,
   openReview,
   openAppDownloads,
   openExtensionFiles,

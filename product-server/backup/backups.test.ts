@@ -4,13 +4,17 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
+import { MAKER_HOST } from '../../app/shared/build-settings.ts';
 import type { StorageActions, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
+import { createFetch } from '../../platform/network/client.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { askAs, layAccount } from '../../tests/accounts.ts';
 import { layMedia } from '../../tests/layers.ts';
 import { temporary } from '../../tests/memory-app.ts';
+import { layPages } from '../../tests/page-states.ts';
 import { until } from '../../tests/waiting.ts';
 import { startProductServer } from '../server.ts';
+import { unzip } from '../zip.ts';
 import { restore } from './restore.ts';
 
 type Report = StorageActions['admin-storage']['out'] & { readonly status: number };
@@ -127,4 +131,24 @@ test('a backup stops when somebody says so, and before the disk is full', async 
   assert.match(error, /^Angehalten: .* 5 % frei/);
   const cancel = (id: string) => ask('admin-system-backup-cancel', { id, confirmed: true });
   assert.equal((await cancel('0'.repeat(32))).status, 404);
+});
+
+test('published pages may be fetched by who may see the backups, as they were', async (t) => {
+  const site = layPages({ 'index.html': '<h1>Tivora</h1>', 'assets/font-1.woff2': 'a font' });
+  const { server, ask, read, mira } = await open(t, { pages: site.pages });
+  const { id, current } = await until(async () => (await read()).backups.project[0]);
+  const prepared: Preparation = await ask('admin-storage-recovery', { id });
+  assert.deepEqual([current, prepared.verification.state], [true, 'verified']);
+  const fetch = createFetch(server.mapping);
+  const url = `https://${MAKER_HOST}${prepared.downloadPath}`;
+  const download = (account: string) => {
+    const headers = { Cookie: `__Host-tivora=${server.accounts.signIn(account).token}` };
+    return fetch({ url, headers, timeout: 20_000, limit: 1e6 });
+  };
+  const { body } = await download(mira.id);
+  assert.deepEqual([...unzip(body)].map(([name, bytes]) => [name, String(bytes)]).toSorted(), [
+    ['assets/font-1.woff2', 'a font'],
+    ['index.html', '<h1>Tivora</h1>'],
+  ]);
+  assert.equal((await download((await layAccount(server, 'Jonas')).id)).status, 403);
 });

@@ -3,6 +3,7 @@
 //   capture.ts  how one is made          thread.ts   where             window.ts  when
 //   blocks.ts   what it consists of      manifests.ts  its list        restore.ts, check.ts  what it is good for
 import { join } from 'node:path';
+import { isActiveJob } from '../../app/shared/console/backup-jobs.ts';
 import type { BackupWindowPolicy } from '../../app/shared/console/backup-window.ts';
 import type { SystemBackup, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
 import { operatingOf } from '../console/operating.ts';
@@ -13,13 +14,13 @@ import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import { isFull, isShared } from '../storage.ts';
 import { afterBackup } from './endings.ts';
-import { isActive, openJobList } from './job-list.ts';
+import { openJobList } from './job-list.ts';
 import { type Ending, type Running, runBackup } from './thread.ts';
 import { backupPolicy } from './window.ts';
 
 const HOUR = 3_600_000;
 /** In milliseconds: how often it looks whether one is due, or has to rest. */
-const PACE = 10_000;
+const PACE = 2000;
 
 export interface Backups {
   /** Where they lie. */
@@ -35,8 +36,6 @@ export interface Backups {
   /** Begins nothing while there is one. Tells which it is. */
   start(): Promise<string>;
   cancel(id: string): Promise<void>;
-  /** Meanwhile they rest. */
-  giveWay<T>(work: () => Promise<T>): Promise<T>;
   /** Whether one is due, may go on, or has to rest. */
   look(): void;
   /** Goes on with what was begun, and looks by itself from now on. */
@@ -46,18 +45,21 @@ export interface Backups {
 
 type Needs = Pick<Ground, 'database' | 'clock' | 'folder' | 'settings' | 'layers' | 'disk'>;
 
-export function openBackups({ database, clock, folder, settings, layers, disk }: Needs): Backups {
+/** `goesFirst`: something is under way for which they rest. */
+export function openBackups(
+  { database, clock, folder, settings, layers, disk }: Needs,
+  goesFirst: () => boolean = () => false,
+): Backups {
   const operating = operatingOf(settings);
   const list = openJobList(folder);
-  const active = () => list.all().find(isActive);
+  const active = () => list.all().find(isActiveJob);
   let running: Running | undefined;
   let timer: ReturnType<typeof setInterval> | undefined;
-  let waiting = 0;
   let closed = false;
 
   function policyAt(at: number): BackupWindowPolicy {
     const { values, revision } = operating.now();
-    return backupPolicy(values, revision, at, waiting > 0);
+    return backupPolicy(values, revision, at, goesFirst());
   }
   const policy = () => policyAt(clock.now());
 
@@ -155,19 +157,9 @@ export function openBackups({ database, clock, folder, settings, layers, disk }:
     async cancel(id) {
       const job = list.all().find((job) => job.id === id);
       if (!job) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
-      if (!isActive(job)) return;
+      if (!isActiveJob(job)) return;
       await list.change(id, { cancelRequested: true });
       look();
-    },
-    async giveWay(work) {
-      waiting++;
-      look();
-      try {
-        return await work();
-      } finally {
-        waiting--;
-        look();
-      }
     },
     look,
     begin() {

@@ -4,7 +4,7 @@
 // It may be killed at any moment: blocks and lists are whole or not there, and the next try goes on with what it has.
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
-import { entryAt, listFolder } from '../../platform/files/folders.ts';
+import { entryAt, namesIn } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
 import { openBlocks } from './blocks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, sizeOfDatabase } from './database-copy.ts';
@@ -12,11 +12,10 @@ import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf,
 import { openUnfinished } from './unfinished.ts';
 
 export const DATABASE = 'server.sqlite';
-/**
- * The pages that were published, the packages that went to the stores, and the sign-ins that ended when the database could
- * take nothing.
- */
-const OTHERS = ['pages', 'extension-packages', 'signed-out'];
+/** The pages that were published, and the packages that went to the stores. */
+const FOLDERS = ['pages', 'extension-packages'];
+/** The sign-ins that ended when the database could take nothing. */
+const SIGNED_OUT = 'signed-out';
 /** Of the database, most pages stay as they are: the smaller its blocks, the fewer are new. */
 const PIECE = 65_536;
 /** After so many bytes it looks again how much room there is. */
@@ -39,6 +38,8 @@ export interface Around {
   holding<T>(work: () => Promise<T>): Promise<T>;
   told(progress: Progress): void;
 }
+
+const isGone = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 export class NoRoom extends Error {}
 
@@ -73,6 +74,7 @@ export async function capture(
     }
   }
   function add(file: KeptFile): void {
+    bytes -= kept.get(file.path)?.size ?? 0;
     kept.set(file.path, file);
     bytes += file.size;
     tell();
@@ -108,20 +110,27 @@ export async function capture(
       add(file);
     } catch (error) {
       // Deleted meanwhile, or lost long ago.
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      if (!isGone(error)) throw error;
       if (isNeeded) missing++;
     }
   }
-  /** A state of the pages never changes either, once it is whole. */
-  async function takeOther(path: string): Promise<void> {
+  /** These never change either, once they are whole. */
+  async function takeFolder(path: string): Promise<void> {
     const from = join(folder, path);
     const entry = entryAt(from);
-    if (entry?.kind === 'folder') for (const name of listFolder(from)) await takeOther(`${path}/${name}`);
-    if (entry?.kind !== 'file') return;
-    const known = path.includes('/') ? unfinished.find(path) : undefined;
+    if (entry?.kind === 'folder') for (const name of namesIn(from)) await takeFolder(`${path}/${name}`);
+    if (entry?.kind !== 'file' || kept.get(path)?.size === entry.size) return;
+    const known = unfinished.find(path);
     if (known?.size === entry.size) return add(known);
+    await takeOther(path);
+  }
+  async function takeOther(path: string): Promise<void> {
     await look(0);
-    add(read(path, from));
+    try {
+      add(read(path, join(folder, path)));
+    } catch (error) {
+      if (!isGone(error)) throw error;
+    }
   }
 
   async function takeDatabase(): Promise<readonly string[]> {
@@ -141,6 +150,8 @@ export async function capture(
     const summary = done && (await summaryOf(done));
     if (summary) return { ...done, summary };
     for (const name of filesNamedNow(join(folder, DATABASE))) await takeUpload(name, false);
+    // Some may be cleared before the database is done, which still names them.
+    for (const path of FOLDERS) await takeFolder(path);
     phase = 'sqlite';
     tell();
     const named = await around.holding(async () => {
@@ -148,7 +159,8 @@ export async function capture(
       for (const name of names) await takeUpload(name, true);
       return new Set(names.map((name) => `files/${name}`));
     });
-    for (const path of OTHERS) await takeOther(path);
+    for (const path of FOLDERS) await takeFolder(path);
+    await takeOther(SIGNED_OUT);
     const files = [...kept.values()].filter(({ path }) => !path.startsWith('files/') || named.has(path));
     const sum = files.reduce((sum, { size }) => sum + size, 0);
     blocks.settle();

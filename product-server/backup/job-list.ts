@@ -3,16 +3,13 @@
 import { readFileSync } from 'node:fs';
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { BackupState, SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
+import type { SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { makeFolder, moveFile } from '../../platform/files/long-file.ts';
 
 const KEPT = 50;
 /** For people: a line for each beginning and end. */
 export const BACKUP_LOG = 'backups/protokoll.txt';
-
-const ENDED: readonly BackupState[] = ['completed', 'failed', 'cancelled'];
-export const isActive = ({ state }: SystemBackupJob): boolean => !ENDED.includes(state);
 
 /** What is undefined from now on is told no more. */
 type Changes = { readonly [Key in keyof SystemBackupJob]?: SystemBackupJob[Key] | undefined };

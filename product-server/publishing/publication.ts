@@ -33,6 +33,8 @@ const STEPS = [
 export interface Publication {
   /** Of the last one. */
   progress(): PublicationProgress | undefined;
+  /** The newest first. */
+  all(): readonly PublicationProgress[];
   /** The state whose publication was approved and hasn't ended. */
   open(): { readonly state: string; readonly isRunning: boolean } | undefined;
   /** Within the transaction of whoever asks; `run` follows when that is certain. */
@@ -51,6 +53,8 @@ interface Running {
   end?: Promise<void>;
 }
 
+const TOLD = 100;
+
 const ENDED = { running: false, workerState: 'inactive' } as const;
 
 const sizeOf = (files: FileList) => Object.values(files).reduce((sum, { size }) => sum + size, 0);
@@ -63,6 +67,7 @@ export function openPublication(
 ): Publication {
   growTables(database, 'page-publications', STEPS);
   const last = database.prepare('SELECT * FROM page_publications ORDER BY number DESC LIMIT 1');
+  const latest = database.prepare('SELECT record FROM page_publications ORDER BY number DESC LIMIT ?');
   const write = database.prepare(
     'INSERT OR REPLACE INTO page_publications (state, started, open, record, request) VALUES (?, ?, ?, ?, ?)',
   );
@@ -222,6 +227,7 @@ export function openPublication(
         serverNow,
       };
     },
+    all: () => latest.all(TOLD).map(({ record }) => JSON.parse(String(record))),
     open() {
       const found = row();
       return found?.isOpen ? { state: found.state, isRunning: running !== undefined } : undefined;

@@ -1,7 +1,7 @@
 // What operators are answered about the server's storage and its backups.
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { literal, object } from 'valibot';
+import { literal, maxLength, object, pipe, string } from 'valibot';
 import type { STORAGE_ACTIONS, StorageActions, StorageReport } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace, SCARCE } from '../../disk.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
@@ -11,6 +11,7 @@ import type { Area } from '../console-answers.ts';
 import { storageAlerts, storageHealth } from './alerts.ts';
 import { createInventory, entryOf } from './inventory.ts';
 import { mayEditMirror } from './mirror-answers.ts';
+import { createPageRecovery, projectsOf, releasesOf } from './page-backups.ts';
 import { createRecovery } from './recovery.ts';
 import { createSpaceUsed } from './space-used.ts';
 import { retentionOf, systemBackupOf } from './system-backup.ts';
@@ -42,6 +43,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
   const spaceUsed = createSpaceUsed(ground);
   const prepare = createRecovery(ground);
   const alerts = storageAlerts(ground);
+  const preparePages = createPageRecovery(ground);
 
   return {
     answers: {
@@ -54,6 +56,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
             databasesIn(folder),
             inventory(),
           ]);
+          const [project, release] = [projectsOf(ground), releasesOf(ground)];
           return {
             at: seconds(used.at),
             fresh: true,
@@ -73,13 +76,13 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
             groups: used.groups,
             databases,
             backups: {
-              project: [],
+              project,
               database: found.backups.slice(0, MOST).map(entryOf),
-              release: [],
-              sourceStates: { database: found.state },
-              inventoryState: 'missing',
+              release,
+              sourceStates: { project: 'ok', database: found.state, release: 'ok' },
+              inventoryState: 'ok',
               truncated: found.backups.length > MOST,
-              projectVersions: 0,
+              projectVersions: new Set(project.flatMap(({ version }) => version ?? [])).size,
             },
             retention: retentionOf(ground),
             recovery: {
@@ -92,11 +95,12 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
       },
       'admin-storage-alerts': { takes: object({}), run: alerts },
       'admin-storage-recovery': {
-        takes: object({ id }),
+        takes: object({ id: pipe(string(), maxLength(100)) }),
         async run({ id }) {
           const backup = (await inventory()).backups.find((each) => each.id === id);
-          if (!backup) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
-          return prepare(backup);
+          const prepared = backup ? await prepare(backup) : await preparePages(id);
+          if (!prepared) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
+          return prepared;
         },
       },
       'admin-system-backup-start': {

@@ -1,6 +1,7 @@
 // How backups of the whole server stand, and what operators read about them.
 import type { StorageReport, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { KEPT } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
 import { operatingOf } from '../operating.ts';
 import type { BackupInventory } from './inventory.ts';
@@ -57,6 +58,7 @@ export function retentionOf({ settings }: Pick<Ground, 'settings'>): StorageRepo
   return {
     items: [
       { kind: 'Systemsicherungen', policy: `Mindestens ${days} Tage geplant · nichts wird automatisch gelöscht` },
+      { kind: 'Veröffentlichte Seiten', policy: `Die letzten ${KEPT} Stände` },
       { kind: 'Änderungsprotokoll', policy: 'Unbegrenzt' },
       { kind: 'Postausgang', policy: 'Die letzten 500 Mails, ebenso viele an alle' },
     ],
