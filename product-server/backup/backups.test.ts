@@ -146,7 +146,7 @@ test('published pages may be fetched by who may see the backups, as they were', 
     return fetch({ url, headers, timeout: 20_000, limit: 1e6 });
   };
   const { body } = await download(mira.id);
-  assert.deepEqual([...unzip(body)].map(([name, bytes]) => [name, String(bytes)]).toSorted(), [
+  assert.deepEqual([...unzip(Buffer.from(body))].map(([name, bytes]) => [name, String(bytes)]).toSorted(), [
     ['assets/font-1.woff2', 'a font'],
     ['index.html', '<h1>Tivora</h1>'],
   ]);
