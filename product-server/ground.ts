@@ -73,9 +73,10 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const publishing = openPublishing({ ...known, operators, disk }, outside.pages);
   const goesFirst = () => publishing.publication.open()?.isRunning === true;
   const backups = openBackups({ ...known, layers, disk }, goesFirst);
+  const ai = openAi(known);
   return {
     ...known,
-    ai: openAi(known),
+    ai,
     disk,
     backups,
     apps: openPublishedApps(outside),
@@ -89,7 +90,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     roleOf: (member) => operators.rightsOf(member).role,
     project: openProject(known),
     messages: openMessages(known),
-    feedback: openFeedbackStore(known),
+    feedback: openFeedbackStore({ ...known, ai }),
     monitor: openMonitor(known),
     mirror: openMirror({
       ...known,

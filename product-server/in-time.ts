@@ -4,7 +4,7 @@
 export async function inTime<Result>(work: Promise<Result>, most: number): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => fail(new Error('Too late')), most);
+    timer = setTimeout(() => fail(new Error('Too late')), most).unref();
   });
   try {
     return await Promise.race([work, late]);

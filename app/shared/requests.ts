@@ -175,6 +175,8 @@ export interface Requests {
     in: { readonly clear: true } | undefined;
     out: Reply<{ readonly preview?: string; readonly canceled?: true }>;
   };
+  /** Whether a service outside reads it, too. */
+  'feedback-readers': { in: undefined; out: Reply<{ readonly readOutside: boolean }> };
   'send-feedback': { in: FeedbackReport; out: Reply<{ readonly ticket: string }> };
   help: { in: unknown; out: Reply };
   /** The system tells that something important waits. */
@@ -336,6 +338,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'open-repair': 'main',
   'feedback-diagnostics': 'main',
   'feedback-screenshot': 'main',
+  'feedback-readers': 'main',
   'send-feedback': 'main',
   help: 'main',
   'operator-notice': 'main',

@@ -31,12 +31,17 @@ const report: FeedbackReport = {
 
 function open(serverUrl = 'https://chat.example/api.php') {
   const ground = openAlone(openFeedback);
-  const { answer } = openFeedback(ground);
+  const outside = { ...ground.feedback.outside, isOn: () => true };
+  const { answer } = openFeedback({ ...ground, feedback: { ...ground.feedback, outside } });
   const wire: HttpRequest[] = [];
   const line = { breaks: false };
   const picture = join(temporary(), 'picture.png');
   writeFileSync(picture, PNG);
-  const { 'feedback-screenshot': screenshot, 'send-feedback': send } = installFeedback({
+  const {
+    'feedback-readers': readers,
+    'feedback-screenshot': screenshot,
+    'send-feedback': send,
+  } = installFeedback({
     config: { serverUrl },
     version: '1.2.3',
     designVersion: 'D1',
@@ -47,9 +52,9 @@ function open(serverUrl = 'https://chat.example/api.php') {
     windowOf: () => ({ chooseFile: async () => picture, toPng: async (bytes) => bytes }),
     async fetch(request) {
       wire.push(request);
-      const { url, headers = {}, body = '' } = request;
+      const { url, method = 'GET', headers = {}, body = '' } = request;
       const lower = Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
-      const asked = { method: 'POST', host: '', url: new URL(url), headers: lower, sender: 'here' };
+      const asked = { method, host: '', url: new URL(url), headers: lower, sender: 'here' };
       const said = await Promise.resolve(answer({ ...asked, body: Readable.from([Buffer.from(body)]) })).then(
         (reply) => ({ status: 200, said: reply.body }),
         (error) => {
@@ -68,6 +73,7 @@ function open(serverUrl = 'https://chat.example/api.php') {
     rows: () => ground.database.prepare('SELECT * FROM feedback LEFT JOIN feedback_pictures USING (ticket)').all(),
     choose: async (from = 'main') => screenshot.run(undefined, from),
     clear: async () => screenshot.run({ clear: true }, 'main'),
+    readers: async () => readers.run(undefined, 'main'),
     async send(change: object = {}, from = 'main') {
       const reply = await send.run({ ...report, ...change }, from);
       return reply.ok ? reply.ticket : reply.error;
@@ -76,7 +82,8 @@ function open(serverUrl = 'https://chat.example/api.php') {
 }
 
 test('feedback sends what the dialogue showed, and no more', async () => {
-  const { choose, clear, send, wire } = open();
+  const { choose, clear, readers, send, wire } = open();
+  assert.deepEqual(await readers(), { ok: true, readOutside: true });
   const sent = async () => {
     const { headers, body, url } = wire.at(-1) as HttpRequest;
     assert.deepEqual([Object.keys(headers ?? {}), url], [['Content-Type'], 'https://chat.example/feedback.php']);

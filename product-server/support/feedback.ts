@@ -36,7 +36,7 @@ const report = object({
 });
 
 export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
-  const { arrivals, rounds } = feedback;
+  const { arrivals, outside, rounds } = feedback;
   const reports = createLimit(clock, MOST, HOUR);
   rounds.begin();
 
@@ -47,6 +47,8 @@ export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
     async answer(request) {
       const { method, headers, body } = request;
       const network = networkOf(request);
+      // Before somebody writes: whoever reads it is told.
+      if (method === 'GET') return { body: { ok: true, readOutside: outside.isOn() }, onlyRead: true };
       refuseForeign(request);
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');
       const form = await readFields(body, headers['content-type'] ?? '');

@@ -33,13 +33,19 @@ export interface FeedbackParts extends Machine {
   windowOf(key: WindowKey): Pick<ShellWindow, 'chooseFile' | 'toPng'> | undefined;
 }
 
-type Names = 'feedback-diagnostics' | 'feedback-screenshot' | 'send-feedback';
+type Names = 'feedback-diagnostics' | 'feedback-screenshot' | 'feedback-readers' | 'send-feedback';
 
 export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
   const { architecture, config, designVersion, osVersion, platform, version, windowOf } = parts;
   /** Each window sends the one that it shows. */
   const screenshots = new Map<WindowKey, Uint8Array>();
   let sending = false;
+
+  function address(): string {
+    const url = serverEndpoint(config.serverUrl, 'feedback.php');
+    if (!url) throw new UserError('Feedback benötigt eine HTTPS-Verbindung.');
+    return url;
+  }
 
   async function choose(key: WindowKey) {
     const window = windowOf(key);
@@ -55,8 +61,7 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
     if (!isRecord(report) || !isSendable(report)) {
       throw new UserError('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');
     }
-    const url = serverEndpoint(config.serverUrl, 'feedback.php');
-    if (!url) throw new UserError('Feedback benötigt eine HTTPS-Verbindung.');
+    const url = address();
     const screenshot = screenshots.get(key);
     sending = true;
     try {
@@ -79,7 +84,13 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
     }
   }
 
+  async function readers() {
+    const said = jsonOf(await parts.fetch({ url: address(), timeout: TIMEOUT, limit: REPLY_LIMIT }));
+    return { ok: true as const, readOutside: isRecord(said) && said.readOutside === true };
+  }
+
   return {
+    'feedback-readers': { check: nothing, run: () => answer(readers) },
     'feedback-diagnostics': {
       check: nothing,
       run() {

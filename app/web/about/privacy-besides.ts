@@ -37,25 +37,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'Feedback',
-        'Dein Text und was du dazugibst: E-Mail-Adresse, Bildschirmfoto, Angaben zum Gerät.',
+        'Dein Text und was du dazugibst: E-Mail-Adresse, Bildschirmfoto, Angaben zum Gerät. Liest auch ein KI-Dienst den Text, steht es im Formular; alles andere bleibt hier.',
         FOR_EVER.de,
         OPERATORS.de,
       ],
       en: [
         'Feedback',
-        'Your text and what you add to it: email address, screenshot, facts about the device.',
+        'Your text and what you add to it: email address, screenshot, facts about the device. If an AI service reads the text, too, the form says so; everything else stays here.',
         FOR_EVER.en,
         OPERATORS.en,
       ],
       es: [
         'Comentarios para nosotros',
-        'Tu texto y lo que añadas: correo, captura de pantalla, datos del dispositivo.',
+        'Tu texto y lo que añadas: correo, captura de pantalla, datos del dispositivo. Si también lo lee un servicio de IA, el formulario lo dice; todo lo demás se queda aquí.',
         FOR_EVER.es,
         OPERATORS.es,
       ],
       fr: [
         'Retours',
-        'Ton texte et ce que tu y joins : adresse e-mail, capture d’écran, données sur l’appareil.',
+        'Ton texte et ce que tu y joins : adresse e-mail, capture d’écran, données sur l’appareil. Si un service d’IA le lit aussi, le formulaire le dit ; tout le reste demeure ici.',
         FOR_EVER.fr,
         OPERATORS.fr,
       ],
@@ -252,19 +252,19 @@ export const THE_END: AboutPart = {
     {
       de: [
         'Dein Konto löschen',
-        'Damit gehen deine Angaben, Beiträge, Kommentare, Nachrichten und Dateien, auch die geschützten Kopien. Es bleiben Rechnungen, Kündigungen, Feedback, die Datei mit E-Mails und Summen ohne deinen Namen.',
+        'Damit gehen deine Angaben, Beiträge, Kommentare, Nachrichten und Dateien, auch die geschützten Kopien. Es bleiben Rechnungen, Kündigungen, Feedback ohne deine Adresse, die Datei mit E-Mails und Summen ohne deinen Namen.',
       ],
       en: [
         'Delete your account',
-        'With it go your details, posts, comments, messages and files, the protected copies, too. Invoices, cancellations, feedback, the file with emails and sums without your name stay.',
+        'With it go your details, posts, comments, messages and files, the protected copies, too. Invoices, cancellations, feedback without your address, the file with emails and sums without your name stay.',
       ],
       es: [
         'Borrar tu cuenta',
-        'Con ella se van tus datos, publicaciones, comentarios, mensajes y archivos, también las copias protegidas. Quedan facturas, cancelaciones, comentarios para nosotros, el archivo de correos y totales sin tu nombre.',
+        'Con ella se van tus datos, publicaciones, comentarios, mensajes y archivos, también las copias protegidas. Quedan facturas, cancelaciones, comentarios para nosotros sin tu dirección, el archivo de correos y totales sin tu nombre.',
       ],
       fr: [
         'Supprimer ton compte',
-        'Tes données, publications, commentaires, messages et fichiers partent avec lui, les copies protégées aussi. Restent les factures, les résiliations, les retours, le fichier des e-mails et des totaux sans ton nom.',
+        'Tes données, publications, commentaires, messages et fichiers partent avec lui, les copies protégées aussi. Restent les factures, les résiliations, les retours sans ton adresse, le fichier des e-mails et des totaux sans ton nom.',
       ],
       way: {
         text: { de: 'Zum Konto', en: 'To the account', es: 'Ir a la cuenta', fr: 'Vers le compte' },

@@ -1,7 +1,6 @@
 // The worker that has feedback assessed outside, as the console shows it and the review interface sets it up.
 import { literal, maxLength, object, pipe, regex, string, transform, union } from 'valibot';
 import { type AiWorker, KEY_LENGTH, MODEL, MOST_CALLS } from '../../../app/shared/console/ai-actions.ts';
-import type { FeedbackWorkerStatus } from '../../../app/shared/console/feedback-jobs.ts';
 import { isFresh, secondsOf } from '../../../app/shared/console/formats.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
@@ -29,15 +28,10 @@ const config = union([
   }),
 ]);
 
-function statusOf({ ai, assess }: Pick<Ground, 'ai' | 'assess'>): FeedbackWorkerStatus {
-  const { enabled, configured, model, maxDailyCalls } = ai.keys.now('feedback');
-  return { enabled: enabled && assess !== undefined, configured, model, maxDailyCalls, lastRun: {} };
-}
-
 type Worker = Pick<Ground, 'ai' | 'assess' | 'clock' | 'feedback'>;
 
 export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): Promise<AiWorker> {
-  const { enabled, configured, model, maxDailyCalls: limit, lastRun } = statusOf({ ai, assess });
+  const { enabled, configured, model, maxDailyCalls: limit, lastRun } = feedback.outside.status();
   const at = secondsOf(lastRun.at);
   const used = ai.uses.now('feedback', 'day');
   const state = (): AiWorker['state'] => {
@@ -73,7 +67,7 @@ export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): P
 }
 
 export const feedbackWorkerPart = ({ ai, assess, feedback, proofs }: Ground): ReviewPart => ({
-  workspace: () => ({ worker: statusOf({ ai, assess }) }),
+  workspace: () => ({ worker: feedback.outside.status() }),
   answers: {
     'worker-config': {
       takes: config,

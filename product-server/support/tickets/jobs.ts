@@ -77,8 +77,9 @@ export interface FeedbackJobs {
   /** The newest that nobody has assessed: what somebody reported just now counts more than what is a year old. */
   unassessed(): Unassessed | undefined;
   begin(ticket: string): void;
-  /** It waits on, as if it had never begun. */
+  /** It waits on, as if it had never begun. All of them do when the server starts: each is looked at anew. */
   putBack(ticket: string): void;
+  putAllBack(): void;
   assessed(ticket: string, by: Assessed): void;
   /** Somebody has to look at it. */
   lost(ticket: string, reason: string): void;
@@ -148,7 +149,10 @@ export function openFeedbackJobs({
   const insert = database.prepare('INSERT OR IGNORE INTO feedback_jobs (ticket, changed) VALUES (?, ?)');
   const move = database.prepare('UPDATE feedback_jobs SET state = ?, changed = ? WHERE ticket = ?');
   /** It keeps its place. */
-  const pause = database.prepare('UPDATE feedback_jobs SET state = ? WHERE ticket = ?');
+  const pause = database.prepare("UPDATE feedback_jobs SET state = ? WHERE ticket = ? AND state <> 'deferred'");
+  const resume = database.prepare(
+    "UPDATE feedback_jobs SET state = 'queued' WHERE archived IS NULL AND state = 'analyzing'",
+  );
   const choose = database.prepare('UPDATE feedback_jobs SET chosen = ? WHERE ticket = ?');
   const explain = database.prepare('UPDATE feedback_jobs SET reason = ? WHERE ticket = ?');
   const keep = database.prepare(
@@ -167,6 +171,10 @@ export function openFeedbackJobs({
     return { job: jobIn(row), chosen: row.chosen };
   }
   const to = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
+  /** Who deferred it meanwhile doesn't find it again. */
+  const goOn = (state: JobState, ticket: string) => {
+    if (find(ticket).job.state !== 'deferred') to(state, ticket);
+  };
 
   return {
     open: () =>
@@ -229,16 +237,17 @@ export function openFeedbackJobs({
     },
     begin: (ticket) => void pause.run('analyzing', ticket),
     putBack: (ticket) => void pause.run('queued', ticket),
+    putAllBack: () => void resume.run(),
     assessed(ticket, { title, summary, reason, level, proposals }) {
       const named = proposals.map((proposal, at) => ({ id: String(at + 1), ...proposal }));
       const asks = level >= ASKS_FROM;
       const [first] = named;
       keep.run(title, summary, reason, level, JSON.stringify(named), (!asks && first?.id) || null, ticket);
-      to(!first ? 'ready-for-developer' : asks ? 'needs-approval' : 'auto-preparing', ticket);
+      goOn(!first ? 'ready-for-developer' : asks ? 'needs-approval' : 'auto-preparing', ticket);
     },
     lost(ticket, reason) {
       explain.run(reason, ticket);
-      to('needs-review', ticket);
+      goOn('needs-review', ticket);
     },
   };
 }

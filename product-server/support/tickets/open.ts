@@ -1,6 +1,7 @@
 // What people report: taken in, looked at, confirmed by mail, and worked on.
 import type { Ground } from '../../endpoint.ts';
 import { type Arrivals, openArrivals } from './arrivals.ts';
+import { createOutsideAssessment, type OutsideAssessment } from './assess-outside.ts';
 import { type Desk, openDesk } from './desk.ts';
 import { openEvents } from './events.ts';
 import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
@@ -16,11 +17,13 @@ export interface Feedback {
   readonly arrivals: Pick<Arrivals, 'renew' | 'take'>;
   readonly desk: Desk;
   readonly jobs: FeedbackJobs;
-  readonly rounds: Rounds;
+  /** What the server does for them by itself. */
+  readonly rounds: Pick<Rounds, 'last' | 'begin' | 'go' | 'close'>;
+  readonly outside: Pick<OutsideAssessment, 'isOn' | 'status'>;
 }
 
 export function openFeedbackStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail' | 'ai' | 'assess'>,
 ): Feedback {
   const { database, clock, accounts } = ground;
   growFeedback(database);
@@ -38,12 +41,31 @@ export function openFeedbackStore(
     if (email) forget.run(email);
     return undefined;
   });
+  const outside = createOutsideAssessment(ground, jobs, tell);
   receipts.recover();
+  jobs.putAllBack();
 
   async function round(): Promise<boolean> {
     const assessed = arrivals.assessOlder(TEXTS);
     const sent = await receipts.send(LETTERS);
     return assessed > 0 || sent === LETTERS;
   }
-  return { arrivals, desk: openDesk(ground, jobs, tell), jobs, rounds: createRounds(round, clock.now) };
+  const own = createRounds(round, clock.now);
+  // It may take minutes, and no mail waits behind it.
+  const both = [own, createRounds(outside.next, clock.now)];
+  const rounds: Feedback['rounds'] = {
+    get last() {
+      return own.last;
+    },
+    begin() {
+      for (const each of both) each.begin();
+    },
+    go() {
+      for (const each of both) each.go();
+    },
+    close() {
+      for (const each of both) each.close();
+    },
+  };
+  return { arrivals, desk: openDesk(ground, jobs, tell), jobs, rounds, outside };
 }

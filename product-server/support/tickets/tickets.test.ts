@@ -7,6 +7,8 @@ import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import { until } from '../../../tests/waiting.ts';
+import { openAi } from '../../ai/ai.ts';
+import type { Assessment, AssessService } from '../../ai/assess-service.ts';
 import { openLayers } from '../../layers/actions.ts';
 import type { Read } from '../../reader.ts';
 import type { Arrival } from './arrivals.ts';
@@ -57,9 +59,9 @@ test('a stored report keeps its picture when the tables grow, and gets its first
     INSERT INTO feedback VALUES ('b', 'one', 1000, 'layout', 'Alles ist schief.', '', '0.1.0', NULL, x'0102'),
       ('a', NULL, 2000, 'idea', 'Ein Merkzettel wäre schön.', 'mira@post.example', '', NULL, NULL)`);
   growFeedback(database);
-  const { clock, accounts } = openAlone(openLayers);
+  const { ai, clock, accounts } = openAlone(openLayers);
   const search: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  const reads = { search, find: search, clock: { ...clock, now: () => 5000 }, accounts };
+  const reads = { search, find: search, clock: { ...clock, now: () => 5000 }, ai, accounts };
   const { desk, jobs, rounds } = openFeedbackStore({ database, mail: async () => true, ...reads });
   rounds.begin();
   await until(() => rounds.last.ok);
@@ -231,4 +233,50 @@ test('only what the owner permits, or what is small, is ever carried out', async
     jobs.archive().map(({ publishedVersion, archivedAt }) => [publishedVersion, archivedAt]),
     [['0.44.13', clock.now() / 1000]],
   );
+});
+
+test('a service outside reads the text alone, within its limit, and no ticket twice', async () => {
+  const server = await openTickets();
+  const { ai, feedback, pass, take, ticket } = server;
+  const asked: unknown[] = [];
+  const answers: (() => Promise<Assessment>)[] = [];
+  const assess: AssessService = (report, { key, model }) => {
+    asked.push([report, key, model]);
+    return answers.shift()?.() ?? assert.fail('Nobody was to be asked');
+  };
+  const open = () => openFeedbackStore({ ...server, find: server.search, assess, ai: openAi(server) });
+  const store = open();
+  const { revision } = ai.keys.now('feedback');
+  assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [false, false]);
+  ai.keys.change('feedback', revision, { key: 'geheim', enabled: true, model: 'klein-2', maxDailyCalls: 2 });
+  assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [true, false]);
+
+  const told = { title: 'Entwürfe', summary: 'Sie gehen verloren.', reason: 'Ein Feld', level: 2, proposals: [] };
+  const tickets = [take(), take({ email: 'mira@post.example' }), take()];
+  answers.push(
+    async () => told,
+    async () => Promise.reject(new Error('Die Leitung brach ab')),
+  );
+  const states = () => tickets.map((id) => store.jobs.open().find((job) => job.ticket === id)?.state);
+  store.rounds.begin();
+  await until(() => store.outside.status().lastRun.message?.startsWith('Tageslimit'));
+  const report = { category: 'chat', version: '0.44.2', text: arrival.text };
+  assert.deepEqual(asked, Array(2).fill([report, 'geheim', 'klein-2']));
+  assert.deepEqual(states().sort(), ['needs-review', 'queued', 'ready-for-developer']);
+  const read = tickets[states().indexOf('ready-for-developer')] ?? '';
+  assert.equal((await ticket(read)).analysis?.summary, told.summary);
+  store.rounds.close();
+
+  // The server ends while it waits for an answer.
+  pass(24 * HOUR);
+  answers.push(() => new Promise(() => {}));
+  const stopped = open();
+  stopped.rounds.begin();
+  await until(() => asked.length === 3);
+  stopped.rounds.close();
+  const next = open();
+  next.rounds.begin();
+  await until(() => next.outside.status().lastRun.ok);
+  next.rounds.close();
+  assert.deepEqual([asked.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
 });

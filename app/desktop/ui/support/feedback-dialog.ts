@@ -38,6 +38,7 @@ async function open(state: AppState | undefined): Promise<void> {
   const requestId = newId();
   let preview: string | undefined;
   let choosing = false;
+  let readOutside = false;
 
   async function choose(form: OpenForm): Promise<void> {
     choosing = true;
@@ -88,7 +89,9 @@ async function open(state: AppState | undefined): Promise<void> {
   const form = openForm({
     heading: t('Was können wir besser machen?'),
     intro: () =>
-      html`<p class="note">${t('Dein Feedback geht direkt an das Tivora-Team. Es wird nicht öffentlich angezeigt.')}</p>`,
+      html`<p class="note">${t('Dein Feedback geht direkt an das Tivora-Team. Es wird nicht öffentlich angezeigt.')}${
+        readOutside ? html` ${t('Auch ein KI-Dienst außerhalb von Tivora liest deinen Text.')}` : nothing
+      }</p>`,
     className: 'feedback-dialog',
     send: t('Feedback senden'),
     meanwhile: t('Wird gesendet …'),
@@ -114,6 +117,13 @@ async function open(state: AppState | undefined): Promise<void> {
       return reply;
     },
   });
+  request('feedback-readers')
+    .then((reply) => {
+      readOutside = reply.ok && reply.readOutside;
+      form.redraw();
+    })
+    // Without the server, nothing is sent either.
+    .catch(() => {});
   keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
   current = form;

@@ -17,6 +17,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   const { answers, asked, page } = alone;
   const drawing = await page.screenshot({ clip: { x: 0, y: 0, width: 720, height: 450 } });
   answers['feedback-diagnostics'] = () => ({ ok: true, diagnostics: { client: 'PC-App', os: 'win32', secret: 'x' } });
+  answers['feedback-readers'] = () => ({ ok: true, readOutside: true });
   answers['feedback-screenshot'] = (value: unknown) =>
     value ? { ok: true } : { ok: true, preview: `data:image/png;base64,${drawing.toString('base64')}` };
   answers['send-feedback'] = () => ({
@@ -37,6 +38,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
     ['feedback-screenshot', { clear: true }],
     'a picture that an earlier page left behind is none of this one’s',
   );
+  await page.getByText('Auch ein KI-Dienst außerhalb von Tivora liest deinen Text.').waitFor();
   await page.fill('textarea[name=text]', 'Die Liste springt.');
   await page.click('text=Screenshot auswählen');
   await page.waitForSelector('.shot');

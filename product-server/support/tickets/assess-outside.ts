@@ -1,0 +1,99 @@
+// The service outside that assesses what people report, where the operators have one and switched it on: what it makes of
+// a ticket is the ticket's job. `ai/functions.ts` tells how it is paid and limited.
+import { array, maxLength, minValue, number, object, pipe, safeParse, string, transform } from 'valibot';
+import type { FeedbackWorkerStatus } from '../../../app/shared/console/feedback-jobs.ts';
+import type { Assessment } from '../../ai/assess-service.ts';
+import type { Ground } from '../../endpoint.ts';
+import { inTime } from '../../in-time.ts';
+import { seconds } from '../../seconds.ts';
+import type { TellEvent } from './events.ts';
+import type { FeedbackJobs } from './jobs.ts';
+
+export interface OutsideAssessment {
+  /** While it is, whoever writes feedback is told so. */
+  isOn(): boolean;
+  status(): FeedbackWorkerStatus;
+  /** One ticket; tells whether there may be more. */
+  next(): Promise<boolean>;
+}
+
+const PATIENCE = 300_000;
+
+/** Whatever it writes, operators read as much of it as they can use. */
+const words = (length: number) =>
+  pipe(
+    string(),
+    transform((text) => text.slice(0, length)),
+  );
+const answer = object({
+  title: words(200),
+  summary: words(2000),
+  reason: words(2000),
+  level: pipe(number(), minValue(0), transform(Math.round)),
+  proposals: pipe(array(object({ title: words(200), description: words(2000), diff: words(20_000) })), maxLength(10)),
+});
+
+const LOST = 'Der Ausgang der Analyse ist nicht bekannt. Sie wird nicht wiederholt.';
+const UNREADABLE = 'Die Antwort des Dienstes war nicht lesbar.';
+
+export function createOutsideAssessment(
+  { ai, assess, clock, database }: Pick<Ground, 'ai' | 'assess' | 'clock' | 'database'>,
+  jobs: FeedbackJobs,
+  tell: TellEvent,
+): OutsideAssessment {
+  const told = database.prepare(`UPDATE feedback SET analysis = json_set(analysis, '$.summary', ?, '$.confidence', ?,
+    '$.engine', ?) WHERE ticket = ? AND analysis IS NOT NULL`);
+  let lastRun: FeedbackWorkerStatus['lastRun'] = {};
+  const ran = (ok: boolean, message: string) => {
+    lastRun = { at: seconds(clock.now()), ok, message };
+  };
+
+  function keep(ticket: string, given: Assessment): void {
+    const { success, output } = safeParse(answer, given);
+    if (!success) {
+      jobs.lost(ticket, UNREADABLE);
+      return;
+    }
+    jobs.assessed(ticket, output);
+    const confidence = 'Zusammengefasst von einer KI, alles andere nach festen Regeln. Beide können irren.';
+    told.run(output.summary, confidence, 'Regeln des Servers und KI-Dienst', ticket);
+    tell(ticket, 'Von einer KI außerhalb beurteilt');
+  }
+
+  const outside: OutsideAssessment = {
+    isOn() {
+      const { enabled, configured } = ai.keys.now('feedback');
+      return assess !== undefined && enabled && configured;
+    },
+    status() {
+      const { enabled, configured, model, maxDailyCalls } = ai.keys.now('feedback');
+      return { enabled: enabled && assess !== undefined, configured, model, maxDailyCalls, lastRun };
+    },
+    async next() {
+      const key = ai.keys.open('feedback');
+      if (!assess || !key || !outside.isOn()) return false;
+      const waiting = jobs.unassessed();
+      if (!waiting) {
+        ran(true, 'Keine neuen Rückmeldungen');
+        return false;
+      }
+      const { ticket, ...report } = waiting;
+      const { model, maxDailyCalls: most } = ai.keys.now('feedback');
+      jobs.begin(ticket);
+      const end = await ai.calls.once({
+        purpose: 'feedback',
+        job: ticket,
+        uses: [{ of: 'feedback', per: 'day', most }],
+        ask: (call) => inTime(assess(report, { key, model, call }), PATIENCE),
+        keep: (given) => keep(ticket, given),
+      });
+      if (end === 'outcome-unknown') jobs.lost(ticket, LOST);
+      else if (end !== 'done') jobs.putBack(ticket);
+      if (end === 'done') ran(true, 'Eine Rückmeldung beurteilt');
+      else if (end === 'limit') ran(true, 'Tageslimit erreicht; der Rest wartet auf morgen');
+      else ran(false, 'Der Dienst hat nicht geantwortet');
+      return end === 'done' || end === 'outcome-unknown';
+    },
+  };
+  return outside;
+}
