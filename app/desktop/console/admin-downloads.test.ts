@@ -54,6 +54,7 @@ test('pages of the console open beside it, its files are saved, and other addres
     `${CHAT}?run`,
     'https://chromewebstore.google.com/detail/achmpligabpgdihblhdkfijelampioml',
     'https://chromewebstore.google.com/detail/another',
+    'https://platform.openai.com/usage',
     `https://tivora.example/public-share.php?type=user&id=${id}`,
   ])
     site.opens(address);
@@ -65,6 +66,7 @@ test('pages of the console open beside it, its files are saved, and other addres
     'https://dashboard.stripe.com/test/payments',
     CHAT,
     'https://chromewebstore.google.com/detail/achmpligabpgdihblhdkfijelampioml',
+    'https://platform.openai.com/usage',
     id,
   ]);
 

@@ -1,11 +1,12 @@
 // Where links of the Control Room lead when its windows don't show it themselves. All others lead nowhere.
 import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { names, storeUrl } from '../../shared/browsers/stores.ts';
+import { AI_LINKS } from '../../shared/console/ai-links.ts';
 import { DASHBOARDS } from '../../shared/console/payment-dashboards.ts';
 import { CONSOLE_HOSTS, CONSOLE_PLACES, CONSOLE_SIGN_IN, isProjectChat, REVIEW } from '../../shared/console/served.ts';
 
 const STORES = Object.keys(names).flatMap((browser) => storeUrl(browser) ?? []);
-const OUTSIDE: readonly string[] = [...Object.values(DASHBOARDS), ...STORES];
+const OUTSIDE: readonly string[] = [...Object.values(DASHBOARDS), ...Object.values(AI_LINKS), ...STORES];
 /** The same console on the web, and the ways into it. */
 const PAGES: readonly string[] = [...CONSOLE_PLACES, CONSOLE_SIGN_IN, REVIEW, '/konto.html'];
 

@@ -12,13 +12,11 @@ import { forgetSecrets } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
+import { isServed } from '../served-host.ts';
 import { note } from './words.ts';
 
 const USUAL_LIMIT = 10;
 const PASSWORD_LENGTH = 16_384;
-
-const isProtected = () =>
-  location.pathname.startsWith('/review.php/control/') || /^\/control-room\/?$/.test(location.pathname);
 
 async function ask(address: string, refusal: string, options: RequestInit = {}) {
   const response = await fetch(address, { ...options, credentials: 'same-origin', cache: 'no-store' });
@@ -42,12 +40,9 @@ export async function configure(page: Page, worker: AiWorker): Promise<void> {
   if (host.preview) {
     throw UserError.of('Echte API-Zugänge sind in der isolierten Arbeitsvorschau gesperrt.');
   }
-  if (host.inApp) {
-    await page.call('protected', { page: 'ai' });
-    return;
-  }
-  if (!isProtected()) {
-    location.assign(`https://${MAKER_HOST}/control-room/#ai`);
+  if (!isServed()) {
+    if (host.inApp) await page.call('protected', { page: 'ai' });
+    else location.assign(`https://${MAKER_HOST}/control-room/#ai`);
     return;
   }
   const { configured, model, usage, configurationRevision: revision = 0 } = worker;

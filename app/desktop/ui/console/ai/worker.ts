@@ -64,7 +64,7 @@ export function workerPanel(page: Page, worker: AiWorker, accounting = ''): Temp
       }),
     ]}</div>`,
     quota(usage.limit, usage.used),
-    html`<p class="note"><span>Zähltag: ${usage.day || NONE} · UTC · nächster Zähltag ab 00:00 UTC</span> <span>${accounting}</span></p>`,
+    html`<p class="note">Zähltag: ${usage.day || NONE} · UTC · nächster Zähltag ab 00:00 UTC${accounting ? html`<br>${accounting}` : nothing}</p>`,
     facts(
       [
         ['Modell', model || 'Noch nicht eingerichtet'],
