@@ -62,9 +62,9 @@ export const AI_OVERVIEW: AiOverview = {
         windows: [
           { label: '5 Stunden', usedPercent: 38, resetsAt: NOW + 8000 },
           { label: 'Woche', usedPercent: 12.34, resetsAt: NOW + 400_000 },
-          { label: 'Monat', usedPercent: 'viel', resetsAt: NOW + 900_000 },
+          { label: 'Monat', usedPercent: Number.NaN, resetsAt: NOW + 900_000 },
         ],
-        credits: { balance: '12.5' },
+        credits: { balance: '12.5', unlimited: false },
         resets: 1,
       },
     },

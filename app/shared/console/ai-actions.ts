@@ -1,7 +1,7 @@
 // What uses services that think for us: the workers on the server, their keys, what they used, and the agents that work on
 // the project. Times are seconds since 1970, and days and months those of UTC.
 import type { Traits } from '../action-traits.ts';
-import type { ProjectReport } from './agent-status.ts';
+import type { AgentJob, ProjectStatusReport } from './agent-actions.ts';
 import type { Health } from './shell-actions.ts';
 
 /** In characters. */
@@ -158,18 +158,13 @@ export interface ConnectionProof {
   readonly tokens?: { readonly input: number; readonly output: number; readonly total: number };
 }
 
-/** What one of the agents does, by its own report. */
-export interface AgentReport {
-  readonly id: string;
-  readonly name?: string;
-  readonly state: string;
+/** Some reports say more than others. */
+export interface AgentReport
+  extends Pick<AgentJob, 'id' | 'state' | 'fresh'>,
+    Partial<Omit<AgentJob, 'id' | 'state' | 'fresh'>> {
   readonly reportedState?: string;
-  /** Otherwise nobody knows whether it still does. */
-  readonly fresh: boolean;
-  readonly task?: string;
+  /** On the server, or else by the coding agent. */
   readonly execution?: string;
-  readonly source?: string;
-  readonly updatedAt?: number;
   readonly usage?: {
     readonly day: string;
     readonly used: number;
@@ -179,29 +174,14 @@ export interface AgentReport {
   };
 }
 
-/** How much of its subscription the agent has used: a measure of the whole account. */
-export interface AccountUsage {
-  readonly at?: number;
-  readonly windows?: readonly {
-    readonly label: string;
-    readonly usedPercent?: unknown;
-    readonly resetsAt?: number;
-  }[];
-  readonly credits?: { readonly balance?: number | string; readonly unlimited?: boolean };
-  readonly resets?: number;
-}
-
-export interface ProjectStatusReport extends ProjectReport {
-  readonly snapshot?: NonNullable<ProjectReport['snapshot']> & { readonly usage?: AccountUsage };
-  readonly note?: string;
-  readonly now?: number;
-}
+/** Hosts may know less of it. */
+export type ProjectReportWithNote = Partial<ProjectStatusReport> & { readonly note?: string };
 
 /** What is missing has no panel. */
 export interface AiOverview {
   /** What one should know first, a sentence each. */
   readonly issues?: readonly string[];
-  readonly projectStatus?: ProjectStatusReport;
+  readonly projectStatus?: ProjectReportWithNote;
   readonly purposeAccounting?: PurposeAccounting;
   readonly credentials?: { readonly note: string; readonly slots: readonly ApiCredentialSlot[] };
   readonly workers?: readonly AiWorker[];

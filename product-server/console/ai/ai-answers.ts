@@ -25,7 +25,7 @@ const trimmed = (most: number) =>
   );
 
 export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
-  const { ai, clock, help, assess, develop, settings } = ground;
+  const { ai, clock, help, assess, develop, project, settings } = ground;
   const assistant = helpSettingsOf(settings);
 
   function issues({ workers = [] }: AiOverview): string[] {
@@ -52,14 +52,16 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
       'admin-ai': {
         takes: object({}),
         async run() {
+          const agents = project.jobs();
           const overview: AiOverview = {
+            projectStatus: project.status(),
             purposeAccounting: purposeAccounting(ground),
             credentials: credentials(ground),
             workers: [await feedbackWorker(ground), helpWorker(ground)],
             helpAssistant: helpAssistant(ground),
             accounting: { note: 'Jeder Versuch zählt, bevor etwas gesendet wird, auch über Neustarts.' },
-            registry: { active: 0 },
-            agents: [],
+            registry: { active: agents.filter(({ fresh, state }) => fresh && state === 'working').length },
+            agents,
             at: seconds(clock.now()),
           };
           return { issues: issues(overview), ...overview };

@@ -74,7 +74,6 @@ export const OUTSIDE_NAMES: OutsideNames = {
   'TivoraAdminOrganizations.render': ['organizations'],
   'TivoraAdminArchive.render': ['archive'],
   'TivoraAdminSiteDiscovery.render': ['seo', 'blockchain'],
-  'TivoraAdminAi.render': ['ai'],
   'TivoraFeatureCenter.render': ['feature-center'],
   TivoraStorageView: ['storage'],
   TivoraAdminDownloads: ['downloads'],

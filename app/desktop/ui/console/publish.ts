@@ -166,14 +166,15 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
 
 /** Views that are no page's alone: hosts draw them where they ask for them. */
 export async function publishViews(): Promise<void> {
-  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development] = await Promise.all([
+  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai] = await Promise.all([
     import('./factor/render.ts'),
     import('./factor/challenge.ts'),
     import('./factor/qr.ts'),
     import('./tickets/outside.ts'),
     import('./development/outside.ts'),
+    import('./ai/outside.ts'),
   ]);
-  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail, ...development });
+  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail, ...development, ...ai });
 }
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {

@@ -1,12 +1,13 @@
 // The coding agent: what it does and whether it can be reached, and how much of its account's subscription is left.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { AgentUsage } from '../../../../shared/console/agent-actions.ts';
 import { projectStatus, quotaStatus } from '../../../../shared/console/agent-status.ts';
-import type { AccountUsage, ProjectStatusReport } from '../../../../shared/console/ai-actions.ts';
+import type { ProjectReportWithNote } from '../../../../shared/console/ai-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { facts, panel, row } from '../blocks/panel.ts';
 import { note } from './words.ts';
 
-function work(report: ProjectStatusReport | undefined): TemplateResult {
+function work(report: ProjectReportWithNote | undefined): TemplateResult {
   const { work, ssh } = projectStatus(report);
   return panel(
     {
@@ -32,7 +33,7 @@ function work(report: ProjectStatusReport | undefined): TemplateResult {
   );
 }
 
-type Window = NonNullable<AccountUsage['windows']>[number];
+type Window = AgentUsage['windows'][number];
 
 function quota({ label, usedPercent, resetsAt }: Window): TemplateResult {
   const renewal = html`<small>Erneuerung ${date(resetsAt)}</small>`;
@@ -44,7 +45,7 @@ function quota({ label, usedPercent, resetsAt }: Window): TemplateResult {
     <meter min="0" max="100" low="11" high="100" optimum="100" .value=${left} aria-label=${`${label} · ${left} Prozent verfügbar`}></meter></li>`;
 }
 
-function credits({ balance, unlimited }: NonNullable<AccountUsage['credits']>): string {
+function credits({ balance, unlimited }: Partial<NonNullable<AgentUsage['credits']>>): string {
   if (unlimited) return 'unbegrenzt';
   const amount = typeof balance === 'string' && balance.trim() ? Number(balance) : balance;
   return typeof amount === 'number' && Number.isFinite(amount)
@@ -52,8 +53,8 @@ function credits({ balance, unlimited }: NonNullable<AccountUsage['credits']>): 
     : 'nicht verfügbar';
 }
 
-function usage(report: ProjectStatusReport | undefined): TemplateResult {
-  const measured: AccountUsage = report?.snapshot?.usage ?? {};
+function usage(report: ProjectReportWithNote | undefined): TemplateResult {
+  const measured: Partial<AgentUsage> = report?.snapshot?.usage ?? {};
   const { windows = [], resets } = measured;
   const { at, fresh, health } = quotaStatus(measured, report?.now);
   return panel(
@@ -74,4 +75,4 @@ function usage(report: ProjectStatusReport | undefined): TemplateResult {
   );
 }
 
-export const projectOverview = (report?: ProjectStatusReport): TemplateResult => row(work(report), usage(report));
+export const projectOverview = (report?: ProjectReportWithNote): TemplateResult => row(work(report), usage(report));
