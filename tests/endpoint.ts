@@ -3,7 +3,6 @@
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
-import type { RunCommand } from '../product-server/console/watch/command.ts';
 import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
 import { openGround } from '../product-server/ground.ts';
 import type { Letter } from '../product-server/mail.ts';
@@ -25,10 +24,8 @@ export interface LoneEndpoint<Action extends string> extends Ground {
 export function openAlone<Action extends string>(
   open: OpenEndpoint,
   roles: readonly string[] = [],
-  /** What only some servers have. */
-  command?: RunCommand,
-  /** The folder with the pages for people's own browsers. */
-  pages?: string,
+  /** What only some servers have, such as commands or a service outside. */
+  more: Partial<Parameters<typeof openGround>[0]> = {},
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -39,7 +36,7 @@ export function openAlone<Action extends string>(
   const reads = { read, search: read, find: read };
   // Whatever room this machine has.
   const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });
-  const ground = openGround({ database, ...reads, folder: temporary(), disk, command, clock, mail, pages }, roles);
+  const ground = openGround({ database, ...reads, folder: temporary(), disk, clock, mail, ...more }, roles);
   const endpoint = open(ground);
   return {
     ...ground,

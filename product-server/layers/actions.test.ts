@@ -22,7 +22,7 @@ const device = 'd'.repeat(32);
 
 test('each action answers those that it is for, and nobody else', async () => {
   const command = () => assert.fail('Nobody has confirmed one');
-  const server = openAlone<Action>(openLayers, ['moderator=moderator', 'admin=admin', 'owner=owner'], command);
+  const server = openAlone<Action>(openLayers, ['moderator=moderator', 'admin=admin', 'owner=owner'], { command });
   const tokens = new Map<Role, string>();
   for (const role of ROLES) tokens.set(role, server.accounts.signIn((await layAccount(server, role)).id).token);
   const { token: ended } = server.accounts.signIn((await layAccount(server, 'Mira')).id);

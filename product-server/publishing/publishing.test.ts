@@ -29,7 +29,7 @@ const HEADING = { 'konto.html': PAGES['konto.html'].replace('Konto', 'Dein Konto
 
 async function openRoom(t: { after(run: () => unknown): void }) {
   const site = layPages(PAGES);
-  const server = openAlone(openLayers, ['Mira=owner', 'Tomek=owner'], undefined, site.pages);
+  const server = openAlone(openLayers, ['Mira=owner', 'Tomek=owner'], { pages: site.pages });
   t.after(server.publishing.close);
   const { id, password } = await layAccount(server, 'Mira');
   const mira = openReviewAlone(server).as(server.accounts.signIn(id).token);

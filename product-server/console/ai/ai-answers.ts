@@ -79,8 +79,11 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           const target = { kind: 'ai-access', id: slot };
           log(target);
           if (mode === 'replace' && !apiKey) throw Refused.of('Bitte einen neuen Projektschlüssel eingeben.');
-          const key = mode === 'replace' ? apiKey : '';
-          const { before, after } = ai.keys.change(slot, revision, { key, projectLabel });
+          const wanted = { key: mode === 'replace' ? apiKey : '', projectLabel };
+          const { before, after } =
+            slot === 'feedback' && mode === 'delete'
+              ? ai.keys.change(slot, revision, { ...wanted, enabled: false })
+              : ai.keys.change(slot, revision, wanted);
           log(target, before, after);
           return {};
         },

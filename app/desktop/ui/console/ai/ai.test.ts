@@ -2,6 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { accessible } from '../../../../../tests/pictures.ts';
+import { until } from '../../../../../tests/waiting.ts';
 
 const open = (content: Partial<ConsoleContent> = {}) =>
   openConsole({ page: 'ai', ...content, answers: { 'admin-ai': { ...AI_OVERVIEW }, ...content.answers } });
@@ -16,4 +18,98 @@ test('the page shows what each function may use, has used, and what waits', asyn
   for (const expected of [/Woche · 87.7 % verfügbar/, /Monat · Kontingent nicht verfügbar/, /Credits: 12,5/]) {
     assert.match(words, expected);
   }
+});
+
+test('a key is sent once and gone from its dialogue, whatever becomes of it; the help has twelve settings and nothing else', async (t) => {
+  const console = await open({
+    answers: {
+      'admin-ai-credential-save': { ok: false, status: 409, error: 'Inzwischen geändert.' },
+      'admin-help-assistant-save': {},
+    },
+  });
+  t.after(console.close);
+  const { page, asked, answers } = console;
+  const sent = () => asked.filter(([action]) => action === 'admin-ai-credential-save').map(([, fields]) => fields);
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+  await press('Schlüssel verwalten');
+  const [key, label] = [page.getByLabel('Neuer Projektschlüssel'), page.getByLabel('Name des OpenAI-Projekts')];
+  await accessible(page, 'dialog');
+  await key.fill('   ');
+  await press('Sicher speichern');
+  await page.locator('dialog').getByText('Bitte einen neuen Projektschlüssel eingeben.').waitFor();
+  assert.deepEqual(sent(), []);
+  await label.fill(' neu ');
+  await key.fill(' sk-1 ');
+  await press('Sicher speichern');
+  await press('Aktuellen Zugangsstand laden');
+  const fields = { slot: 'help', revision: 3 };
+  assert.deepEqual(sent(), [{ ...fields, mode: 'replace', apiKey: 'sk-1', projectLabel: 'neu' }]);
+
+  answers['admin-ai-credential-save'] = {};
+  await press('Schlüssel verwalten');
+  assert.equal(await key.inputValue(), '');
+  await key.fill('sk-2');
+  await press('Zugang entfernen');
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  assert.deepEqual(sent().at(-1), { ...fields, mode: 'delete', apiKey: '', projectLabel: 'tivora-hilfe' });
+
+  await page.getByRole('button', { name: 'Produkthilfe & Rundgänge einstellen' }).click();
+  const seconds = page.getByLabel('Reservierbare Audiosekunden pro UTC-Tag');
+  const save = page.getByRole('button', { name: 'Einstellungen speichern' });
+  await seconds.fill('29');
+  await save.click();
+  await page.locator('dialog').getByText('mindestens 30').waitFor();
+  await seconds.fill('30');
+  await page.getByLabel('Modellkennung für Antworten').fill('  ');
+  await save.click();
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  const saved = asked.filter(([action]) => action === 'admin-help-assistant-save').map(([, fields]) => fields);
+  assert.deepEqual(saved, [
+    {
+      enabled: true,
+      walkthroughEnabled: false,
+      model: '',
+      voiceEnabled: false,
+      voiceModel: '',
+      voiceDailySeconds: 30,
+      voiceVisitorDailySeconds: 300,
+      voiceMonthlySeconds: 36_000,
+      maxDailyCalls: 500,
+      perVisitorDaily: 30,
+      monthlyTokenLimit: 5_000_000,
+      maxOutputTokens: 800,
+    },
+  ]);
+});
+
+test('the feedback AI is set up in the protected console alone, and goes on only with the owner’s password', async (t) => {
+  const setUp = 'KI-Zugang & Tageslimit einrichten';
+  const inApp = await open({ answers: { protected: {} } });
+  t.after(inApp.close);
+  await inApp.page.getByRole('button', { name: setUp }).click();
+  await until(() => inApp.asked.some(([call, value]) => call === 'protected' && value.page === 'ai'));
+  assert.equal(await inApp.page.locator('dialog').count(), 0);
+
+  const console = await open({
+    served: true,
+    answers: { 'worker-config': { ok: false, status: 409, error: 'Inzwischen geändert.' } },
+  });
+  t.after(console.close);
+  const { page, asked, answers } = console;
+  const sent = () => asked.filter(([action]) => action === 'worker-config').map(([, fields]) => fields);
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+  await press(setUp);
+  await press('Speichern & aktivieren');
+  await page.locator('dialog').getByText('Bitte zum Aktivieren dein Inhaberpasswort eingeben.').waitFor();
+  assert.deepEqual(sent(), []);
+  const password = page.getByLabel('Inhaberpasswort · nur zum Aktivieren');
+  await password.fill(' geheim');
+  await page.keyboard.press('Enter');
+  await page.locator('dialog').getByText('Kein automatisches Überschreiben.').waitFor();
+  const config = { enabled: true, apiKey: '', model: 'klein-2', maxDailyCalls: 50, password: ' geheim' };
+  assert.deepEqual([sent(), await password.inputValue()], [[{ revision: 7, ...config }], '']);
+  answers['worker-config'] = {};
+  await press('Pausieren');
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  assert.deepEqual(sent().at(-1), { revision: 7, enabled: false });
 });
