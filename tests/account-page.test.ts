@@ -70,7 +70,7 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await until(() => small.isClosed());
 
   // All that went over the wire: what the page needs, and never what lets anybody in.
-  const files = own.map((line) => line.replace(/\?mode=passkey&desktop=[0-9a-f]{48}$/, ''));
+  const files = own.map((line) => line.replace(/\?(?:mode=passkey&desktop=[0-9a-f]{48}|[0-9a-f]{16})$/, ''));
   const site = 'https://tivora.example';
   const allowed = ['GET konto.html', 'GET konto.css', 'GET konto.js', 'GET icon.png', 'POST auth.php'];
   assert.deepEqual(
