@@ -50,6 +50,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const billing = billingArea(ground);
   const features = featuresArea(ground);
   const appeals = appealsArea(ground);
+  const ai = aiArea(ground);
   const reports = reportsArea(ground);
   const tickets = ticketsArea(ground);
   const discovery = discoveryArea(ground);
@@ -60,6 +61,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...billing.health,
     ...features.health,
     ...appeals.health,
+    ...ai.health,
     ...reports.health,
     ...tickets.health,
     ...discovery.health,
@@ -80,7 +82,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...operatingArea(ground).answers,
     ...discovery.answers,
     ...messagesArea(ground).answers,
-    ...aiArea(ground).answers,
+    ...ai.answers,
     ...appeals.answers,
     ...reports.answers,
     ...tickets.answers,

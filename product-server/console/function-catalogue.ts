@@ -16,6 +16,7 @@ const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-refresh-all': 'overview',
   'admin-restrict': 'users',
   'admin-console': 'console',
+  'admin-help-assistant-save': 'ai',
   'admin-document': 'library',
   'admin-control-access': 'security-authenticator',
   'admin-feature-save': 'feature-center',

@@ -3,7 +3,6 @@ import { maxLength, object, picklist, pipe, string, transform } from 'valibot';
 import {
   type AI_ACTIONS,
   type AiActions,
-  type AiOverview,
   CREDENTIAL_SLOTS,
   KEY_LENGTH,
   PROJECT_LABEL_LENGTH,
@@ -16,6 +15,7 @@ import type { Area } from '../console-answers.ts';
 import { credentials, purposeAccounting } from './credentials.ts';
 import { feedbackWorker } from './feedback-worker.ts';
 import { helpAssistant, helpWorker } from './help-worker.ts';
+import { isAlone, issuesOf } from './issues.ts';
 
 const trimmed = (most: number) =>
   pipe(
@@ -25,35 +25,24 @@ const trimmed = (most: number) =>
   );
 
 export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
-  const { ai, clock, help, assess, develop, project, settings } = ground;
+  const { ai, clock, help, project, settings } = ground;
   const assistant = helpSettingsOf(settings);
 
-  function issues({ workers = [] }: AiOverview): string[] {
-    if (!help && !assess && !develop) {
-      return ['Auf diesem Server ist kein KI-Dienst angeschlossen. Es wird nichts gesendet.'];
-    }
-    const { enabled, voiceEnabled } = assistant.now().values;
-    const lacks = (slot: (typeof CREDENTIAL_SLOTS)[number]) => !ai.keys.now(slot).configured;
-    return [
-      help && enabled && lacks('help') && 'Die Produkthilfe hat noch keinen eigenen Projektschlüssel.',
-      help?.transcribe &&
-        voiceEnabled &&
-        lacks('help-voice') &&
-        'Die Spracheingabe hat noch keinen eigenen Projektschlüssel.',
-      ...workers.map(
-        ({ name, enabled, configured, usage }) =>
-          enabled && configured && usage.remaining === 0 && `${name}: Das Tageslimit ist erreicht.`,
-      ),
-    ].filter((issue) => typeof issue === 'string');
-  }
-
   return {
+    health: {
+      ai() {
+        const checkedAt = seconds(clock.now());
+        const [message] = isAlone(ground) ? [] : issuesOf(ground);
+        return message ? { health: 'attention', checkedAt, message } : { health: 'ok', checkedAt };
+      },
+    },
     answers: {
       'admin-ai': {
         takes: object({}),
         async run() {
           const agents = project.jobs();
-          const overview: AiOverview = {
+          return {
+            issues: issuesOf(ground),
             projectStatus: project.status(),
             purposeAccounting: purposeAccounting(ground),
             credentials: credentials(ground),
@@ -64,7 +53,6 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
             agents,
             at: seconds(clock.now()),
           };
-          return { issues: issues(overview), ...overview };
         },
       },
       'admin-ai-credential-save': {

@@ -99,14 +99,16 @@ test('the feedback AI is set up in the protected console alone, and goes on only
   const sent = () => asked.filter(([action]) => action === 'worker-config').map(([, fields]) => fields);
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
   await press(setUp);
+  await page.getByLabel('API-Schlüssel').fill('sk-1');
   await press('Speichern & aktivieren');
   await page.locator('dialog').getByText('Bitte zum Aktivieren dein Inhaberpasswort eingeben.').waitFor();
   assert.deepEqual(sent(), []);
   const password = page.getByLabel('Inhaberpasswort · nur zum Aktivieren');
-  await password.fill(' geheim');
+  // Nothing typed is lost to what is missing, and the focus is where it goes.
+  await page.keyboard.type(' geheim');
   await page.keyboard.press('Enter');
   await page.locator('dialog').getByText('Kein automatisches Überschreiben.').waitFor();
-  const config = { enabled: true, apiKey: '', model: 'klein-2', maxDailyCalls: 50, password: ' geheim' };
+  const config = { enabled: true, apiKey: 'sk-1', model: 'klein-2', maxDailyCalls: 50, password: ' geheim' };
   assert.deepEqual([sent(), await password.inputValue()], [[{ revision: 7, ...config }], '']);
   answers['worker-config'] = {};
   await press('Pausieren');

@@ -8,9 +8,8 @@ import {
   PROJECT_LABEL_LENGTH,
 } from '../../../../shared/console/ai-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { forgetSecrets } from '../blocks/attempt.ts';
+import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
-import { fields } from '../blocks/fields.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { note } from './words.ts';
@@ -25,7 +24,7 @@ export function credentialConfigure(page: Page, slot: ApiCredentialSlot): void {
 
   async function save(mode: Mode, data: FormData): Promise<void> {
     const apiKey = mode === 'replace' ? String(data.get('apiKey')).trim() : '';
-    if (mode === 'replace' && !apiKey) throw UserError.of('Bitte einen neuen Projektschlüssel eingeben.');
+    if (mode === 'replace' && !apiKey) throw new WrongInput('Bitte einen neuen Projektschlüssel eingeben.', 'apiKey');
     const projectLabel = String(data.get('projectLabel')).trim();
     await page.ask('admin-ai-credential-save', { slot: id, mode, revision, apiKey, projectLabel });
     await page.refresh();
@@ -47,7 +46,9 @@ export function credentialConfigure(page: Page, slot: ApiCredentialSlot): void {
     heading: `${name} · API-Zugang`,
     fields: () => html`${note(
       'Erstelle für diese Funktion ein eigenes OpenAI-Projekt und einen Projektschlüssel. So kannst du die tatsächlichen Kosten im OpenAI-Dashboard getrennt nachvollziehen. Der Schlüssel bleibt auf dem Server und wird nach dem Speichern nicht wieder angezeigt. Speichern führt keinen kostenpflichtigen Verbindungstest aus. Bestehende Kontingente werden nicht zurückgesetzt.',
-    )}${fields({ projectLabel: { label: 'Name des OpenAI-Projekts', type: 'text', max: PROJECT_LABEL_LENGTH, wide: true } }, slot)}
+    )}
+      <label class="field"><span>Name des OpenAI-Projekts</span><input class="input" name="projectLabel" autocomplete="off"
+        maxlength=${PROJECT_LABEL_LENGTH} .defaultValue=${slot.projectLabel}></label>
       ${passwordField({
         name: 'apiKey',
         label: 'Neuer Projektschlüssel',

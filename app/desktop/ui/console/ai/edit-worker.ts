@@ -8,7 +8,7 @@ import type { FeedbackWorkerConfig } from '../../../../shared/console/feedback-j
 import { REVIEW_API, REVIEW_HEADER } from '../../../../shared/console/review-actions.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { forgetSecrets } from '../blocks/attempt.ts';
+import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
@@ -49,7 +49,7 @@ export async function configure(page: Page, worker: AiWorker): Promise<void> {
 
   async function enable(data: FormData): Promise<void> {
     const password = String(data.get('password'));
-    if (!password) throw UserError.of('Bitte zum Aktivieren dein Inhaberpasswort eingeben.');
+    if (!password) throw new WrongInput('Bitte zum Aktivieren dein Inhaberpasswort eingeben.', 'password');
     await save({
       revision,
       enabled: true,

@@ -2,6 +2,7 @@
 // also says what to do, and no secret outlives its try.
 import { hideAndClear } from '../../../../page/kit/password-field.ts';
 import type { Answer } from '../../../../page/kit/sending.ts';
+import type { Text } from '../../../../shared/texts/sources.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
 
@@ -19,6 +20,15 @@ export interface Attempt {
   readonly keepsSecrets?: boolean | undefined;
 }
 
+/** Nothing was sent, and nothing typed is lost: what stands in this field won't do. */
+export class WrongInput extends UserError {
+  readonly field: string;
+  constructor(message: string, field: string) {
+    super(message as Text);
+    this.field = field;
+  }
+}
+
 /** Also those that their reader has made visible. */
 export function forgetSecrets(place: ParentNode): void {
   hideAndClear(place);
@@ -33,6 +43,7 @@ export async function attempt(
   work: () => Promise<unknown>,
   { conflict = '', conflicted, keepsSecrets = false }: Attempt = {},
 ): Promise<Answer> {
+  let wasSent = true;
   try {
     await work();
     forgetSecrets(place);
@@ -41,6 +52,10 @@ export async function attempt(
     if (!(error instanceof UserError)) {
       page.failed(error);
       return { ok: false, field: null };
+    }
+    if (error instanceof WrongInput) {
+      wasSent = false;
+      return { ok: false, error: error.message, field: error.field };
     }
     // Read once the door is open again.
     if (error.status === LOCKED) return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
@@ -53,6 +68,6 @@ export async function attempt(
     const told = error.message.includes(conflict) ? error.message : `${error.message} ${conflict}`;
     return { ok: false, error: told, field: null };
   } finally {
-    if (!keepsSecrets) forgetSecrets(place);
+    if (wasSent && !keepsSecrets) forgetSecrets(place);
   }
 }
