@@ -1,9 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { createFetch } from '../../../../../platform/network/client.ts';
+import { startProductServer } from '../../../../../product-server/server.ts';
+import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { temporary } from '../../../../../tests/memory-app.ts';
 import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
+import { OFFICIAL_CHAT } from '../../../../shared/build-settings.ts';
+import type { HelpAnswer } from '../../../../shared/support/help.ts';
+import { createHelpClient } from '../../../support/help-client.ts';
 
 const open = (content: Partial<ConsoleContent> = {}) =>
   openConsole({ page: 'ai', ...content, answers: { 'admin-ai': { ...AI_OVERVIEW }, ...content.answers } });
@@ -114,4 +121,40 @@ test('the feedback AI is set up in the protected console alone, and goes on only
   await press('Pausieren');
   await page.locator('dialog').waitFor({ state: 'detached' });
   assert.deepEqual(sent().at(-1), { revision: 7, enabled: false });
+});
+
+test('the owner stores a key and allows one answer a day: the service gives the first, the guide the second', async (t) => {
+  const help = { answer: async (_: unknown, { key }: { readonly key: string }) => `Von außen mit ${key}` };
+  const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'], help });
+  t.after(() => server.close());
+  const owner = askAs(server, (await layAccount(server, 'Mira')).id);
+  const names = ['admin-ai', 'admin-ai-credential-save', 'admin-help-assistant-save'];
+  const console = await openConsole({
+    page: 'ai',
+    answers: Object.fromEntries(names.map((name) => [name, (fields: object) => owner(name, fields)])),
+  });
+  t.after(console.close);
+  const { page } = console;
+  await page.getByText('Die Produkthilfe hat noch keinen eigenen Projektschlüssel.').waitFor();
+  await page.getByRole('button', { name: 'Projektschlüssel eintragen' }).first().click();
+  await page.getByLabel('Neuer Projektschlüssel').fill('sk-1');
+  await page.keyboard.press('Enter');
+  await page.getByText('✓ Eigenständig eingerichtet').waitFor();
+  await page.getByRole('button', { name: 'Produkthilfe & Rundgänge einstellen' }).click();
+  await page.getByLabel('Höchstens Aufrufversuche pro UTC-Tag').fill('1');
+  await page.keyboard.press('Enter');
+  await page.locator('dialog').waitFor({ state: 'detached' });
+
+  const ask = createHelpClient(createFetch(server.mapping));
+  const question = { action: 'ask', language: 'de', question: 'Wie verstecke ich einen Tab?', history: [] };
+  const answers = [];
+  for (const _ of ['first', 'second'])
+    answers.push(await ask(question, { serverUrl: OFFICIAL_CHAT, session: undefined }));
+  assert.deepEqual(
+    answers.map((answer) => (answer as unknown as HelpAnswer).mode),
+    ['ai', 'guide'],
+  );
+  assert.equal((answers[0] as unknown as HelpAnswer).answer, 'Von außen mit sk-1');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('Die Produkthilfe hat ihr Tageslimit erreicht').waitFor();
 });
