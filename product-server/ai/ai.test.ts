@@ -67,7 +67,8 @@ test('uses count in whole days and months, over restarts, and all or none of the
   assert.ok(uses.take([day, own, month]));
 });
 
-test('a paid call is made once, whatever happens to it', async () => {
+test('a paid call is made once, whatever happens to it', async (t) => {
+  const log = t.mock.method(console, 'error', () => {});
   const { restart } = openServer();
   const ai = restart();
   const asked: string[] = [];
@@ -94,7 +95,10 @@ test('a paid call is made once, whatever happens to it', async () => {
   assert.deepEqual([await ai.calls.once(call('refused', fails(new NotDone()))), spent()], ['not-done', 300]);
   assert.deepEqual([await ai.calls.once(call('refused', async () => 100)), spent()], ['done', 400]);
   for (const _ of ['at first', 'again']) {
-    assert.deepEqual([await ai.calls.once(call('lost', fails(new Error('Reset')))), spent()], ['outcome-unknown', 800]);
+    assert.deepEqual(
+      [await ai.calls.once(call('lost', fails(new Error('Wrong key: sk-typed')))), spent()],
+      ['outcome-unknown', 800],
+    );
   }
   assert.equal(await ai.calls.once(call('dear', async () => 1)), 'limit');
   ai.calls.settle('development', 'lost', () => ({ 'development-micros': 50 }));
@@ -103,4 +107,12 @@ test('a paid call is made once, whatever happens to it', async () => {
     asked,
     ['slow', 'refused', 'refused', 'lost'].map((job) => `development-${job}`),
   );
+  // Nor does a call go out again whose answer couldn't be kept.
+  const keep = () => {
+    throw new Error('The disk is full');
+  };
+  assert.equal(await ai.calls.once({ ...call('full', async () => 1), keep }), 'outcome-unknown');
+  const said = log.mock.calls.map(({ arguments: words }) => words.join(' ')).join();
+  assert.match(said, /The disk is full/);
+  assert.doesNotMatch(said, /typed/);
 });

@@ -67,6 +67,11 @@ export function openCalls(
     end.run(clock.now(), outcome, purpose, job);
   }
 
+  function lose(call: string, why: unknown = 'The service failed'): CallState {
+    console.error(`Nobody can tell any more how the call ${call} ended:`, why);
+    return 'outcome-unknown';
+  }
+
   const calls: Calls = {
     async once({ purpose, job, uses: wanted, ask, keep }) {
       const before = calls.of(purpose, job)?.state;
@@ -82,13 +87,15 @@ export function openCalls(
       try {
         await settled().catch((error) => Promise.reject(new NotDone(error.message)));
         const told = await ask(call);
-        allOrNone(database, () => finish(purpose, job, 'done', keep(told)));
-        return 'done';
-      } catch (error) {
-        if (!(error instanceof NotDone)) {
-          console.error(`Nobody saw how the call ${call} ended: ${error}`);
-          return 'outcome-unknown';
+        try {
+          allOrNone(database, () => finish(purpose, job, 'done', keep(told)));
+          return 'done';
+        } catch (error) {
+          return lose(call, error);
         }
+      } catch (error) {
+        // Some services repeat the key that they were sent: their words stay out of the log.
+        if (!(error instanceof NotDone)) return lose(call, (error as { readonly code?: unknown }).code);
         // It was an attempt all the same.
         allOrNone(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
         return 'not-done';

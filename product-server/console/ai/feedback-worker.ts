@@ -34,19 +34,18 @@ export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): P
   const { enabled, configured, model, maxDailyCalls: limit, lastRun } = feedback.outside.status();
   const at = secondsOf(lastRun.at);
   const used = ai.uses.now('feedback', 'day');
-  const state = (): AiWorker['state'] => {
+  const stateNow = (): AiWorker['state'] => {
     if (!enabled || !configured) return 'paused';
     if (ai.calls.latest('feedback')?.state === 'running') return 'analyzing';
     if (lastRun.ok === false) return 'error';
     return isFresh(at, seconds(clock.now())) ? 'ready' : 'unconfirmed';
   };
+  const state = stateNow();
   return {
     id: 'feedback',
     name: 'Feedback-KI',
-    state: state(),
-    health: { paused: 'ok', ready: 'ok', analyzing: 'ok', unconfirmed: 'attention', error: 'critical' }[
-      state()
-    ] as AiWorker['health'],
+    state,
+    health: state === 'error' ? 'critical' : state === 'unconfirmed' ? 'attention' : 'ok',
     scope: assess ? SCOPE : `${SCOPE} ${ALONE}`,
     model,
     enabled,

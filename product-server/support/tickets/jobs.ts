@@ -87,7 +87,7 @@ export interface FeedbackJobs {
 
 const COLUMNS = 'feedback_jobs.*, category, version, text AS body FROM feedback_jobs JOIN feedback USING (ticket)';
 const PREPARED = "state = 'prepared'";
-const COUNTS = `SELECT state, count(*) AS count, sum(proposals <> '[]') AS proposed,
+const COUNTS = `SELECT state, count(*) AS count, sum(proposed) AS proposed,
     sum(${PREPARED} AND mode = 'automatic') AS automatic, sum(${PREPARED} AND mode = 'owner-approved') AS permitted
   FROM feedback_jobs GROUP BY state`;
 
@@ -156,7 +156,8 @@ export function openFeedbackJobs({
   const choose = database.prepare('UPDATE feedback_jobs SET chosen = ? WHERE ticket = ?');
   const explain = database.prepare('UPDATE feedback_jobs SET reason = ? WHERE ticket = ?');
   const keep = database.prepare(
-    'UPDATE feedback_jobs SET title = ?, summary = ?, reason = ?, level = ?, proposals = ?, chosen = ? WHERE ticket = ?',
+    `UPDATE feedback_jobs SET title = ?1, summary = ?2, reason = ?3, level = ?4, proposals = ?5,
+      proposed = ?5 <> '[]', chosen = ?6 WHERE ticket = ?7`,
   );
   const prepare = database.prepare(
     'UPDATE feedback_jobs SET revision = ?, mode = ?, operations = ?, implemented = ? WHERE ticket = ?',

@@ -53,6 +53,10 @@ const STEPS = [
   CREATE INDEX feedback_jobs_open ON feedback_jobs (state, changed) WHERE archived IS NULL;
   CREATE INDEX feedback_jobs_archived ON feedback_jobs (archived) WHERE archived IS NOT NULL;`,
   'CREATE INDEX feedback_by_time ON feedback (created)',
+  // So that all are counted without reading what they propose.
+  `ALTER TABLE feedback_jobs ADD COLUMN proposed INTEGER NOT NULL DEFAULT 0;
+  UPDATE feedback_jobs SET proposed = proposals <> '[]';
+  CREATE INDEX feedback_jobs_counted ON feedback_jobs (state, mode, proposed);`,
 ];
 
 export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
