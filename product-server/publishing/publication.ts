@@ -14,10 +14,8 @@ import { seconds } from '../seconds.ts';
 import { isFull } from '../storage.ts';
 import { allOrNone, growTables } from '../tables.ts';
 import { changesOf } from './changes.ts';
-import type { FileList } from './file-list.ts';
-import type { FileWork } from './file-thread.ts';
-import type { Task } from './file-work.ts';
-import type { PageState, States } from './states.ts';
+import { progressAt, type StepParts, stepsOf } from './publication-steps.ts';
+import type { PageState } from './states.ts';
 
 const STEPS = [
   `CREATE TABLE page_publications (
@@ -57,14 +55,11 @@ const TOLD = 100;
 
 const ENDED = { running: false, workerState: 'inactive' } as const;
 
-const sizeOf = (files: FileList) => Object.values(files).reduce((sum, { size }) => sum + size, 0);
-
 export function openPublication(
-  { database, clock, operators, disk }: Pick<Ground, 'database' | 'clock' | 'operators' | 'disk'>,
-  states: States,
-  work: FileWork,
-  tidy: () => Promise<void>,
+  { database, clock, operators }: Pick<Ground, 'database' | 'clock' | 'operators'>,
+  parts: StepParts,
 ): Publication {
+  const { states, tidy } = parts;
   growTables(database, 'page-publications', STEPS);
   const last = database.prepare('SELECT * FROM page_publications ORDER BY number DESC LIMIT 1');
   const latest = database.prepare('SELECT record FROM page_publications ORDER BY number DESC LIMIT ?');
@@ -111,88 +106,27 @@ export function openPublication(
     });
 
   async function publish(open: Row, state: PageState, from: string, mine: Running): Promise<void> {
-    const step = (more: PublicationProgress) => {
+    const tell = (more: PublicationProgress) => {
       mine.now = further(mine.now, more);
     };
-    const served = states.served();
-    const target = states.folderOf(state.id);
-    const base = served && { folder: states.folderOf(served.id), files: served.files };
-    const all = { filesTotal: Object.keys(state.files).length, bytesTotal: sizeOf(state.files) };
-    let isBaseWhole = true;
-
-    async function through(phase: PublicationStage, task: Task): Promise<readonly string[]> {
-      const { length } = Object.keys(task.files);
-      const bytes = sizeOf(task.files);
-      const { wrong } = await work(task, (done) => {
-        const part = bytes > 0 ? done.bytes / bytes : done.files / length;
-        const transfer = { known: true, filesDone: done.files, bytesDone: done.bytes, ...all };
-        const stage = { phase, filesDone: done.files, filesTotal: length };
-        step({
-          phase,
-          file: done.file,
-          stagePercent: part * 100,
-          done: done.files,
-          total: length,
-          bytesDone: done.bytes,
-          bytesTotal: bytes,
-          ...(phase === 'copy' && { transfer, areas: { website: { changed: true, transfer, stage } } }),
-        });
+    const { served, steps, isBaseWhole } = stepsOf(state, from, parts, tell);
+    function finalize(): void {
+      const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
+      mine.now = allOrNone(database, () => {
+        states.publish(state.id, changes);
+        if (served && !isBaseWhole()) states.keep(served.id, false);
+        const version = states.served()?.published?.version ?? '';
+        const all = { phase: 'complete', version, stagePercent: 100, operationPercent: 100 } as const;
+        const end = further(mine.now, { ...all, ...ENDED });
+        keep(open, end, false);
+        logEnd(open, 'ok', served?.published?.version, version);
+        return end;
       });
-      return wrong;
     }
-    async function approved(phase: PublicationStage, task: Task): Promise<void> {
-      const [file] = await through(phase, task);
-      if (file === undefined) return;
-      step({ file });
-      throw Refused.of(`Die Datei ${file} ist nicht mehr, wie sie freigegeben wurde.`);
-    }
-    async function ofBase(phase: PublicationStage, kind: 'check' | 'flush'): Promise<void> {
-      if (base && isBaseWhole) isBaseWhole = (await through(phase, { kind, ...base })).length === 0;
-    }
-
-    const stages: Readonly<Record<PublicationStage, () => void | Promise<void>>> = {
-      async prepare() {
-        await tidy();
-        const space = await disk();
-        if (space && space.free < all.bytesTotal)
-          throw Refused.of('Auf dem Server ist zu wenig Platz für diesen Stand.');
-      },
-      verify: () => approved('verify', { kind: 'check', folder: from, files: state.files }),
-      baseline: () => ofBase('baseline', 'check'),
-      // It has to outlive a power cut, and is read once more from the disk.
-      backup: () => ofBase('backup', 'flush'),
-      reverify: () => ofBase('reverify', 'check'),
-      rebaseline() {
-        if (states.served()?.id !== served?.id) throw Refused.of('Die Vergleichsbasis hat sich inzwischen geändert.');
-        // Some disks take two such names for the same.
-        const names = Object.keys(state.files).map((file) => file.toLowerCase());
-        const twice = names.find((name, at) => names.indexOf(name) !== at);
-        if (twice) throw Refused.of(`Zwei Dateien heißen ${twice}.`);
-      },
-      copy: () => approved('copy', { kind: 'copy', from, folder: target, files: state.files }),
-      finalize() {
-        const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
-        mine.now = allOrNone(database, () => {
-          states.publish(state.id, changes);
-          if (served && !isBaseWhole) states.keep(served.id, false);
-          const version = states.served()?.published?.version ?? '';
-          const end = further(mine.now, {
-            phase: 'complete',
-            version,
-            ...ENDED,
-            stagePercent: 100,
-            operationPercent: 100,
-          });
-          keep(open, end, false);
-          logEnd(open, 'ok', served?.published?.version, version);
-          return end;
-        });
-      },
-    };
     for (const { id: phase } of PUBLICATION_STAGES) {
-      step({ phase, stagePercent: 0, done: 0, total: 0, bytesDone: 0, bytesTotal: 0 });
+      tell(progressAt(phase, state));
       keep(open, mine.now, true);
-      await stages[phase]();
+      await { ...steps, finalize }[phase]();
       if (closed) return;
     }
     // People have it already, whatever becomes of the old ones.
@@ -235,24 +169,15 @@ export function openPublication(
     begin({ id, digest, files }, request) {
       const now = clock.now();
       const at = seconds(now);
-      const transfer = {
-        known: true,
-        filesDone: 0,
-        bytesDone: 0,
-        filesTotal: Object.keys(files).length,
-        bytesTotal: sizeOf(files),
-      };
       const record: PublicationProgress = {
         id,
         digest,
         txid: id,
         version: states.nextVersion(),
-        phase: 'prepare',
+        ...progressAt('prepare', { files }),
         started: at,
         updated: at,
         sequence: (row()?.record.sequence ?? 0) + 1,
-        transfer,
-        areas: { website: { changed: true, transfer } },
       };
       keep({ state: id, started: now, isOpen: true, record, request }, record, true);
     },

@@ -192,6 +192,35 @@ test('what a start brings is shown at once, and what was published since outlive
   assert.equal((await mira.workspace()).workspace.working?.version, '1.9.2');
 });
 
+test('an earlier state is the next one until somebody builds anew, and what it replaces can be restored', async (t) => {
+  const { build, tick, act, read, mira, publishing, candidate } = await openRoom(t);
+  build(HEADING);
+  await tick();
+  await act('release-publish');
+  build({ 'konto.html': 'Half done' });
+  const replaced = (await mira.workspace()).workspace.working;
+  const restore = (digest: string | undefined) => {
+    const state = publishing.states.history().find((each) => each.digest === digest) ?? assert.fail();
+    return publishing.bring({ files: state.files, from: publishing.states.folderOf(state.id), origin: 'restored' });
+  };
+  const first = publishing.states.history()[1];
+  const restored = await restore(first?.digest);
+  assert.deepEqual([restored.digest, restored.id === first?.id], [first?.digest, false]);
+  const { working, history } = (await mira.workspace()).workspace;
+  assert.deepEqual([working?.id, history[0]?.id], [restored.id, replaced?.id]);
+  await tick();
+  await act('release-publish');
+  assert.match(await read('konto.html'), /<h1>Konto/);
+  assert.equal((await mira.workspace()).workspace.release.alreadyPublished, true);
+
+  await restore(replaced?.digest);
+  await tick();
+  await act('release-publish');
+  assert.equal(await read('konto.html'), 'Half done');
+  lay(candidate, { ...PAGES, 'konto.html': 'Built anew' });
+  assert.equal((await mira.workspace()).workspace.release.changed, 1);
+});
+
 /** Counts what changes the disk, and each task. From the last moment on nothing happens any more, and nobody is told. */
 function killedAt(last: number) {
   let moment = 0;

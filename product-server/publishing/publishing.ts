@@ -3,6 +3,7 @@
 //   working-state.ts  which one is next           start-pages.ts  what the server's start brought
 //   changes.ts        its items                   approvals.ts    their ticks
 //   publication.ts    the job, in eight steps     site.ts         which files people get
+//   bring-state.ts    what becomes the next one without a build
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
@@ -11,6 +12,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { type Approvals, openApprovals } from './approvals.ts';
+import { type BroughtState, bringState } from './bring-state.ts';
 import { AREAS, type AreaId, areaOf, type Change, changesOf } from './changes.ts';
 import { type FileWork, openFileThread } from './file-thread.ts';
 import { openPublication, type Publication } from './publication.ts';
@@ -61,6 +63,8 @@ export interface Publishing {
   /** Once that is certain. */
   run(): void;
   published(exact: ExactState): Published | undefined;
+  /** In place of what was built, until somebody builds anew. */
+  bring(state: BroughtState): Promise<PageState>;
   /** What a change lets happen by itself has happened, or goes on. */
   settled(milliseconds: number): Promise<void>;
   /** From now on it looks by itself. */
@@ -83,13 +87,13 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   const states = openStates(ground);
   const approvals = openApprovals(ground);
   const tidy = () => states.tidy(approvals.remembered());
-  const publication = openPublication(ground, states, work, tidy);
+  const publication = openPublication(ground, { states, work, disk: ground.disk, tidy });
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   let checked: Checked | undefined;
   let compared: { state: PageState; served: PageState | undefined; changes: readonly Change[] } | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let turn = Promise.resolve();
+  let turn: Promise<unknown> = Promise.resolve();
   let closed = false;
 
   async function check({ state, from, isBuilding }: Working): Promise<void> {
@@ -151,7 +155,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     };
   }
 
-  function inTurn(run: () => Promise<void>): Promise<void> {
+  function inTurn<T>(run: () => Promise<T>): Promise<T> {
     const mine = turn.then(run);
     turn = mine.catch(() => {});
     return mine;
@@ -213,6 +217,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
       const state = states.find(id);
       return state?.published && state.digest === digest ? { id, digest, version: state.published.version } : undefined;
     },
+    bring: (state) => inTurn(() => bringState({ ...ground, states, working, publication, work }, state)),
     async settled(milliseconds) {
       const patience = new AbortController();
       const late = pause(milliseconds, undefined, { signal: patience.signal, ref: false }).catch(() => {});

@@ -71,7 +71,9 @@ export interface States {
   keep(id: string, isPoint: boolean): void;
   /** Those that came after the served one, the newest first. */
   since(): PageState[];
-  add(state: NewState): PageState;
+  /** For a state whose files come first: its folder stays. */
+  newId(): string;
+  add(state: NewState, id?: string): PageState;
   /** No number comes twice. */
   nextVersion(): string;
   publish(id: string, changes: readonly PublishedChange[]): void;
@@ -105,6 +107,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     "UPDATE page_states SET files = '{}' WHERE place IS NOT NULL AND id NOT IN (SELECT value FROM json_each(?))",
   );
 
+  const coming = new Set<string>();
   /** Lists are long, and asked for with every page. */
   let known = new Map<string, { readonly row: string; readonly state: PageState }>();
   type Row = NonNullable<ReturnType<typeof byId.get>>;
@@ -148,10 +151,15 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     history: () => statesOf(points.all(KEPT)),
     keep: (id, isPoint) => void mark.run(isPoint ? clock.now() : null, id),
     since: () => statesOf(since.all()),
-    add({ digest, files, builtAt, design, origin, notes = {}, seen }) {
+    newId() {
       const id = `stand-${newId().slice(0, 12)}`;
+      coming.add(id);
+      return id;
+    },
+    add({ digest, files, builtAt, design, origin, notes = {}, seen }, id = states.newId()) {
       const texts = [JSON.stringify(files), Math.floor(builtAt), design, origin, JSON.stringify(notes), seen] as const;
       insert.run(id, digest, ...texts);
+      coming.delete(id);
       return states.find(id) as PageState;
     },
     nextVersion: () => versionAt(next()),
@@ -167,7 +175,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
       forget.run(REMEMBERED, json);
       empty.run(json);
       for (const name of namesIn(all))
-        if (!kept.includes(name)) await rm(join(all, name), { recursive: true, force: true });
+        if (!kept.includes(name) && !coming.has(name)) await rm(join(all, name), { recursive: true, force: true });
     },
   };
   return states;

@@ -25,13 +25,6 @@ const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(1
 const BUILDING =
   'Ein Arbeitsstand wird gerade gebaut, oder sein Bau brach ab. Bis er vollständig ist, bleibt die Veröffentlichung gesperrt.';
 
-/** The page waits for the end of whatever may have begun: this didn't. */
-function neverBegan(error: unknown): never {
-  if (error instanceof Refused) throw error;
-  console.error(error);
-  throw Refused.of('Die Veröffentlichung konnte nicht beginnen. Bitte versuche es noch einmal.', 403);
-}
-
 export function publishingPart({ publishing, published, proofs }: Ground): ReviewPart {
   const { states, approvals, publication } = publishing;
 
@@ -92,6 +85,18 @@ export function publishingPart({ publishing, published, proofs }: Ground): Revie
         ]
       : [];
 
+  /** The page itself tells of areas that changed. */
+  const broken = ({ areas }: Review): BlockerRow[] =>
+    areas
+      .filter(({ items, faults }) => items.length === 0 && faults.length > 0)
+      .map(({ id, faults }) => ({
+        code: 'component-check',
+        area: id,
+        message: `${AREAS.find((area) => area.id === id)?.label} · technische Prüfung noch offen`,
+        detail: faults.join(' · '),
+        action: 'Den Arbeitsstand neu bauen.',
+      }));
+
   function failure(working: PageState | undefined): NonNullable<ReviewRelease['diagnostics']>['lastFailure'] {
     const { id, digest, phase, failedPhase, message, updated, file } = publication.progress() ?? {};
     if (!id || id !== working?.id || digest === undefined || phase !== 'failed') return undefined;
@@ -143,7 +148,7 @@ export function publishingPart({ publishing, published, proofs }: Ground): Revie
       remaining: items.filter((item) => !approvals.isApproved(item)).length,
       changed: items.length,
       errors: [],
-      blockers: damaged(review),
+      blockers: [...damaged(review), ...broken(review)],
       published: {
         ...(served && { candidate: served.id, candidateDigest: served.digest }),
         versions: versions(served?.published?.version),
@@ -253,14 +258,10 @@ export function publishingPart({ publishing, published, proofs }: Ground): Revie
         isQuestion: (fields) => isExact(fields) && publishing.published(fields) !== undefined,
         async first(exact, { log, goesOn, afterwards }) {
           if (publishing.published(exact)) return () => ({});
-          await publishing.look().catch(neverBegan);
+          await publishing.look();
           return () => {
             log({ kind: 'page-state', id: exact.id });
-            try {
-              publishing.begin(exact, goesOn());
-            } catch (error) {
-              neverBegan(error);
-            }
+            publishing.begin(exact, goesOn());
             afterwards(publishing.run);
             return {};
           };

@@ -38,6 +38,13 @@ const UNANSWERED: Change<object, object> = {
   },
 };
 
+/** The page locks its button for as long as a publication may have begun. What fails here never did. */
+function neverBegan(error: unknown): never {
+  if (error instanceof Refused) throw error;
+  console.error(error);
+  throw Refused.of('Die Veröffentlichung konnte nicht beginnen. Bitte versuche es noch einmal.', 403);
+}
+
 export const openReview: OpenEndpoint = (ground) => {
   const { operators, memberOf } = ground;
   const parts = PARTS.map((open) => open(ground));
@@ -68,7 +75,10 @@ export const openReview: OpenEndpoint = (ground) => {
     const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
     if (typeof action !== 'string' || !Object.hasOwn(REVIEW_ACTIONS, action)) throw new Refused('Ungültige Anfrage.');
     const name = action as ReviewAction;
-    const out = await operators.act(name, REVIEW_ACTIONS[name], answers[name] ?? UNANSWERED, fields, { member, token });
+    const answer = answers[name] ?? UNANSWERED;
+    const out = await operators
+      .act(name, REVIEW_ACTIONS[name], answer, fields, { member, token })
+      .catch(name === 'release-publish' ? neverBegan : undefined);
     const beside = await Promise.all(parts.map((part) => part.after?.(name, fields)));
     return Object.assign({}, out, ...beside);
   }

@@ -1,0 +1,50 @@
+// A state that nobody built: an earlier one that is restored, or one that feedback changed. It is the working state until
+// somebody builds anew, and what it replaces becomes a restore point. Killed meanwhile, the old one still is.
+import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { designOf } from './changes.ts';
+import { type FileList, sha256, textOf } from './file-list.ts';
+import type { FileWork } from './file-thread.ts';
+import type { Publication } from './publication.ts';
+import type { Origin, PageState, States } from './states.ts';
+import type { WorkingState } from './working-state.ts';
+
+export interface BroughtState {
+  readonly files: FileList;
+  /** The folder that has them. */
+  readonly from: string;
+  readonly origin: Exclude<Origin, 'build' | 'start'>;
+  readonly notes?: PageState['notes'];
+}
+
+interface Parts extends Pick<Ground, 'database' | 'clock'> {
+  readonly states: States;
+  readonly working: WorkingState;
+  readonly publication: Publication;
+  readonly work: FileWork;
+}
+
+export async function bringState(
+  { database, clock, states, working, publication, work }: Parts,
+  { files, from, origin, notes = {} }: BroughtState,
+): Promise<PageState> {
+  const refuseWhilePublishing = () => {
+    if (publication.open())
+      throw Refused.of('Während einer Veröffentlichung bleibt der Arbeitsstand, wie er ist.', 409);
+  };
+  refuseWhilePublishing();
+  const id = states.newId();
+  const copied = await work({ kind: 'copy', from, folder: states.folderOf(id), files });
+  if (copied.wrong.length > 0) throw Refused.of('Dieser Stand ist auf dem Server nicht mehr vollständig.', 409);
+  const { state: replaced, from: place } = working.now();
+  const isOpen = replaced && !replaced.published;
+  const kept =
+    isOpen && (await work({ kind: 'copy', from: place, folder: states.folderOf(replaced.id), files: replaced.files }));
+  return allOrNone(database, () => {
+    refuseWhilePublishing();
+    if (kept && kept.wrong.length === 0) states.keep(replaced.id, true);
+    const design = designOf(states.served(), files);
+    const state = { digest: sha256(textOf(files)), files, builtAt: clock.now(), design, origin, notes };
+    return states.add({ ...state, seen: working.seen() }, id);
+  });
+}
