@@ -141,7 +141,8 @@ test('a file that changed after its approval is never published', async (t) => {
 });
 
 test('areas that tick themselves publish by themselves, until somebody takes a tick back', async (t) => {
-  const { mira, build, tick, act, read, id, password, publishing, accounts, operators, log } = await openRoom(t);
+  const { mira, build, tick, act, read, id, password, publishing, accounts, operators, log, database } =
+    await openRoom(t);
   build(HEADING);
   const on = { area: 'content', enabled: true };
   assert.equal((await act('approval-policy', { ...on, password: 'guessed' })).status, 403);
@@ -168,6 +169,7 @@ test('areas that tick themselves publish by themselves, until somebody takes a t
   accounts.remove(id);
   assert.equal(operators.rightsOf({ id }).role, 'user');
   assert.equal(publishing.approvals.automaticBy('content'), undefined);
+  assert.equal(database.prepare('SELECT 1 FROM settings WHERE instr(record, ?)').get(id), undefined);
 });
 
 test('what a start brings is shown at once, and what was published since outlives the next one', async (t) => {
@@ -228,8 +230,9 @@ function killedAt(last: number) {
   const live = () => {
     if (++moment >= last) throw new Error('killed');
   };
-  const io = { ...writing };
-  for (const name of ['openSync', 'writeSync', 'fsyncSync', 'rmSync', 'mkdirSync'] as const)
+  // No power goes: what was written is there.
+  const io = { ...writing, fsyncSync: live };
+  for (const name of ['openSync', 'writeSync', 'rmSync', 'mkdirSync'] as const)
     Object.assign(io, {
       [name](...values: unknown[]) {
         live();

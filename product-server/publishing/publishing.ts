@@ -67,7 +67,7 @@ export interface Publishing {
   bring(state: BroughtState): Promise<PageState>;
   /** What a change lets happen by itself has happened, or goes on. */
   settled(milliseconds: number): Promise<void>;
-  /** From now on it looks by itself. */
+  /** From now on, what may go by itself needs no reader. */
   watch(): void;
   close(): Promise<void>;
 }
@@ -150,7 +150,11 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
       areas,
       isPublished,
       isReady: changed.length > 0 && isWhole && !isBuilding && !publication.open(),
-      isAutomatic: changed.length > 0 && changed.every(({ automaticBy }) => automaticBy !== undefined),
+      // What nobody built, such as an earlier state, somebody looks at first.
+      isAutomatic:
+        state?.origin === 'build' &&
+        changed.length > 0 &&
+        changed.every(({ automaticBy }) => automaticBy !== undefined),
       base: checked?.base,
     };
   }
@@ -231,7 +235,8 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
       async function glance(): Promise<void> {
         if (!start.isTaken) return inTurn(start.take);
         const now = working.seen();
-        if (now === seen) return;
+        const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
+        if (now === seen || !isWanted) return;
         seen = now;
         await publishing.look();
       }
