@@ -17,6 +17,7 @@ import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
 import type { Project } from './console/agent/project.ts';
+import type { Develop } from './console/develop/develop.ts';
 import type { Operators } from './console/operators.ts';
 import type { Settings } from './console/settings.ts';
 import type { RunCommand } from './console/watch/command.ts';
@@ -115,6 +116,8 @@ export interface Ground extends AiFunctions {
   readonly ai: Ai;
   /** How the work on it goes, as the coding agent tells. */
   readonly project: Project;
+  /** Prepares changes of the source. */
+  readonly development: Develop;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
   /** Copies of the last ones. */

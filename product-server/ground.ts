@@ -8,6 +8,7 @@ import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
 import { openProject } from './console/agent/project.ts';
+import { openDevelop } from './console/develop/develop.ts';
 import { openOperators } from './console/operators.ts';
 import { openSettings } from './console/settings.ts';
 import { openMonitor } from './console/watch/monitor.ts';
@@ -55,6 +56,8 @@ type Outside = Pick<
     readonly pc?: AskPc | undefined;
     /** The folder with the pages for people's own browsers. */
     readonly pages?: string | undefined;
+    /** The folder with the source that the server runs from. */
+    readonly source?: string | undefined;
     /** The folder with the extension's builds. */
     readonly extensionBuilds?: string | undefined;
   };
@@ -89,6 +92,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     publishing,
     roleOf: (member) => operators.rightsOf(member).role,
     project: openProject(known),
+    development: openDevelop({ ...known, ai }, outside.source),
     messages: openMessages(known),
     feedback: openFeedbackStore({ ...known, ai }),
     monitor: openMonitor(known),

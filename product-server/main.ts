@@ -35,6 +35,7 @@ const server = await startProductServer({
   shell: values.shell,
   pages: 'build/web',
   appPages: 'build/pages',
+  source: '.',
   extensions: 'build/extensions',
   onMail: printMail,
 }).catch(endWithout);

@@ -123,6 +123,8 @@ interface Options extends AiFunctions {
   readonly feeds?: Readonly<Record<string, object>>;
   /** The folder with the pages for people's own browsers. */
   readonly pages?: string;
+  /** The folder with the source that it runs from. */
+  readonly source?: string;
   /** The folder with the app's own pages: the Control Room's is shown on the web, too. */
   readonly appPages?: string;
   /** The folder with the extension's builds, one for each kind of browser. */
@@ -159,6 +161,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         folder: dataDir,
         ...(options.disk && { disk: options.disk }),
         pages: options.pages,
+        source: options.source,
         clock,
         addresses,
         help: options.help,
@@ -277,6 +280,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.backups.begin();
   ground.publishing.watch();
   ground.project.begin();
+  ground.development.rounds.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -309,6 +313,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
       ground.mirror.close();
       await ground.backups.close();
       ground.project.close();
+      ground.development.rounds.close();
       news.close();
       await ground.publishing.close();
       for (const endpoint of endpoints) endpoint.close?.();

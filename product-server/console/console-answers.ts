@@ -14,6 +14,7 @@ import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
 import { billingArea } from './billing/billing-answers.ts';
 import { organizationsArea } from './billing/organizations-answers.ts';
+import { developArea } from './develop/develop-answers.ts';
 import { discoveryArea } from './discovery-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import { featuresArea } from './features/features-answers.ts';
@@ -97,6 +98,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,
     ...agentArea(ground).answers,
+    ...developArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

@@ -31,6 +31,7 @@ const WORDS: Readonly<Record<string, string>> = {
   'ai-access': 'KI-Zugang',
   'page-state': 'Arbeitsstand',
   question: 'Rückfrage',
+  development: 'Entwicklungsauftrag',
 };
 
 const NAME = `CASE kind

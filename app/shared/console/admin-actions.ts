@@ -4,17 +4,6 @@ import { CONSOLE_ACTIONS, type ConsoleActions } from './console-actions.ts';
 /** The app's own windows ask for them, too: `moderation-actions.ts`. */
 const SHARED = ['moderation-list', 'moderation-delete'] as const;
 
-/** Each area takes its own from here, into its table of actions. */
-const TO_COME = [
-  // Workers and AI.
-  'admin-development-inspect',
-  'admin-development-configure',
-  'admin-development-credential',
-  'admin-development-submit',
-  'admin-development-detail',
-  'admin-development-cancel',
-] as const;
-
 /** No page sends them. */
 const UNSENT = [
   'admin-unlock',
@@ -30,12 +19,10 @@ const UNSENT = [
   'admin-help-assistant',
 ] as const;
 
-export type AdminAction =
-  keyof ConsoleActions | (typeof SHARED)[number] | (typeof TO_COME)[number] | (typeof UNSENT)[number];
+export type AdminAction = keyof ConsoleActions | (typeof SHARED)[number] | (typeof UNSENT)[number];
 
 export const adminActions: ReadonlySet<string> = new Set<AdminAction>([
   ...(Object.keys(CONSOLE_ACTIONS) as (keyof ConsoleActions)[]),
   ...SHARED,
-  ...TO_COME,
   ...UNSENT,
 ]);

@@ -2,6 +2,7 @@
 // the project. Times are seconds since 1970, and days and months those of UTC.
 import type { Traits } from '../action-traits.ts';
 import type { AgentJob, ProjectStatusReport } from './agent-actions.ts';
+import type { DevelopmentWorker } from './develop-actions.ts';
 import type { Health } from './shell-actions.ts';
 
 /** In characters. */
@@ -184,6 +185,7 @@ export interface AiOverview {
   readonly projectStatus?: ProjectReportWithNote;
   readonly purposeAccounting?: PurposeAccounting;
   readonly credentials?: { readonly note: string; readonly slots: readonly ApiCredentialSlot[] };
+  readonly developmentWorker?: DevelopmentWorker;
   readonly workers?: readonly AiWorker[];
   readonly helpAssistant?: HelpAssistantOverview;
   /** Below each worker's quota. */

@@ -7,6 +7,7 @@ import { AI_ACTIONS, type AiActions } from './ai-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
+import { DEVELOP_ACTIONS, type DevelopActions } from './develop-actions.ts';
 import { DISCOVERY_ACTIONS, type DiscoveryActions } from './discovery-actions.ts';
 import { DOWNLOADS_ACTIONS, type DownloadsActions } from './downloads-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
@@ -49,6 +50,7 @@ export interface ConsoleActions
     StorageActions,
     MirrorActions,
     LibraryActions,
+    DevelopActions,
     AgentActions {}
 
 export const CONSOLE_ACTIONS = {
@@ -76,4 +78,5 @@ export const CONSOLE_ACTIONS = {
   ...MIRROR_ACTIONS,
   ...LIBRARY_ACTIONS,
   ...AGENT_ACTIONS,
+  ...DEVELOP_ACTIONS,
 } satisfies Traits<ConsoleActions>;

@@ -70,6 +70,8 @@ const IMPERSONAL = [
   'ai_calls',
   'agent_questions',
   'agent_report',
+  'development_events',
+  'development_jobs',
   'release_news',
   'help_keys',
   'layer_stray_files',

@@ -25,7 +25,7 @@ const trimmed = (most: number) =>
   );
 
 export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
-  const { ai, clock, help, project, settings } = ground;
+  const { ai, clock, development, help, project, settings } = ground;
   const assistant = helpSettingsOf(settings);
 
   return {
@@ -39,7 +39,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
     answers: {
       'admin-ai': {
         takes: object({}),
-        async run() {
+        async run(_, { rights }) {
           const agents = project.jobs();
           return {
             issues: issuesOf(ground),
@@ -49,6 +49,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
             workers: [await feedbackWorker(ground), helpWorker(ground)],
             helpAssistant: helpAssistant(ground),
             accounting: { note: 'Jeder Versuch zählt, bevor etwas gesendet wird, auch über Neustarts.' },
+            developmentWorker: await development.worker(rights.role === 'owner'),
             registry: { active: agents.filter(({ fresh, state }) => fresh && state === 'working').length },
             agents,
             at: seconds(clock.now()),

@@ -1,0 +1,176 @@
+// What operators are answered about the worker that prepares changes. Nothing that it proposes is applied from here.
+import {
+  array,
+  boolean,
+  type GenericSchema,
+  maxLength,
+  minLength,
+  object,
+  picklist,
+  pipe,
+  regex,
+  string,
+  trim,
+} from 'valibot';
+import { KEY_LENGTH, PROJECT_LABEL_LENGTH } from '../../../app/shared/console/ai-actions.ts';
+import {
+  type DEVELOP_ACTIONS,
+  type DevelopActions,
+  INSTRUCTION_LENGTH,
+  MOST_EURO,
+  MOST_FILES,
+  MOST_SOURCE_BYTES,
+  mayCancel,
+  mayInspect,
+  RESPONSE,
+  TITLE_LENGTH,
+} from '../../../app/shared/console/develop-actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { id, whole } from '../../shapes.ts';
+import type { Area } from '../console-answers.ts';
+
+type In = { readonly [Name in keyof DevelopActions]: GenericSchema<unknown, DevelopActions[Name]['in']> };
+
+const revision = whole(0, Number.MAX_SAFE_INTEGER);
+const text = (least: number, most: number) => pipe(string(), trim(), minLength(least), maxLength(most));
+const TAKES: In = {
+  'admin-development-configure': object({
+    revision,
+    enabled: boolean(),
+    monthlyLimitEuro: whole(1, MOST_EURO),
+    password: string(),
+  }),
+  'admin-development-credential': object({
+    mode: picklist(['replace', 'delete']),
+    revision,
+    apiKey: text(0, KEY_LENGTH),
+    projectLabel: text(0, PROJECT_LABEL_LENGTH),
+  }),
+  'admin-development-submit': object({
+    requestId: id,
+    title: text(TITLE_LENGTH.least, TITLE_LENGTH.most),
+    instruction: text(INSTRUCTION_LENGTH.least, INSTRUCTION_LENGTH.most),
+    files: pipe(array(string()), minLength(1), maxLength(MOST_FILES)),
+    sourceDigest: string(),
+  }),
+  'admin-development-detail': object({ id }),
+  'admin-development-cancel': object({ id, revision }),
+  'admin-development-inspect': object({
+    id,
+    revision,
+    responseId: pipe(string(), trim(), regex(new RegExp(`^${RESPONSE}$`))),
+  }),
+};
+
+const conflict = (message: string) => Refused.of(message, 409);
+
+export function developArea(ground: Ground): Area<DevelopActions, typeof DEVELOP_ACTIONS> {
+  const { ai, development, develop, proofs } = ground;
+  const { settings, jobs, source, rounds } = development;
+
+  /** Of each chosen file its SHA-256, if it still is as it was shown. */
+  async function chosen(paths: readonly string[], digest: string): Promise<Record<string, string>> {
+    const found = await source.catalogue(true);
+    if (!found) throw conflict('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
+    if (found.digest !== digest)
+      throw conflict('Die Quelldateien haben sich geändert. Bitte lade den aktuellen Stand.');
+    const files = paths.map((path) => {
+      const file = found.files.get(path);
+      if (!file) throw Refused.of('Diese Datei gehört nicht zum Quellpaket.');
+      return [path, file] as const;
+    });
+    const bytes = files.reduce((sum, [, file]) => sum + file.bytes, 0);
+    if (bytes > MOST_SOURCE_BYTES) throw conflict('Die Dateien sind zusammen größer als 192 KiB.');
+    return Object.fromEntries(files.map(([path, { sha256 }]) => [path, sha256]));
+  }
+
+  return {
+    answers: {
+      'admin-development-configure': {
+        takes: TAKES['admin-development-configure'],
+        async first({ revision, enabled, monthlyLimitEuro, password }, { member, log, afterwards }) {
+          const target = { kind: 'setting', id: 'development-worker' };
+          log(target);
+          const { values } = settings.now();
+          if (enabled && !develop) {
+            throw conflict('Auf diesem Server ist kein Dienst angeschlossen, der Änderungen vorbereitet.');
+          }
+          if (enabled && !ai.keys.open('development')) throw conflict('Der eigene API-Zugang fehlt noch.');
+          if ((enabled && !values.enabled) || monthlyLimitEuro > values.monthlyLimitEuro) {
+            await proofs.own(member, password);
+          }
+          return () => {
+            const { before, after } = settings.change(revision, { enabled, monthlyLimitEuro });
+            log(target, before, after);
+            afterwards(rounds.go);
+            return {};
+          };
+        },
+      },
+      'admin-development-credential': {
+        takes: TAKES['admin-development-credential'],
+        run({ mode, revision, apiKey, projectLabel }, { log, afterwards }) {
+          const target = { kind: 'ai-access', id: 'development' };
+          log(target);
+          if (mode === 'replace' && !apiKey) throw Refused.of('Bitte den eigenen Projektschlüssel eingeben.');
+          const key = mode === 'replace' ? apiKey : '';
+          const { before, after } = ai.keys.change('development', revision, { key, projectLabel });
+          log(target, before, after);
+          afterwards(rounds.go);
+          return {};
+        },
+      },
+      'admin-development-submit': {
+        takes: TAKES['admin-development-submit'],
+        async first({ files: paths, sourceDigest, ...job }, { log, afterwards }) {
+          // After a lost answer it comes again, whatever has become of the files.
+          const isKnown = jobs.has(job.requestId);
+          const files = isKnown
+            ? Object.fromEntries(paths.map((path) => [path, '']))
+            : await chosen(paths, sourceDigest);
+          return () => {
+            const made = jobs.submit({ ...job, files });
+            log({ kind: 'development', id: made }, undefined, { files: paths.length });
+            afterwards(rounds.go);
+            return {};
+          };
+        },
+      },
+      'admin-development-detail': {
+        takes: TAKES['admin-development-detail'],
+        run: ({ id }) => ({ job: jobs.detail(id) }),
+      },
+      'admin-development-cancel': {
+        takes: TAKES['admin-development-cancel'],
+        run({ id, revision }, { log }) {
+          const target = { kind: 'development', id };
+          log(target);
+          const { state } = jobs.find(id);
+          if (state === 'cancelled' || state === 'cancel-requested') return {};
+          jobs.seen(id, revision);
+          if (!mayCancel(state)) throw conflict('Dieser Auftrag ist schon beendet.');
+          const isCalling = ai.calls.of('development', id)?.state === 'running';
+          const next = isCalling ? 'cancel-requested' : 'cancelled';
+          jobs.move(id, next, { event: isCalling ? 'Abbruch angefordert' : 'Abgebrochen' });
+          log(target, { state }, { state: next });
+          return {};
+        },
+      },
+      'admin-development-inspect': {
+        takes: TAKES['admin-development-inspect'],
+        run({ id, revision, responseId }, { log, afterwards }) {
+          const target = { kind: 'development', id };
+          log(target);
+          const { state, response } = jobs.find(id);
+          if (state === 'inspection-requested' && response === responseId) return {};
+          jobs.seen(id, revision);
+          if (!mayInspect(state)) throw conflict('Bei diesem Auftrag gibt es keinen Aufruf mit unbekanntem Ausgang.');
+          jobs.move(id, 'inspection-requested', { event: 'Prüfung vorgemerkt', response: responseId });
+          log(target, { state }, { state: 'inspection-requested' });
+          afterwards(rounds.go);
+          return {};
+        },
+      },
+    },
+  };
+}

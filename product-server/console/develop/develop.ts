@@ -1,0 +1,113 @@
+// The worker that prepares changes of the source, for owners who gave it a key, a limit and jobs.
+import { boolean, object } from 'valibot';
+import {
+  type DevelopmentWorker,
+  type DevelopState,
+  EURO,
+  MOST_EURO,
+} from '../../../app/shared/console/develop-actions.ts';
+import { isFresh } from '../../../app/shared/console/formats.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { whole } from '../../shapes.ts';
+import { createRounds, type Rounds } from '../../support/tickets/rounds.ts';
+import type { Setting } from '../settings.ts';
+import { type DevelopJobs, openDevelopJobs } from './jobs.ts';
+import { openSource, type Source } from './source.ts';
+import { createWork, MOST_A_CALL } from './work.ts';
+
+const FIRST_LIMIT = 10;
+const SCOPE = 'Bereitet private Änderungsvorschläge vor. Veröffentlicht und installiert nichts.';
+const MEANING = 'Die Beträge sind eigene Schätzungen nach der Preistabelle, keine Rechnung.';
+const ALONE =
+  'Auf diesem Server ist kein Entwicklungsdienst angeschlossen. Aufträge werden gespeichert und warten; es wird nichts gesendet.';
+
+interface Settings {
+  readonly enabled: boolean;
+  readonly monthlyLimitEuro: number;
+}
+
+export interface Develop {
+  readonly settings: Setting<Settings>;
+  readonly jobs: DevelopJobs;
+  readonly source: Source;
+  readonly rounds: Rounds;
+  /** Only who may give jobs is told of all files. */
+  worker(isOwner: boolean): Promise<DevelopmentWorker>;
+}
+
+export function openDevelop(
+  ground: Pick<Ground, 'database' | 'clock' | 'ai' | 'develop'> & { readonly settings: Ground['settings'] },
+  /** The folder with the source that the server runs from. */
+  folder?: string,
+): Develop {
+  const { ai, clock, develop } = ground;
+  const shape = object({ enabled: boolean(), monthlyLimitEuro: whole(1, MOST_EURO) });
+  const start = { enabled: false, monthlyLimitEuro: FIRST_LIMIT };
+  const settings = ground.settings.of('development-worker', shape, start);
+  const jobs = openDevelopJobs(ground);
+  const source = openSource(folder);
+  const limit = () => {
+    const { enabled, monthlyLimitEuro } = settings.now().values;
+    return enabled ? monthlyLimitEuro * EURO : undefined;
+  };
+  const rounds = createRounds(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
+
+  function stateOf(configured: boolean, enabled: boolean, remaining: number): DevelopState {
+    const { ok, at } = rounds.last;
+    if (!configured) return 'setup-required';
+    if (!enabled || !develop) return 'paused';
+    if (ai.calls.latest('development')?.state === 'running') return 'running';
+    if (at !== null && !ok) return 'error';
+    if (!isFresh(at && seconds(at), seconds(clock.now()))) return 'unconfirmed';
+    if (develop.pricesUntil <= clock.now()) return 'price-review-required';
+    if (jobs.open().length === 0) return 'idle';
+    return remaining < MOST_A_CALL ? 'budget-wait' : 'ready';
+  }
+
+  return {
+    settings,
+    jobs,
+    source,
+    rounds,
+    async worker(isOwner) {
+      const { revision, values } = settings.now();
+      const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');
+      const limitMicros = values.monthlyLimitEuro * EURO;
+      const used = ai.uses.now('development-micros', 'month');
+      const remainingMicros = Math.max(0, limitMicros - used);
+      const enabled = values.enabled && develop !== undefined;
+      const { at } = rounds.last;
+      const found = await source.catalogue();
+      const files = isOwner ? Array.from(found?.files ?? [], ([path, { bytes }]) => [path, { bytes }]) : [];
+      return {
+        state: stateOf(configured, enabled, remainingMicros),
+        scope: SCOPE,
+        ...(develop && { model: develop.model }),
+        configured,
+        enabled,
+        // Without a service there is nothing that it could do.
+        lastRun: develop && at !== null ? { at: seconds(at) } : {},
+        // Nobody knows on whose machine this server runs.
+        runsWithPcOff: false,
+        budget: {
+          limitMicros,
+          committedAndReservedMicros: used,
+          remainingMicros,
+          ...(develop && { priceBookValidUntil: seconds(develop.pricesUntil) }),
+          conversionMeaning: MEANING,
+        },
+        limitations: develop ? [] : [ALONE],
+        sourceCatalog: {
+          available: found !== undefined,
+          files: Object.fromEntries(files),
+          revision: found?.revision ?? '',
+          sourceDigest: found?.digest ?? '',
+        },
+        jobs: jobs.list(),
+        configurationRevision: revision,
+        credential: { projectLabel, revision: keyRevision },
+      };
+    },
+  };
+}

@@ -1,0 +1,111 @@
+// Goes on with the jobs: asks the service for each once, and keeps what it proposes. Whatever a job lacks, it waits for.
+import type { DevelopResult } from '../../../app/shared/console/develop-actions.ts';
+import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
+import { NotDone } from '../../ai/functions.ts';
+import type { Ground } from '../../endpoint.ts';
+import type { DevelopJobs, StoredJob } from './jobs.ts';
+import { readResult } from './result.ts';
+import { type Source, sha256 } from './source.ts';
+
+/** What one call may cost, in millionths of a euro: so much is kept back for it. */
+export const MOST_A_CALL = 1_000_000;
+const ATTEMPTS = 3;
+
+export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
+  readonly develop: DevelopService | undefined;
+  readonly jobs: DevelopJobs;
+  readonly source: Source;
+  /** In millionths of a euro; nothing while the worker is paused. */
+  limit(): number | undefined;
+}
+
+export function createWork({ ai, clock, develop, jobs, source, limit }: WorkParts): () => Promise<boolean> {
+  /** Those of the job, unless one of them has changed since. */
+  async function filesOf({ files }: StoredJob): Promise<{ path: string; content: string }[] | undefined> {
+    const found: { path: string; content: string }[] = [];
+    for (const [path, digest] of Object.entries(files)) {
+      const content = await source.read(path).catch(() => undefined);
+      if (content === undefined || sha256(content) !== digest) return undefined;
+      found.push({ path, content });
+    }
+    return found;
+  }
+
+  const keep = (id: string) => (answer: DevelopmentAnswer) => {
+    const { state, files } = jobs.find(id);
+    const { result, error, cost } = readResult(answer, files);
+    if (state === 'cancel-requested' || state === 'cancelled') {
+      jobs.move(id, 'cancelled', { event: 'Aufruf beendet, Ergebnis verworfen' });
+    } else if (error) jobs.move(id, 'rejected', { event: 'Ergebnis eingegangen', error, ...resultOf(result) });
+    else jobs.move(id, 'needs-review', { event: 'Vorschlag eingegangen', ...resultOf(result) });
+    return cost === undefined ? {} : { 'development-micros': cost };
+  };
+  const resultOf = (result: DevelopResult | undefined) => result && { result };
+
+  async function look(service: DevelopService, { id, response = '' }: StoredJob, access: DevelopAccess): Promise<void> {
+    try {
+      const answer = await service.look(response, access);
+      // It has no end yet: the next round looks again.
+      if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
+    } catch (error) {
+      console.error(error);
+      if (jobs.find(id).state !== 'inspection-requested') return;
+      jobs.move(id, 'outcome-unknown', { event: 'Vorhandener Aufruf nicht bestätigt', error: 'inspection-failed' });
+    }
+  }
+
+  async function ask(service: DevelopService, job: StoredJob, most: number, key: string): Promise<void> {
+    const { id, title, instruction, attempts, state } = job;
+    const waitFor = (reason: 'price-review-required' | 'budget-wait') => {
+      if (state !== reason) jobs.move(id, reason);
+    };
+    if (service.pricesUntil <= clock.now()) return waitFor('price-review-required');
+    if (ai.uses.now('development-micros', 'month') + MOST_A_CALL > most) return waitFor('budget-wait');
+    const files = await filesOf(job);
+    // Somebody has cancelled it meanwhile.
+    if (jobs.find(id).state !== state) return;
+    if (!files) return jobs.move(id, 'needs-rebase', { event: 'Quelldateien haben sich geändert' });
+    jobs.move(id, 'request-starting');
+    const end = await ai.calls.once({
+      purpose: 'development',
+      job: id,
+      uses: [{ of: 'development-micros', per: 'month', most, amount: MOST_A_CALL }],
+      ask(call) {
+        if (jobs.find(id).state !== 'request-starting') throw new NotDone('It was cancelled');
+        jobs.move(id, 'running', { event: 'Aufruf begonnen' });
+        return service.develop(
+          { title, instruction, files },
+          { key, model: service.model, call, mostMicros: MOST_A_CALL },
+        );
+      },
+      keep: keep(id),
+    });
+    if (end === 'limit') jobs.move(id, 'budget-wait');
+    if (end === 'outcome-unknown') unknown(id);
+    if (end !== 'not-done') return;
+    if (jobs.find(id).state === 'cancel-requested') jobs.move(id, 'cancelled', { event: 'Abgebrochen' });
+    else if (attempts + 1 < ATTEMPTS)
+      jobs.move(id, 'queued', { attempts: attempts + 1, event: 'Dienst hat abgelehnt' });
+    else jobs.move(id, 'failed', { event: 'Dienst hat mehrmals abgelehnt', error: 'refused' });
+  }
+
+  const unknown = (id: string) => jobs.move(id, 'outcome-unknown', { event: 'Ausgang des Aufrufs unbekannt' });
+
+  return async () => {
+    for (const job of jobs.open()) {
+      const { id, state } = job;
+      // The server was stopped in the middle of it.
+      if (state !== 'inspection-requested' && ai.calls.of('development', id)?.state === 'outcome-unknown') {
+        unknown(id);
+        continue;
+      }
+      const key = ai.keys.open('development');
+      if (!develop || !key) continue;
+      const most = limit();
+      if (state === 'inspection-requested') {
+        await look(develop, job, { key, model: develop.model, call: `development-${id}`, mostMicros: MOST_A_CALL });
+      } else if (most !== undefined) await ask(develop, job, most, key);
+    }
+    return false;
+  };
+}
