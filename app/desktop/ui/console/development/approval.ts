@@ -60,6 +60,6 @@ export function check(
       page.redraw();
     }
   }
-  return html`<label class="check"><input type="checkbox" aria-label=${name} .checked=${live(ticked)} ?disabled=${live(off)}
+  return html`<label class="check"><input type="checkbox" aria-label=${name} .defaultChecked=${ticked} .checked=${live(ticked)} ?disabled=${live(off)}
     @change=${change}><span>${label}</span></label>`;
 }

@@ -63,6 +63,9 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
   review.now = READY;
   confirm({});
   await until(() => box.isChecked());
+  // Nothing is left to be saved: the window may close.
+  const closing = () => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true }));
+  assert.ok(await page.evaluate(closing));
   // The next one is a key away.
   assert.ok(await whole.evaluate((element) => element === document.activeElement));
   await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();

@@ -10,12 +10,13 @@ const HERE = 'development';
 
 const leadThere: Open = (page) => {
   let text = 'Entwicklung & Vorschau wird direkt geöffnet …';
-  if (host.inApp) {
-    page.call('protected', { page: HERE }).catch((error: Error) => {
-      text = error.message || 'Zugang fehlgeschlagen';
-      page.redraw();
-    });
-  } else location.replace(`${CONSOLE_PLACES[1]}admin.html#${HERE}`);
+  async function openProtected(): Promise<void> {
+    const { ok, error } = await host.call('protected', { page: HERE });
+    if (ok !== true) text = String(error || 'Zugang fehlgeschlagen');
+    page.redraw();
+  }
+  if (host.inApp) void openProtected();
+  else location.replace(`${CONSOLE_PLACES[1]}admin.html#${HERE}`);
   return view({
     load: async () => ({}),
     wait: () => Number.POSITIVE_INFINITY,

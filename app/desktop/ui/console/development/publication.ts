@@ -75,7 +75,8 @@ export function createPublication(parts: PublicationParts): Publication {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const working = () => shown()?.working;
-  const isOpen = () => failure?.outcome === 'unknown' && isExactly(failure, working());
+  /** Nobody knows what became of the last attempt. */
+  const isUnclear = (target = working()) => failure?.outcome === 'unknown' && isExactly(failure, target);
   const isComplete = (target = working()) => releaseCompletionMatches(target, newest()?.release, accepted?.record);
 
   function newer(state: WorkingState | undefined, record: PublicationProgress): boolean {
@@ -101,7 +102,7 @@ export function createPublication(parts: PublicationParts): Publication {
 
   function follow(): void {
     const isPending = placeholder !== undefined && isExactly(placeholder, working());
-    following = publishing || isUnderWay(told) || isPending || isOpen();
+    following = publishing || isUnderWay(told) || isPending || isUnclear();
   }
 
   async function readProgress(): Promise<void> {
@@ -142,7 +143,7 @@ export function createPublication(parts: PublicationParts): Publication {
   const publicationAllowed = (state: WorkingState | undefined): boolean =>
     isExactly(state, newest()?.working) &&
     newest()?.release.ready === true &&
-    !(failure?.outcome === 'unknown' && isExactly(failure, state)) &&
+    !isUnclear(state) &&
     !isComplete(state) &&
     !publishing &&
     !following &&

@@ -121,7 +121,10 @@ export function createStage(parts: StageParts): Stage {
   }
 
   function take(at: Visit, answer: Answer): void {
-    at.failures = 0;
+    if (at.failures > 0) {
+      at.failures = 0;
+      at.next = Date.now() + waitOf(at);
+    }
     // Another filter was chosen meanwhile: its answer comes next.
     if (asked) return;
     // Nobody is to lose a word, or a place in a list, to news that they did not ask for.
