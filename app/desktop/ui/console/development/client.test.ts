@@ -31,6 +31,9 @@ test('who reads at the same time shares one answer, and nobody what was read bef
   assert.notEqual(await before, await query());
   await action;
   await query({ action: 'component-recover' });
+  const first = open(t, (method) => reply(method === 'GET' ? { csrf: 'word', workspace: workspace() } : {}));
+  await first.query({ action: 'feedback-reject', id: 'ticket' });
+  assert.deepEqual(first.sent.at(-1), ['POST', 'word']);
   assert.deepEqual(sent, [
     ['GET', undefined],
     ['GET', undefined],

@@ -124,6 +124,8 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
   }
 
   async function act(action: ReviewRequest): Promise<Reply> {
+    // Other pages act without having read anything.
+    if (!word) await read();
     epoch++;
     const reply = await requestJSON(
       REVIEW_API,
