@@ -8,7 +8,7 @@ import { createFetch } from '../platform/network/client.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { temporary } from '../tests/memory-app.ts';
 import { startProductServer } from './server.ts';
-import { isFull, openStorage } from './storage.ts';
+import { isFull, isShared, openStorage } from './storage.ts';
 
 test('without space for what the threads share it starts, reads, and says what is the matter', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'storage-'));
@@ -16,6 +16,7 @@ test('without space for what the threads share it starts, reads, and says what i
   const file = join(folder, 'server.sqlite');
   const before = openStorage(file);
   before.database.exec("CREATE TABLE notes (text); INSERT INTO notes VALUES ('kept')");
+  assert.equal(isShared(before.database), true);
   await before.close();
 
   // This one can't be made, as on a full disk.
@@ -23,6 +24,8 @@ test('without space for what the threads share it starts, reads, and says what i
   const log = t.mock.method(console, 'error', () => {});
   const { database, read, close } = openStorage(file);
   assert.match(String(log.mock.calls[0]?.arguments[0]), /^The disk is full/);
+  // So it can't be backed up.
+  assert.equal(isShared(database), false);
   assert.equal((await read('SELECT text FROM notes'))[0]?.text, 'kept');
   database.exec('PRAGMA max_page_count = 1');
   const write = () => database.exec(`INSERT INTO notes VALUES ('${'x'.repeat(10_000)}')`);

@@ -1,6 +1,6 @@
 // Backups of the running server, as operators ask for them.
 import assert from 'node:assert/strict';
-import { statSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
@@ -63,6 +63,8 @@ test('a backup that is made while a hundred people write, upload and delete has 
 
   const target = join(temporary(), 'restored');
   assert.deepEqual(restore(join(dataDir, 'backups'), id, target), []);
+  // No key, no certificate, and none of the mails, which have codes.
+  assert.deepEqual(readdirSync(target).toSorted(), ['files', 'server.sqlite', 'signed-out']);
   const copy = new DatabaseSync(join(target, 'server.sqlite'));
   t.after(() => copy.close());
   assert.deepEqual({ ...copy.prepare('PRAGMA integrity_check').get() }, { integrity_check: 'ok' });

@@ -5,9 +5,9 @@
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
 import { entryAt, namesIn } from '../../platform/files/folders.ts';
-import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
+import { type Writing, writing } from '../../platform/files/safe-write.ts';
 import { openBlocks } from './blocks.ts';
-import { copyDatabase, filesNamedIn, filesNamedNow, sizeOfDatabase } from './database-copy.ts';
+import { copyDatabase, filesNamedIn, filesNamedNow, removeDatabase, sizeOfDatabase } from './database-copy.ts';
 import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf, writeManifest } from './manifests.ts';
 import { openUnfinished } from './unfinished.ts';
 
@@ -135,14 +135,18 @@ export async function capture(
 
   async function takeDatabase(): Promise<readonly string[]> {
     const source = join(folder, DATABASE);
+    removeDatabase(copy);
     await look(STRIDE);
     if (sizeOfDatabase(source) > room) throw new NoRoom();
-    await copyDatabase(source, copy);
-    const names = filesNamedIn(copy);
-    await look(STRIDE);
-    add(read(DATABASE, copy));
-    removePatiently(copy, io);
-    return names;
+    try {
+      await copyDatabase(source, copy);
+      const names = filesNamedIn(copy);
+      await look(STRIDE);
+      add(read(DATABASE, copy));
+      return names;
+    } finally {
+      removeDatabase(copy);
+    }
   }
 
   async function run(): Promise<Captured> {
@@ -168,11 +172,7 @@ export async function capture(
     return { ...writeManifest(place, whole, files, io), summary: whole };
   }
 
-  try {
-    const captured = await run();
-    unfinished.forget();
-    return captured;
-  } finally {
-    unfinished.close();
-  }
+  const captured = await run().finally(unfinished.close);
+  unfinished.forget();
+  return captured;
 }

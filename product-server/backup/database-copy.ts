@@ -20,8 +20,12 @@ export function sizeOfDatabase(file: string): number {
   }
 }
 
+/** What one that broke off has left, too. */
+export function removeDatabase(file: string): void {
+  for (const each of [file, `${file}-wal`, `${file}-shm`, `${file}-journal`]) removePatiently(each);
+}
+
 export async function copyDatabase(from: string, to: string): Promise<void> {
-  for (const file of [to, `${to}-wal`, `${to}-shm`, `${to}-journal`]) removePatiently(file);
   const source = new DatabaseSync(from, { timeout: 5000 });
   try {
     source.exec('PRAGMA query_only = ON; BEGIN; SELECT count(*) FROM sqlite_schema');

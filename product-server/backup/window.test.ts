@@ -26,5 +26,8 @@ test('backups run within their window, by the clock in Berlin', () => {
     const policy = backupPolicy(hours, 1, at(now));
     const told = policy.windowEndAt ?? policy.nextAllowedAt;
     assert.deepEqual([policy.eligible, told], [eligible, then && at(then) / 1000], `${start}-${end} at ${now}`);
+    // Whatever goes first holds them up in their hours, too.
+    const reason = eligible ? 'WORK_PRIORITY_YIELD' : 'NIGHT_WINDOW_CLOSED';
+    assert.equal(backupPolicy(hours, 1, at(now), true).pauseReason, reason);
   }
 });

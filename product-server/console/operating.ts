@@ -72,21 +72,6 @@ export const OPERATING_GROUPS = {
     },
     applies: 'Der neue Stand gilt ab dem nächsten Monitorlauf.',
   },
-  backup: {
-    title: 'Systemsicherung',
-    fields: {
-      systemBackupAutomaticEnabled: flag('Automatische Systemsicherung', false),
-      systemBackupIntervalHours: figure('Mindestabstand', 'Stunden', { least: 1, most: 720, usual: 24 }),
-      systemBackupWindowStartMinute: time('Sicherungsfenster, Beginn', 0),
-      systemBackupWindowEndMinute: time('Sicherungsfenster, Ende', 1439),
-      systemBackupRetentionDays: figure('Geplante Mindestaufbewahrung', 'Tage', { least: 1, most: 3650, usual: 30 }),
-      systemBackupWarningHours: figure('Warnalter', 'Stunden', { least: 1, most: 8760, usual: 48 }),
-    },
-    guarded: ['systemBackupAutomaticEnabled'],
-    wrong: ({ systemBackupWindowStartMinute: start = 0, systemBackupWindowEndMinute: end = 0 }) =>
-      start < end ? undefined : 'Das Ende des Sicherungsfensters muss nach dem Beginn liegen.',
-    applies: 'Der neue Stand gilt ab sofort, auch für eine laufende Sicherung.',
-  },
   recovery: {
     title: 'Automatische Entstörung',
     fields: {
@@ -101,6 +86,21 @@ export const OPERATING_GROUPS = {
     },
     guarded: ['recoveryEnabled'],
     applies: 'Hier ändert sich nichts.',
+  },
+  backup: {
+    title: 'Systemsicherung',
+    fields: {
+      systemBackupAutomaticEnabled: flag('Automatische Systemsicherung', false),
+      systemBackupIntervalHours: figure('Mindestabstand', 'Stunden', { least: 1, most: 720, usual: 24 }),
+      systemBackupWindowStartMinute: time('Sicherungsfenster, Beginn', 0),
+      systemBackupWindowEndMinute: time('Sicherungsfenster, Ende', 1439),
+      systemBackupRetentionDays: figure('Geplante Mindestaufbewahrung', 'Tage', { least: 1, most: 3650, usual: 30 }),
+      systemBackupWarningHours: figure('Warnalter', 'Stunden', { least: 1, most: 8760, usual: 48 }),
+    },
+    guarded: ['systemBackupAutomaticEnabled'],
+    wrong: ({ systemBackupWindowStartMinute: start = 0, systemBackupWindowEndMinute: end = 0 }) =>
+      start < end ? undefined : 'Das Ende des Sicherungsfensters muss nach dem Beginn liegen.',
+    applies: 'Der neue Stand gilt ab sofort, auch für eine laufende Sicherung.',
   },
   releaseMail: {
     title: 'Versionsneuigkeiten per E-Mail',

@@ -7,7 +7,7 @@ export type OperatingValues = Readonly<Record<string, boolean | number>>;
 export type OperatingSettings = OperatingValues & { readonly revision: number };
 
 /** Each of them has its row in `product-server/console/operating.ts`. */
-export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'backup' | 'recovery' | 'releaseMail';
+export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'recovery' | 'backup' | 'releaseMail';
 
 export interface SettingsFieldSpec {
   readonly label: string;

@@ -272,6 +272,24 @@ export const THE_END: AboutPart = {
       },
     },
     {
+      de: [
+        'Sicherungen',
+        'Der Betreiber kann alles sichern, was der Server behält. Was du danach löschst, steht noch in der Sicherung, bis er auch sie löscht.',
+      ],
+      en: [
+        'Backups',
+        'The operator can back up all that the server keeps. What you delete afterwards still stands in the backup until they delete that, too.',
+      ],
+      es: [
+        'Copias de seguridad',
+        'El responsable puede hacer copias de todo lo que guarda el servidor. Lo que borres después sigue en la copia hasta que también la borre.',
+      ],
+      fr: [
+        'Sauvegardes',
+        'L’exploitant peut sauvegarder tout ce que le serveur garde. Ce que tu supprimes ensuite reste dans la sauvegarde jusqu’à ce qu’il la supprime aussi.',
+      ],
+    },
+    {
       de: ['Noch Fragen?', 'Frag den Betreiber dieses Servers. Ob es schon einen gibt, steht im Impressum.'],
       en: ['More questions?', 'Ask the operator of this server. Whether there is one yet stands in the legal notice.'],
       es: ['¿Más preguntas?', 'Pregunta al responsable de este servidor. El aviso legal dice si ya hay uno.'],

@@ -39,7 +39,7 @@ export function createRecovery({ backups, folder, settings }: Pick<Ground, 'back
       case 'late':
         return {
           state: 'server-check-required',
-          note: 'Alle Blöcke zu lesen, dauert hier zu lange. Der Befehl unten prüft jeden',
+          note: 'Alle Blöcke zu lesen dauert hier zu lange. Der Befehl unten prüft jeden',
           sha256,
         };
       case 'damaged':
