@@ -30,15 +30,27 @@ export interface Done {
 
 const PIECE = 1_048_576;
 
-/** Calls `take` for each piece, and gives its checksum; nothing where there is no such regular file. */
+/** Nothing for what is no regular file, or can't be read. */
+function open(path: string): number | undefined {
+  try {
+    if (!fs.lstatSync(path).isFile()) return undefined;
+    return fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Calls `take` for each piece, and tells what it was. */
 function read(path: string, take: (bytes: Buffer) => void): ListedFile | undefined {
-  if (!fs.lstatSync(path, { throwIfNoEntry: false })?.isFile()) return undefined;
-  const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
+  const file = open(path);
+  if (file === undefined) return undefined;
   try {
     const hash = createHash('sha256');
+    // One byte more: most files need a single piece.
+    const room = Math.min(PIECE, fs.fstatSync(file).size + 1);
     for (let size = 0; ; ) {
-      const piece = Buffer.allocUnsafe(PIECE);
-      const length = fs.readSync(file, piece, 0, PIECE, null);
+      const piece = Buffer.allocUnsafe(room);
+      const length = fs.readSync(file, piece, 0, room, null);
       if (length === 0) return { sha256: hash.digest('hex'), size };
       size += length;
       hash.update(piece.subarray(0, length));
@@ -59,7 +71,7 @@ const DRAWS = /url\(\s*["']?([^"')]+)["']?\s*\)/g;
 function loadedBy(file: string, text: string): string[] {
   const found = [...text.matchAll(file.endsWith('.css') ? DRAWS : LOADS)].map(([, address = '']) => address);
   const own = found.filter((address) => !/^(?:[a-z]+:|\/\/|#)/i.test(address));
-  return own.map((address) => decodeURI(new URL(address, `https://none/${file}`).pathname.slice(1)));
+  return own.map((address) => URL.parse(address, `https://none/${file}`)?.pathname.slice(1) ?? address);
 }
 
 /** Returns whether the file is there as it has to be. */
