@@ -21,7 +21,7 @@ export function ticketsArea({ clock, feedback }: Ground): Area<TicketsActions, t
     health: {
       async tickets() {
         const checkedAt = seconds(clock.now());
-        const open = (await desk.counts()).find(({ status }) => status === 'open')?.count ?? 0;
+        const { open } = await desk.waiting();
         return open > 0
           ? { health: 'attention', checkedAt, message: `Offenes Feedback: ${open}` }
           : { health: 'ok', checkedAt };

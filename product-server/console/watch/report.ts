@@ -20,7 +20,7 @@ export interface Report {
 }
 
 export function createReport(ground: Ground): Report {
-  const { clock, disk, settings, connections, monitor, unexpected, published, project } = ground;
+  const { clock, disk, settings, connections, monitor, unexpected, published, project, feedback } = ground;
   const figures = createFigures(ground);
   const reports = createReportCards(ground);
   const operating = operatingOf(settings);
@@ -28,26 +28,26 @@ export function createReport(ground: Ground): Report {
   const findings = (free: number | undefined) => findingsOf(monitor.now(), free, clock.now() / 1000);
 
   /** Of what its reader may see. */
-  async function waitingFor(operator: Operator, feedback: ModerationSummary['feedback']): Promise<ModerationSummary> {
+  async function waitingFor(operator: Operator): Promise<ModerationSummary> {
     const { effective } = operator.rights;
     const hidden = { available: false, reason: 'permission' } as const;
     return {
       reportedContent: effective['admin-content-reports']
         ? { available: true, ...(await reports.count(scopeOf(operator))) }
         : hidden,
-      feedback: effective['admin-tickets'] ? feedback : hidden,
+      feedback: effective['admin-tickets'] ? { available: true, ...(await feedback.desk.waiting()) } : hidden,
     };
   }
 
   return {
     async of(operator, anew) {
-      const [{ counts, feedback, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), disk()]);
+      const [{ counts, databaseMs, ...sizes }, space] = await Promise.all([figures(anew), disk()]);
       const { pollMs, requestTimeoutMs } = operating.now().values;
       const { services, ...measured } = monitor.now();
       const common = {
         monitor: { pollMs, requestTimeoutMs, ...measured },
         services,
-        moderationSummary: await waitingFor(operator, feedback),
+        moderationSummary: await waitingFor(operator),
         databaseMs,
       };
       if (operator.rights.role === 'moderator') {

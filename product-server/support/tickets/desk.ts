@@ -24,6 +24,8 @@ export interface Desk {
     readonly mayReadFacts: boolean;
   }): Promise<Pick<TicketsActions['admin-tickets']['out'], 'items' | 'more'>>;
   counts(): Promise<TicketsActions['admin-tickets']['out']['counts']>;
+  /** For somebody to finish. */
+  waiting(): Promise<{ readonly pending: number; readonly open: number; readonly working: number }>;
   history(id: string): Promise<TicketsActions['admin-ticket-detail']['out']['events']>;
   image(id: string): Promise<string>;
   update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
@@ -82,7 +84,7 @@ export function openDesk(
   const byId = database.prepare('SELECT status, note FROM feedback WHERE ticket = ?');
   const update = database.prepare('UPDATE feedback SET status = ?, note = ? WHERE ticket = ?');
 
-  return {
+  const desk: Desk = {
     async list({ offset, search: words, status, mayReadFacts }) {
       const wanted = words.trim().toLowerCase();
       const rows = wanted
@@ -95,6 +97,11 @@ export function openDesk(
       const rows = await search(COUNTS);
       const counted = new Map(rows.map(({ status, count }) => [status, Number(count)]));
       return (Object.keys(STATE_NAMES) as TicketState[]).map((status) => ({ status, count: counted.get(status) ?? 0 }));
+    },
+    async waiting() {
+      const of = new Map((await desk.counts()).map(({ status, count }) => [status, count]));
+      const [open, working] = [of.get('open') ?? 0, of.get('working') ?? 0];
+      return { pending: open + working, open, working };
     },
     async history(id) {
       const rows = await search(EVENTS, id);
@@ -123,4 +130,5 @@ export function openDesk(
       log(target, { status: was }, { status });
     },
   };
+  return desk;
 }

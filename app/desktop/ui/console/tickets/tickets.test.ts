@@ -1,8 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
+import { createFetch } from '../../../../../platform/network/client.ts';
+import { startProductServer } from '../../../../../product-server/server.ts';
+import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { temporary } from '../../../../../tests/memory-app.ts';
 import { until } from '../../../../../tests/waiting.ts';
+import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';
 
 const AT = 1_787_404_000;
@@ -140,4 +145,47 @@ test('another state loads nothing until somebody searches, and then from the beg
     [true, 0],
   );
   assert.equal(all('admin-ticket-detail').length, 0);
+});
+
+test('what a member reports waits in the overview until an operator has seen its picture and finished it', async (t) => {
+  const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=admin'] });
+  t.after(() => server.close());
+  const ask = askAs(server, (await layAccount(server, 'Mira')).id);
+  const form = new FormData();
+  const report = {
+    category: 'chat',
+    text: 'Mein Entwurf ist verschwunden.',
+    email: 'jonas@post.example',
+    version: '0.44.2',
+  };
+  const rest = { requestId: 'a'.repeat(32), receipt: '1', diagnostics: '{"os":"linux"}', diagnosticsConsent: '1' };
+  for (const [name, value] of Object.entries({ ...report, ...rest })) form.set(name, value);
+  const png = Buffer.from(PICTURE.split(',')[1] ?? '', 'base64');
+  form.set('screenshot', new File([png], 'screenshot.png', { type: 'image/png' }));
+  const sent = new Response(form);
+  const headers = { 'Content-Type': sent.headers.get('content-type') ?? '' };
+  const url = `https://${PRODUCT_HOST}/feedback.php`;
+  const body = await sent.bytes();
+  await createFetch(server.mapping)({ url, method: 'POST', headers, body, timeout: 10_000, limit: 10_000 });
+  await until(() => server.mailbox.latest(report.email));
+
+  const names = ['admin-overview', 'admin-tickets', 'admin-ticket-detail', 'admin-ticket-image', 'admin-ticket-update'];
+  const answers = Object.fromEntries(names.map((name) => [name, (fields: object) => ask(name, fields)]));
+  const console = await openConsole({ page: 'overview', role: 'admin', answers });
+  t.after(console.close);
+  const { page } = console;
+  const waiting = page.locator('[data-dashboard-key="moderation:feedback"] b');
+  await until(async () => (await waiting.textContent()) === '1');
+  await button(page, 'Feedback öffnen').click();
+  await button(page, 'Öffnen').click();
+  await page.getByText('Mailserver hat die E-Mail angenommen').waitFor();
+  await page.getByText('Priorität: Hoch · prüfen').waitFor();
+  await button(page, 'Screenshot anzeigen').click();
+  await page.getByAltText('Vom Nutzer beigefügter Screenshot').waitFor();
+  await page.selectOption('dialog select', 'resolved');
+  await button(page, 'Speichern').click();
+  await page.getByText('Offen: 0 · In Bearbeitung: 0 · Erledigt: 1').waitFor();
+  await page.locator('nav').getByText('Betrieb').click();
+  await page.locator('[data-page=overview]').click();
+  await until(async () => (await waiting.textContent()) === '0');
 });
