@@ -31,7 +31,7 @@ function device(diagnostics: string | undefined): TemplateResult | typeof nothin
   const facts = Object.entries(recordIn(diagnostics ?? '') ?? {});
   if (facts.length === 0) return nothing;
   return html`<section class="part"><h3>Technische Angaben (vom meldenden Gerät)</h3>
-    <ul class="device">${facts.map(([name, value]) => html`<li><span>${name}:</span> ${shown(value)}</li>`)}</ul></section>`;
+    <ul class="device">${facts.map(([name, value]) => html`<li class=${typeof value === 'object' ? 'all' : nothing}><span>${name}:</span> ${shown(value)}</li>`)}</ul></section>`;
 }
 
 const lines = (heading: string, texts: readonly string[] | undefined) =>
