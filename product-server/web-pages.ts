@@ -1,5 +1,5 @@
 // The pages that people open in their own browsers, from the folder that the build made.
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { escaped } from '../app/shared/escaped.ts';
 import { guideFile, pageFile } from '../app/shared/site-pages.ts';
 import { fill, type Language, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
@@ -7,17 +7,8 @@ import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
 import { isOwnPath } from './publishing/file-list.ts';
+import { LONGEST, typeOf } from './publishing/page-files.ts';
 import type { Site } from './publishing/site.ts';
-
-const TYPES: Readonly<Record<string, string>> = {
-  '.html': 'text/html; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.txt': 'text/plain; charset=utf-8',
-  '.png': 'image/png',
-  '.woff2': 'font/woff2',
-};
-const LIMIT = 8_388_608;
 
 /** Nothing of others, and no scripts but our own files. */
 export const GUARDS = {
@@ -49,12 +40,12 @@ export function createFolder({ folderFor }: Site, change = (document: Buffer) =>
     path: string,
     guards: Readonly<Record<string, string>> = GUARDS,
   ) => {
-    const type = TYPES[extname(path)];
+    const type = typeOf(path);
     const own = path.startsWith('/') && isOwnPath(path.slice(1));
     const folder = type && own ? folderFor(path.slice(1), request.url.search) : undefined;
     if (folder === undefined || !type) return undefined;
     try {
-      const bytes = readRegularFile(join(folder, path), LIMIT);
+      const bytes = readRegularFile(join(folder, path), LONGEST);
       const headers = { 'Cache-Control': 'no-cache', ...guards };
       return sendFile(request, { bytes: path.endsWith('.html') ? change(bytes) : bytes, type, headers });
     } catch (error) {

@@ -4,6 +4,7 @@ import fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { flushFolder, type Writing, writing } from '../../platform/files/safe-write.ts';
 import type { FileList, ListedFile } from './file-list.ts';
+import { isSent } from './page-files.ts';
 
 export interface Task {
   /** `check` reads each file; `flush` sees that it outlives a power cut; `copy` fetches what isn't there yet. */
@@ -17,7 +18,7 @@ export interface Task {
 export interface Findings {
   /** Missing, or not as the list says. A copy ends with the first one. */
   readonly wrong: readonly string[];
-  /** What a page loads, and isn't in the state. Only a check looks for it. */
+  /** What a page loads, and isn't there or isn't sent. Only a check looks for it. */
   readonly unfound: readonly { readonly file: string; readonly loads: string }[];
 }
 
@@ -123,7 +124,7 @@ export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done
     if (!isRight && kind === 'copy') break;
     if (isRight && kind === 'flush') flush(path, io);
     for (const loads of isPage ? loadedBy(file, Buffer.concat(pieces).toString()) : [])
-      if (!Object.hasOwn(files, loads)) unfound.push({ file, loads });
+      if (!isSent(loads, files[loads]?.size ?? Number.POSITIVE_INFINITY)) unfound.push({ file, loads });
     bytes += expected.size;
     tell({ file, files: ++done, bytes });
   }

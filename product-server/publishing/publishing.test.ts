@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -129,11 +130,17 @@ test('a file that changed after its approval is never published', async (t) => {
   assert.deepEqual(log(), { denied: 1 });
 
   // Built anew, it is another state.
-  lay(candidate, { ...PAGES, ...HEADING, 'konto.html': '<script src="gone.js"></script>' });
+  lay(candidate, {
+    ...PAGES,
+    'konto.html': '<script src="gone.js"></script><img src="a.tiff">',
+    'a.tiff': 'a picture',
+  });
   const next = (await mira.workspace()).workspace;
   assert.notEqual(next.working?.id, ready.working?.id);
-  assert.match(next.components.content?.checks.note ?? '', /konto\.html lädt gone\.js/);
-  assert.equal(next.release.remaining, 1);
+  assert.match(
+    next.components.content?.checks.note ?? '',
+    /gone\.js\. Die Datei fehlt.*a\.tiff\. Eine solche Datei schickt/,
+  );
 
   rmSync(join(candidate, LIST));
   const { developmentGuard, ready: isReady } = (await mira.workspace()).workspace.release;
@@ -221,6 +228,35 @@ test('an earlier state is the next one until somebody builds anew, and what it r
   assert.equal(await read('konto.html'), 'Half done');
   lay(candidate, { ...PAGES, 'konto.html': 'Built anew' });
   assert.equal((await mira.workspace()).workspace.release.changed, 1);
+});
+
+/** In milliseconds. What else runs on the machine doesn't count. */
+function cpu(): number {
+  const { user, system } = process.threadCpuUsage();
+  return (user + system) / 1000;
+}
+
+test('a thousand files hold nobody up while they are compared and published', async (t) => {
+  const { build, tick, act, publishing } = await openRoom(t);
+  const before = cpu();
+  createHash('sha256').update(Buffer.alloc(200_000_000)).digest();
+  // A machine on which reading 200 MB takes longer is slower at all else, too.
+  const most = Math.max(50, (cpu() - before) / 2);
+  const files = Array.from({ length: 1000 }, (_, at) => [`${at}.png`, `${at}`.repeat(1000)]);
+  build(Object.fromEntries(files));
+  let longest = 0;
+  let last = cpu();
+  const beat = setInterval(() => {
+    const now = cpu();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }, 1);
+  t.after(() => clearInterval(beat));
+  await tick('group:design');
+  await act('release-publish');
+  await publishing.publication.ended();
+  assert.equal(Object.keys(publishing.states.served()?.files ?? {}).length, 1006);
+  assert.ok(longest < most, `${longest} of ${most} ms`);
 });
 
 /** Counts what changes the disk, and each task. From the last moment on nothing happens any more, and nobody is told. */

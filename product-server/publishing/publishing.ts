@@ -108,7 +108,12 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     if (!isBuilding && state.id !== served?.id) {
       const { wrong, unfound } = await work({ kind: 'check', folder: from, files: state.files });
       for (const file of wrong) add(file, `${file} fehlt oder ist anders als in der Liste des Arbeitsstands.`);
-      for (const { file, loads } of unfound) add(file, `${file} lädt ${loads}. Die Datei fehlt im Arbeitsstand.`);
+      for (const { file, loads } of unfound) {
+        const why = state.files[loads]
+          ? 'Eine solche Datei schickt der Server nicht.'
+          : 'Die Datei fehlt im Arbeitsstand.';
+        add(file, `${file} lädt ${loads}. ${why}`);
+      }
     }
     const found = served && (await work({ kind: 'check', folder: states.folderOf(served.id), files: served.files }));
     const files = Object.keys(served?.files ?? {}).length;
