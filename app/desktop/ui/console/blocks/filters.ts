@@ -25,7 +25,13 @@ export interface Choice {
 }
 
 export interface Filters {
-  readonly search?: { readonly label: string; readonly placeholder: string; readonly length?: number };
+  readonly search?: {
+    readonly label: string;
+    readonly placeholder: string;
+    readonly length?: number;
+    /** Each letter counts at once: what is looked through is there. */
+    readonly live?: true;
+  };
   readonly choices?: readonly Choice[];
   /** `search`, and one for each choice. Whatever else they hold is left alone. */
   readonly values: object;
@@ -58,7 +64,7 @@ export function filters({ search, choices = [], values, deeds, note, change }: F
     search &&
     html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
       placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
-      ><button class="btn small quiet">Suchen</button></form>`;
+      @input=${search.live ? apply : null}>${search.live ? nothing : html`<button class="btn small quiet">Suchen</button>`}</form>`;
   const shown = (isFirst: boolean) =>
     choices
       .filter(({ first = false }) => first === isFirst)

@@ -1,48 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type AloneConsole, type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
+import { inspect, openConsole } from '../../../../../tests/console.ts';
+import { openDevelopment } from '../../../../../tests/development-page.ts';
 import { accessible } from '../../../../../tests/pictures.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import { readyRelease, STATE, workspace } from '../../../../../tests/working-state.ts';
 import type { PublicationProgress } from '../../../../shared/console/publication-progress.ts';
-import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
-
-interface Review extends AloneConsole {
-  /** What the server says from now on. */
-  now: ReviewWorkspace;
-  progress: PublicationProgress | undefined;
-  sent(action: string): readonly Readonly<Record<string, unknown>>[];
-  press(name: string): Promise<void>;
-  /** Before it is time for it. */
-  poll(): Promise<void>;
-}
-
-async function openReview(now: ReviewWorkspace, answers: ConsoleContent['answers'] = {}): Promise<Review> {
-  const console = await openConsole({
-    page: 'development',
-    served: true,
-    answers: {
-      workspace: () => ({ workspace: review.now }),
-      progress: () => ({ progress: review.progress }),
-      ...answers,
-    },
-  });
-  const review: Review = Object.assign(console, {
-    now,
-    progress: undefined,
-    sent: (action: string) => console.asked.filter(([name]) => name === action).map(([, fields]) => fields),
-    press: (name: string) => console.page.getByRole('button', { name, exact: true }).first().click(),
-    poll: () => console.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange'))),
-  });
-  return review;
-}
 
 /** As after a tick on everything. */
 const READY = workspace({ release: readyRelease });
 
 test('a tick shows what the server has confirmed, and one is saved at a time', async (t) => {
   let confirm = (_: object) => {};
-  const review = await openReview(workspace(), {
+  const review = await openDevelopment(workspace(), {
     'approval-check': () => new Promise<object>((done) => (confirm = done)),
   });
   t.after(review.close);
@@ -87,7 +57,7 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
 });
 
 test('only the owner’s password lets changes go out by themselves', async (t) => {
-  const review = await openReview(workspace(), {
+  const review = await openDevelopment(workspace(), {
     'approval-policy': { ok: false, status: 403, error: 'Das Passwort stimmt nicht.' },
   });
   t.after(review.close);
@@ -148,7 +118,7 @@ const PUBLISHED = workspace({
 
 test('one click publishes once, whatever becomes of its answer, and the end is celebrated once', async (t) => {
   let answer = (_: object) => {};
-  const review = await openReview(READY, {
+  const review = await openDevelopment(READY, {
     'release-publish': () => new Promise<object>((done) => (answer = done)),
   });
   t.after(review.close);
@@ -166,7 +136,7 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
     release: { ...readyRelease, ...running, baseline: { transaction: { alreadyUpdated: 11, files: 18 } } },
   });
   await press('Status jetzt prüfen');
-  await page.getByText('Serverarbeiter aktiv · Status wird regelmäßig geprüft.').waitFor();
+  await page.getByText('Serverarbeiter aktiv · Status wird regelmäßig geprüft.', { exact: true }).waitFor();
   // The server says that the same one runs: nobody has to know of it.
   answer({ ok: false, status: 409, error: 'Der freigegebene Wechsel läuft bereits.' });
   await page.getByText('Veröffentlichung läuft · gesicherter Versionswechsel').waitFor();
@@ -196,7 +166,7 @@ test('a publication that broke off goes on only when its owner says so', async (
     message: 'Der Server wurde während der Übernahme beendet.',
     serverNow: 265,
   };
-  const review = await openReview(
+  const review = await openDevelopment(
     workspace({
       transaction: { txid: STATE.id },
       progress: stopped,
@@ -216,7 +186,7 @@ test('a publication that broke off goes on only when its owner says so', async (
 });
 
 test('while somebody is busy only what would mislead follows a newer state', async (t) => {
-  const review = await openReview(READY);
+  const review = await openDevelopment(READY);
   t.after(review.close);
   const { page } = review;
   const box = page.getByLabel('Alle Änderungen in diesem Bereich geprüft · Website · Inhalte & Funktionen');
@@ -238,7 +208,7 @@ test('while somebody is busy only what would mislead follows a newer state', asy
 });
 
 test('a status that can’t be read keeps what stands there, and is tried again', async (t) => {
-  const review = await openReview(READY);
+  const review = await openDevelopment(READY);
   t.after(review.close);
   const { page, answers } = review;
   await page.getByText('Veröffentlichung bereit · keine Sperren').waitFor();
@@ -263,7 +233,7 @@ test('in the app, the page leads to where it can ask', async (t) => {
 });
 
 test('other scripts of the page find its parts by their names', async (t) => {
-  const { page, close } = await openReview(READY);
+  const { page, close } = await openDevelopment(READY);
   t.after(close);
   await page.waitForFunction(() => 'TivoraPublicationProgress' in globalThis);
   const found = await page.evaluate((record) => {

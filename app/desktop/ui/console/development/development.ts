@@ -1,6 +1,7 @@
 // What the next working state changes, the owner's ticks, and its publication. It stands alone: what it reads comes from
 // the review interface, at its own pace, and only where the server itself serves the console.
 import { html, nothing } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
 import type { PendingChanges } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
@@ -115,7 +116,11 @@ export const openReview: Open = (page) => {
           isSettled
             ? html`<section class="settled">${icon('branch')}<h2>0 offene Änderungen</h2><p>Die nächste angenommene Fassung erscheint hier automatisch nach der technischen Vorbereitung.</p></section>`
             : nothing
-        }${sections.map(({ draw }) => draw(workspace, controls))}
+        }${repeat(
+          sections,
+          (section) => section,
+          ({ draw }) => draw(workspace, controls),
+        )}
         <p class="sr" role="status" aria-live="off">Zuletzt aktualisiert: ${new Date(readAt).toLocaleTimeString('de-DE')}</p></div>`;
     },
   });

@@ -22,3 +22,9 @@ export const pageLink = (
   label: string,
 ): TemplateResult | typeof nothing =>
   mayOpen(key) ? html`<a class="btn quiet small" href="#${key}" data-control-page=${key}>${label}</a>` : nothing;
+
+const PREVIEWS = /^\/(?:review\.php\/c|app\/preview)\/[a-z0-9.-]+\//;
+
+/** It is one of a preview, and the browser stays there: by `..` it would come to any page beside the console. */
+export const isPreview = (path: string): boolean =>
+  PREVIEWS.test(path) && new URL(path, 'https://none').href === `https://none${path}`;

@@ -9,6 +9,7 @@ import { absentAreaCard, areaLabel, areaLayout } from './areas.ts';
 import { celebrateRelease } from './celebration.ts';
 import { open } from './open.ts';
 import { render as renderProgress } from './progress-panel.ts';
+import { versionOverview } from './version-overview.ts';
 
 function elementOf(template: TemplateResult): Element | null {
   const place = document.createElement('div');
@@ -38,4 +39,5 @@ export const TivoraDevelopmentPresentation = Object.freeze({
   absentAreaCard: (id: string) => elementOf(absentAreaCard(id)),
   areaLayout: (grid: HTMLElement, areas: readonly ReleaseArea[], card: (area: ReleaseArea) => unknown) =>
     void render(areaLayout(areas, card), grid),
+  versionOverview: (...given: Parameters<typeof versionOverview>) => elementOf(versionOverview(...given)),
 });

@@ -11,20 +11,26 @@
 // keys. While somebody types, all of it goes on showing the state from before; only what would mislead reads
 // `page.newest`. Marks (`data-health`) tell the navigation how the page is.
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { audit } from './audit.ts';
 import { comparison } from './comparison.ts';
 import type { DevelopmentPage } from './controls.ts';
+import { ledger } from './ledger.ts';
 import { elsewhere, explanation, progress, resume, summary } from './publishing.ts';
+import { restorePoints } from './restore-points.ts';
+import { workingState } from './working-state.ts';
 
 export type Section = (workspace: ReviewWorkspace, page: DevelopmentPage) => unknown;
 
 export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true }[] = [
-  // Here: the working state with its versions, and what it brings.
+  { draw: workingState },
   { draw: summary },
   { draw: progress },
   { draw: explanation },
   { draw: elsewhere },
   { draw: resume },
   { draw: comparison },
-  // Here, in this order: earlier states to go back to (they stay), all versions, the audit of the requirements, the log of
-  // finished work, feedback that becomes changes, and the worker that prepares them.
+  { draw: restorePoints, stays: true },
+  { draw: ledger },
+  { draw: audit },
+  // Here, in this order: the log of finished work, feedback that becomes changes, and the worker that prepares them.
 ];

@@ -1,0 +1,130 @@
+// All versions with their changes, from the state that is being prepared to the first one.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { icon } from '../../../../page/kit/icon.ts';
+import type { LedgerChange, LedgerRelease } from '../../../../shared/console/review-history.ts';
+import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { filters } from '../blocks/filters.ts';
+import { folded, whenOpen } from '../blocks/folded.ts';
+import { nothingHere } from '../blocks/panel.ts';
+import { areaLabel } from './areas.ts';
+import type { DevelopmentPage } from './controls.ts';
+import { goToArea } from './jump.ts';
+import { type FoundRelease, findReleases, type LedgerFilter } from './ledger-search.ts';
+import { isPreview, tabLink, when } from './links.ts';
+
+const STATES: Readonly<Record<string, string>> = {
+  published: 'Historie bis zur veröffentlichten Basis',
+  included: 'Im aktuellen Prüfstand zugeordnet',
+};
+const stateLabel = (state: string) =>
+  (Object.hasOwn(STATES, state) ? STATES[state] : undefined) ?? 'Zuordnung / Prüfung offen';
+const healthOf = (state: string) => (state === 'open' ? 'attention' : 'ok');
+
+const SEARCH = {
+  label: 'Versionshistorie durchsuchen',
+  placeholder: 'Version, Änderung oder Prüfbereich suchen',
+  length: 200,
+  live: true,
+} as const;
+const CHOICE = {
+  name: 'filter',
+  label: 'Versionshistorie nach Freigabestand filtern',
+  list: true,
+  options: {
+    all: 'Alle Versionen',
+    pending: 'Noch unveröffentlicht / offen',
+    published: 'Historie bis zur veröffentlichten Basis',
+  },
+} as const;
+
+function changeRow(
+  { areas }: ReviewWorkspace['release'],
+  page: DevelopmentPage,
+  { version }: LedgerRelease,
+  { id, text, sourceVersion, basisState, itemLinks = [], reviewRequired }: LedgerChange,
+): TemplateResult {
+  const go = (area: string, item: string) => () => {
+    if (!goToArea(area, item, 'center'))
+      page.say('Dieser Nachweis gehört zu einem unveränderten Bereich und benötigt kein neues Häkchen.');
+  };
+  return html`<li data-health=${healthOf(basisState)}><p>${text}</p><small>Quellversion ${sourceVersion || version || 'unbekannt'} · ${id}</small>
+    <span class="state">${stateLabel(basisState)}</span>${
+      itemLinks.length > 0
+        ? html`<div class="acts">${itemLinks.map(
+            ({ area, item, title, approved }) =>
+              html`<button type="button" class="btn line small" @click=${go(area, item)}>${approved ? '✓' : '○'} ${areaLabel(
+                areas.find((each) => each.id === area) ?? { id: area },
+              )} · ${title}</button>`,
+          )}</div>`
+        : reviewRequired
+          ? html`<p class="missing">Noch keinem konkreten Prüfpunkt zugeordnet.</p>`
+          : nothing
+    }</li>`;
+}
+
+function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: FoundRelease): TemplateResult {
+  const { release, changes } = found;
+  const { id, version, title, basisState, date, at, sourceStatus, artifactLinks = [], open = [] } = release;
+  const inside =
+    () => html`<p class="note">${date || when(at)} · Ursprünglicher Stand: ${sourceStatus || 'Nicht gesondert bezeichnet'} ${artifactLinks
+      .filter(({ path }) => isPreview(path))
+      .map(({ path, label }) => tabLink(path, label || 'Historischen Arbeitsstand ansehen', 'quiet'))}</p>
+    <ul>${repeat(
+      changes,
+      (change) => change.id,
+      (change) => changeRow(workspace.release, page, release, change),
+    )}</ul>${
+      open.length > 0
+        ? html`<h3>Im ursprünglichen Eintrag offen</h3>${open.map((note) => html`<p class="note">${note}</p>`)}`
+        : nothing
+    }`;
+  // Another search may take the row away for a while.
+  const opened = page.keep('opened-versions', () => new Set<string>());
+  const note = ({ currentTarget }: Event) =>
+    (currentTarget as HTMLDetailsElement).open ? opened.add(id) : opened.delete(id);
+  return html`<details class="fold version" data-state-key=${`version-${id}`} data-health=${healthOf(basisState)}
+    ?open=${opened.has(id)} @toggle=${note}>
+    <summary>${icon('shut', 's')}<b>${version || 'Ohne Versionskennung'}</b><span class="cut">${title} · ${changes.length} Änderungen</span><small>${stateLabel(basisState)}</small></summary>
+    <div class="inside">${whenOpen(inside)}</div></details>`;
+}
+
+function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult {
+  const { counts, missingIds = [], infrastructureNote } = workspace.versionHistory ?? { counts: {} };
+  const { releases = 0, changes = 0, covered = 0, required = 0 } = counts;
+  const wanted = page.keep('ledger', () => ({ search: '', filter: 'all' as LedgerFilter }));
+  const found = findReleases(workspace, wanted.search, wanted.filter);
+  return html`<p class="note">Jede gespeicherte Änderungsposition bleibt mit ihrer Quellversion sichtbar. Frühere Veröffentlichungen sind lesbar; noch unveröffentlichte Änderungen verweisen auf ihre konkreten Prüfpunkte im aktuellen Arbeitsstand.</p>
+    ${
+      missingIds.length > 0
+        ? html`<p class="missing">Veröffentlichung gesperrt: ${missingIds.length} Änderungspositionen ohne Prüfpunkt.</p>`
+        : nothing
+    }${infrastructureNote ? html`<p class="note">${infrastructureNote}</p>` : nothing}
+    ${filters({
+      search: SEARCH,
+      choices: [CHOICE],
+      values: wanted,
+      note: `${releases} Versionsstände · ${changes} Änderungspositionen · ${covered} von ${required} noch unveröffentlichten Positionen zugeordnet.`,
+      change(values) {
+        Object.assign(wanted, values);
+        page.redraw();
+      },
+    })}
+    <div class="versions">${repeat(
+      found,
+      ({ release }) => release.id,
+      (each) => releaseRow(workspace, page, each),
+    )}${found.length > 0 ? nothing : nothingHere('Keine Version passt zu deiner Suche.')}</div>`;
+}
+
+export const ledger = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>
+  workspace.versionHistory?.enabled === true
+    ? folded(
+        {
+          key: 'versions',
+          title: 'Alle Versionen · vollständige Änderungshistorie',
+          detail: `${workspace.versionHistory.counts.releases ?? 0} Versionen · aufklappen`,
+        },
+        () => content(workspace, page),
+      )
+    : nothing;
