@@ -36,10 +36,12 @@ import type { Restrictions } from './moderation/restrictions.ts';
 import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
 import type { Publishing } from './publishing/publishing.ts';
+import type { Site } from './publishing/site.ts';
 import type { Read } from './reader.ts';
 import type { Messages } from './support/messages.ts';
 import type { Feedback } from './support/tickets/open.ts';
 import type { PublishedApps } from './updates/published-apps.ts';
+import type { WebPages } from './web-pages.ts';
 
 export interface Request {
   readonly method: string;
@@ -125,6 +127,8 @@ export interface Ground extends AiFunctions {
   readonly extensions: ExtensionPackages;
   /** A page of the web site as visitors get it. */
   readonly sitePage?: ((path: string) => Promise<string | undefined>) | undefined;
+  /** Those of another state of it, with all that the server tells on them. */
+  readonly pagesOf?: ((site: Site, change: (document: string) => string) => WebPages) | undefined;
   /** Only where the server's start allows it. */
   readonly command?: RunCommand | undefined;
   readonly monitor: Monitor;

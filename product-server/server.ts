@@ -27,6 +27,7 @@ import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
 import { openAppDownloads } from './console/packages/downloads-answers.ts';
 import { openExtensionFiles } from './console/packages/extension-files.ts';
+import { openPreviews } from './console/review/previews.ts';
 import { openReview } from './console/review/review-endpoint.ts';
 import { createServedConsole, openAccess } from './console/served-console.ts';
 import type { Settings } from './console/settings.ts';
@@ -54,7 +55,7 @@ import { openFeedback } from './support/feedback.ts';
 import type { Messages } from './support/messages.ts';
 import { createReleaseNews, openNewsStopPage } from './updates/release-news.ts';
 import { openUsage } from './usage/actions.ts';
-import { createWebPages } from './web-pages.ts';
+import { createWebPages, type Known } from './web-pages.ts';
 
 /** Every group of actions. */
 export const ENDPOINTS: readonly OpenEndpoint[] = [
@@ -72,6 +73,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openArchiveMedia,
   openPageDownloads,
   openReview,
+  openPreviews,
   openAppDownloads,
   openExtensionFiles,
 ];
@@ -175,6 +177,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
           const url = new URL(`https://${PRODUCT_HOST}${path}`);
           return (await webPage({ method: 'GET', url, headers: {} }))?.body?.toString();
         },
+        pagesOf: (site, change) => createWebPages(site, known, change),
         extensionBuilds: options.extensions,
         command: options.shell ? createCommands(dataDir) : undefined,
         // After the reply.
@@ -195,13 +198,14 @@ export async function startProductServer(options: Options): Promise<ProductServe
     const address = ground.membership.providers.support.now().values[way];
     return address ? { address } : undefined;
   };
-  const webPage = createWebPages(ground.publishing.site, {
+  const known: Known = {
     Stripe: supportIn('Stripe'),
     PayPal: supportIn('PayPal'),
     operator: () => operatorOnPages(ground.settings),
     release: releases.newest,
     ...discoveryOnPages(ground.settings),
-  });
+  };
+  const webPage = createWebPages(ground.publishing.site, known);
 
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
     const reply = await endpoint.answer(request);

@@ -68,7 +68,10 @@ const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"
 /** By the names that pages use. Each may know nothing yet. */
 export type Known = Readonly<Record<string, () => Readonly<Record<string, string>> | undefined>>;
 
-export function createWebPages(site: Site, known: Known): (request: Asked) => Reply | undefined | Promise<Reply> {
+export type WebPages = (request: Asked) => Reply | undefined | Promise<Reply>;
+
+/** `change` has the last word on each document. */
+export function createWebPages(site: Site, known: Known, change = (document: string) => document): WebPages {
   function filled(bytes: Buffer): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {
@@ -79,7 +82,8 @@ export function createWebPages(site: Site, known: Known): (request: Asked) => Re
       const mark = site.markOf(file);
       return mark === undefined ? all : `${start}${file}?${mark}"`;
     });
-    return marked === text ? bytes : Buffer.from(marked);
+    const changed = change(marked);
+    return changed === text ? bytes : Buffer.from(changed);
   }
   const send = createFolder(site, filled);
   return (request) => {

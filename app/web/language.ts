@@ -1,12 +1,17 @@
 // The language of a page in somebody's own browser: the one they chose there, else the browser's.
 
+import { keep, kept } from '../page/kit/kept.ts';
 import { type PreferenceStore, TivoraAppI18n } from '../page/texts.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../shared/texts/language.ts';
 
+/** Where the browser keeps nothing, the address tells the choice. */
+const IN_ADDRESS = 'lang';
+
 const store: PreferenceStore = {
-  getItem: (key) => resolveLanguage(localStorage.getItem(key), navigator.language),
+  getItem: (key) =>
+    resolveLanguage(kept(key) ?? new URLSearchParams(location.search).get(IN_ADDRESS), navigator.language),
   async setItem(key, value) {
-    localStorage.setItem(key, value);
+    keep(key, value);
     return { ok: true };
   },
 };
@@ -16,5 +21,8 @@ export const startLanguage = (): void => TivoraAppI18n.start(store);
 
 export async function chooseLanguage(language: string): Promise<void> {
   await store.setItem(LANGUAGE_PREFERENCE, language);
-  location.reload();
+  if (kept(LANGUAGE_PREFERENCE) === language) return location.reload();
+  const address = new URL(location.href);
+  address.searchParams.set(IN_ADDRESS, language);
+  location.replace(address);
 }

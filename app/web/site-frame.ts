@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { openContentScale } from '../page/display/content-scale.ts';
 import { openDesignTheme } from '../page/display/design-theme.ts';
 import { icon } from '../page/kit/icon.ts';
+import { previewBase } from '../page/preview-base.ts';
 import { locale, t } from '../page/texts.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { pageAddress } from '../shared/site-pages.ts';
@@ -17,6 +18,9 @@ const languages = () =>
       ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
     )}</select>${icon('open', 's')}</label>`;
 
+/** In a preview, the site's other pages are those of the same state. */
+const here = (address: string) => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
+
 /** As its reader likes it. */
 let display: readonly (HTMLElement | undefined)[] = [];
 
@@ -28,12 +32,12 @@ export function startDisplay(): void {
 /** At its right, what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
-    <a class="home" href=${`https://${PRODUCT_HOST}/`}>${icon('tivora')}<b>Tivora</b></a>
-    <nav aria-label="Tivora"><a href=${pageAddress('ANLEITUNG', locale())}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
+    <a class="home" href=${here(`https://${PRODUCT_HOST}/`)}>${icon('tivora')}<b>Tivora</b></a>
+    <nav aria-label="Tivora"><a href=${here(pageAddress('ANLEITUNG', locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
 /** Before the links that every page has, those of this one. */
 export const siteFoot = (more?: unknown): TemplateResult =>
   html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>${more}
-    <a href=${pageAddress('impressum', locale())}>${t('Impressum')}</a><a href=${pageAddress('datenschutz', locale())}>${t('Datenschutz')}</a>
+    <a href=${here(pageAddress('impressum', locale()))}>${t('Impressum')}</a><a href=${here(pageAddress('datenschutz', locale()))}>${t('Datenschutz')}</a>
   </footer>`;

@@ -8,7 +8,7 @@ import type {
   WorkingState,
 } from '../../../app/shared/console/review-workspace.ts';
 import type { Ground } from '../../endpoint.ts';
-import { AREAS, type Change, sinceTick } from '../../publishing/changes.ts';
+import { AREAS, type Change, pagesOf, sinceTick } from '../../publishing/changes.ts';
 import type { Review, ReviewedArea } from '../../publishing/publishing.ts';
 import { type PageState, siteLabel } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
@@ -44,7 +44,10 @@ export function publishingPart(ground: Ground): ReviewPart {
       checksPassed: area.faults.length === 0,
       automatic: area.automaticBy !== undefined,
       components: [id],
-      links: [],
+      links: pagesOf(area.items, working?.files ?? {}).flatMap(({ title, file }) => [
+        { label: `${title} ansehen`, path: `@mobile:${file}` },
+        { label: `${title} im Tab`, path: file },
+      ]),
       items: working ? area.items.map((item) => itemOf(working, item)) : [],
     };
   }

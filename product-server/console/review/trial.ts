@@ -1,0 +1,80 @@
+// The server that previews ask: a second one, empty at first, whose accounts are there to be tried out. It opens with the
+// first question, and all of it goes with the server. Only its letters really go out.
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { openAccount } from '../../account/actions.ts';
+import type { Endpoint, Ground, Reply, Request } from '../../endpoint.ts';
+import { openGround } from '../../ground.ts';
+import { openLayers } from '../../layers/actions.ts';
+import { openCancellationPage } from '../../membership/cancellation-page.ts';
+import type { Read } from '../../reader.ts';
+
+/** What the web pages ask. */
+const ASKED = [openAccount, openLayers, openCancellationPage];
+
+/** One browser's questions. Its page can't keep a cookie: the server does. Nothing where the file is no endpoint. */
+export type Visitor = (request: Request, file: string) => Promise<Reply | undefined>;
+
+export interface Trial {
+  visitor(): Visitor;
+  close(): void;
+}
+
+interface Opened {
+  readonly endpoints: readonly Endpoint[];
+  close(): void;
+}
+
+export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' | 'clock' | 'mail' | 'disk'>): Trial {
+  const place = join(folder, 'trial');
+  const forget = () => rmSync(place, { recursive: true, force: true });
+  let opened: Opened | undefined;
+  forget();
+
+  function open(): Opened {
+    mkdirSync(place, { recursive: true, mode: 0o700 });
+    const database = new DatabaseSync(':memory:');
+    const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
+    const ground = openGround({ database, read, search: read, find: read, folder: place, clock, mail, disk });
+    const endpoints = ASKED.map((open) => open(ground));
+    return {
+      endpoints,
+      close() {
+        for (const endpoint of endpoints) endpoint.close?.();
+        void ground.publishing.close();
+        database.close();
+      },
+    };
+  }
+
+  return {
+    visitor() {
+      let cookie = '';
+      return async (request, file) => {
+        if (!file.endsWith('.php')) return undefined;
+        const { 'access-control-request-headers': wanted = '', ...asked } = request.headers;
+        if (request.method === 'OPTIONS') {
+          return {
+            status: 204,
+            headers: { 'Access-Control-Allow-Headers': wanted, 'Access-Control-Max-Age': '600' },
+            body: '',
+          };
+        }
+        opened ??= open();
+        const endpoint = opened.endpoints.find(({ path }) => path === `/${file}`);
+        if (!endpoint) return undefined;
+        const headers = { ...asked, cookie, origin: `https://${request.host}`, authorization: undefined };
+        const url = new URL(`/${file}${request.url.search}`, request.url);
+        const reply = await endpoint.answer({ ...request, url, headers });
+        const { 'Set-Cookie': given, ...told } = reply.headers ?? {};
+        if (given !== undefined) cookie = given.split(';', 1)[0] ?? '';
+        return { ...reply, headers: told };
+      };
+    },
+    close() {
+      opened?.close();
+      forget();
+    },
+  };
+}
