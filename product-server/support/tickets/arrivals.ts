@@ -114,9 +114,10 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       return allOrNone(database, () => {
         let count = 0;
         for (const { ticket } of older.all(most)) {
-          if (clock.steady() - begun > SLICE) break;
           assess(String(ticket));
           count++;
+          // At least one: on a busy machine, even the way to it may take that long.
+          if (clock.steady() - begun > SLICE) break;
         }
         return count;
       });

@@ -61,10 +61,13 @@ test('a stored report keeps its picture when the tables grow, and gets its first
   growFeedback(database);
   const { ai, clock, accounts } = openAlone(openLayers);
   const search: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  const reads = { search, find: search, clock: { ...clock, now: () => 5000 }, ai, accounts };
+  // On a machine so busy that no slice of time is long enough.
+  let steady = 0;
+  const busy = { ...clock, now: () => 5000, steady: () => (steady += 1000) };
+  const reads = { search, find: search, clock: busy, ai, accounts };
   const { desk, jobs, rounds } = openFeedbackStore({ database, mail: async () => true, ...reads });
   rounds.begin();
-  await until(() => rounds.last.ok);
+  await until(() => jobs.open().length === 2);
   rounds.close();
   const { items } = await desk.list({ offset: 0, search: '', status: 'all', mayReadFacts: true });
   assert.deepEqual(
