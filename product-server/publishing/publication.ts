@@ -107,7 +107,11 @@ export function openPublication(
 
   async function publish(open: Row, state: PageState, from: string, mine: Running): Promise<void> {
     const tell = (more: PublicationProgress) => {
+      if (closed) return;
+      const { updated } = mine.now;
       mine.now = further(mine.now, more);
+      // Whoever finds it interrupted tells nothing older than what was seen.
+      if (mine.now.updated !== updated) keep(open, mine.now, true);
     };
     const { served, steps, isBaseWhole } = stepsOf(state, from, parts, tell);
     function finalize(): void {
@@ -157,6 +161,7 @@ export function openPublication(
         phase: 'interrupted',
         failedPhase: (phase ?? 'prepare') as PublicationStage,
         recoverable: true,
+        updated: (record.updated ?? 0) + 1,
         ...ENDED,
         serverNow,
       };

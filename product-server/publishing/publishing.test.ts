@@ -326,7 +326,8 @@ test('killed at any moment, the server shows the old pages or the new ones, and 
     await next.look();
     assert.equal(isWhole(next).id, lived ? exact.id : served?.id, `moment ${moments}`);
     if (!lived) {
-      const { phase, recoverable, txid } = next.publication.progress() ?? {};
+      const { phase, recoverable, txid, updated = 0 } = next.publication.progress() ?? {};
+      assert.ok(updated > (doomed.publication.progress()?.updated ?? 0), 'or the page keeps what it shows');
       assert.deepEqual([phase, recoverable, txid], ['interrupted', true, exact.id]);
       next.run();
       await next.publication.ended();

@@ -101,7 +101,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     `UPDATE page_states SET place = ?, version = ?, published = ?3, point = ?3, changes = ?
       WHERE id = ? AND place IS NULL`,
   );
-  const forget = database.prepare(`DELETE FROM page_states WHERE place IS NULL AND point IS NULL
+  const forget = database.prepare(`DELETE FROM page_states WHERE place IS NULL
     AND number <= (SELECT max(number) FROM page_states) - ? AND id NOT IN (SELECT value FROM json_each(?))`);
   const empty = database.prepare(
     "UPDATE page_states SET files = '{}' WHERE place IS NOT NULL AND id NOT IN (SELECT value FROM json_each(?))",

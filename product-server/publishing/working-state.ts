@@ -1,8 +1,7 @@
 // Which state is the next one: what was built beside the served pages, or what came since then in another way. With
 // nothing new, it is the one that people see.
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { fingerprint } from '../../platform/files/folders.ts';
+import { entryAt, fingerprint } from '../../platform/files/folders.ts';
 import { designOf } from './changes.ts';
 import { type BuiltState, LIST, readList } from './file-list.ts';
 import type { PageState, States } from './states.ts';
@@ -14,6 +13,8 @@ export interface Working {
   readonly from: string;
   /** Somebody builds, or a build broke off: there are files, and no list. */
   readonly isBuilding: boolean;
+  /** When its last file came, in milliseconds. */
+  readonly buildingAt?: number;
 }
 
 export interface WorkingState {
@@ -37,17 +38,18 @@ export function createWorkingState(states: States, candidate: string | undefined
       const served = states.served();
       const newest = states.newest();
       const next = newest?.published ? undefined : newest;
-      const at = (state: PageState | undefined, isBuilding = false): Working => ({
+      const at = (state: PageState | undefined, buildingAt?: number): Working => ({
         state,
         from: state?.origin === 'build' && !state.published ? (candidate ?? '') : states.folderOf(state?.id ?? ''),
-        isBuilding,
+        isBuilding: buildingAt !== undefined,
+        ...(buildingAt !== undefined && { buildingAt }),
       });
       const isOwn = newest?.origin === 'restored' || newest?.origin === 'feedback';
       if (isOwn && newest.seen === seen()) return at(newest);
       const list = built();
       if (!candidate || !list) {
-        const isBuilding = candidate !== undefined && existsSync(candidate);
-        return at(isBuilding && next?.origin === 'build' ? next : served, isBuilding);
+        const folder = candidate === undefined ? undefined : entryAt(candidate);
+        return at(folder && next?.origin === 'build' ? next : served, folder?.changedAt);
       }
       const isOlder = served?.origin === 'start' && list.builtAt < served.builtAt;
       if (!served || isOlder || list.digest === served.digest) return at(served);

@@ -153,7 +153,12 @@ export function publishingPart(ground: Ground): ReviewPart {
       nextVersions: versions(state && versionOf(state)),
       publicationState: { running: open?.isRunning === true, recoverable: open?.isRunning === false },
       preparation: isBuilding
-        ? { state: 'building', version: states.nextVersion(), message: 'Der nächste Arbeitsstand wird gebaut.' }
+        ? {
+            state: 'building',
+            version: states.nextVersion(),
+            message: 'Der nächste Arbeitsstand wird gebaut.',
+            at: seconds(review.buildingAt),
+          }
         : { state: 'ready' },
       developmentGuard: isBuilding ? { active: true, message: BUILDING } : { active: false },
       diagnostics: { ...(lastFailure && { lastFailure }) },
