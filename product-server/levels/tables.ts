@@ -97,10 +97,14 @@ const EARNINGS: readonly Earning[] = [
   },
   // Work is done once its row in the console's log says so. A row is written when it begins, and again at its end.
   ...[
-    { kind: 'moderation', when: "new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')" },
+    // A later note finishes nothing.
+    {
+      kind: 'moderation',
+      when: `new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')
+        AND new.before ->> 'status' IN ('open', 'working')`,
+    },
     {
       kind: 'feedback',
-      // A later note finishes nothing.
       when: `new.action = 'admin-ticket-update' AND new.after ->> 'status' = 'resolved'
         AND new.before ->> 'status' IS NOT 'resolved'`,
     },

@@ -73,16 +73,18 @@ test('work is proven by the log, once for each thing that is done', async () => 
   const { revision } = (await mira.xp()).policy;
   await mira.ask('admin-xp-save', { revision, weights: { moderation: 7 } });
   const log = database.prepare(
-    `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, after)
-      VALUES (?, 0, ?, 'admin-content-report-update', '', ?, 'report', ?, ?)`,
+    `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, after, before)
+      VALUES (?, 0, ?, 'admin-content-report-update', '', ?, 'report', ?, ?, ?)`,
   );
   const before = (await tomek.state()).progress.points;
-  const done = '{"status":"resolved"}';
-  log.run('1', tomek.id, 'unknown', 'a', done);
+  const [waits, done] = ['{"status":"open"}', '{"status":"resolved"}'];
+  log.run('1', tomek.id, 'unknown', 'a', done, waits);
   database.exec("UPDATE operator_log SET outcome = 'ok' WHERE request = '1'");
-  log.run('2', tomek.id, 'ok', 'a', done);
-  log.run('3', tomek.id, 'ok', 'b', '{"status":"working"}');
-  log.run('4', tomek.id, 'denied', 'c', done);
+  log.run('2', tomek.id, 'ok', 'a', done, waits);
+  log.run('3', tomek.id, 'ok', 'b', '{"status":"working"}', waits);
+  log.run('4', tomek.id, 'denied', 'c', done, waits);
+  // A note on what somebody else has decided.
+  log.run('5', tomek.id, 'ok', 'd', done, done);
   const { progress, work, workRules } = await tomek.state();
   assert.deepEqual([progress.points - before, work.map(({ points }) => points), workRules], [7, [7], true]);
   assert.equal((await jonas.state()).workRules, false);
