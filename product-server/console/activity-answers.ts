@@ -8,6 +8,7 @@ import {
   OUTCOMES,
 } from '../../app/shared/console/activity-actions.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
+import { inSmall } from '../in-small.ts';
 import { seconds } from '../seconds.ts';
 import { whole } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
@@ -21,6 +22,7 @@ const FOUND = `instr(lower(action), ?7) OR instr(lower(target), ?7) OR kind IN (
   OR actor IN (SELECT id FROM accounts WHERE instr(lower(username), ?7))
   OR target IN (SELECT id FROM accounts WHERE instr(lower(username), ?7))
   OR kind = 'guest' AND target IN (SELECT id FROM guests WHERE instr(words, ?7))
+  OR kind = 'institution' AND target IN (SELECT id FROM institutions WHERE instr(${inSmall('name')}, ?7))
   OR target IN (SELECT value FROM json_each(?9))`;
 const ENTRY = `json_object('at', at / 1000,
   'actor', json_object('id', actor, 'username', (SELECT username FROM accounts WHERE id = actor)),

@@ -38,8 +38,7 @@ const NAME = `CASE kind
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = target)
   WHEN 'guest' THEN (SELECT name FROM guests WHERE id = target)
   WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target)
-  WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target)
-  WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target) END`;
+  WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = target) END`;
 
 /** From a row's columns `kind` and `target`: its kind, its name where it has one, and its id. */
 export const TARGET = `iif(kind IS NULL, '—', concat_ws(' · ', coalesce('${JSON.stringify(WORDS)}' ->> kind, kind),

@@ -35,6 +35,7 @@ export interface Owned {
   readonly id: string;
   readonly name: string;
   readonly employees: number;
+  readonly status: InstitutionState['status'];
   readonly seats: number;
 }
 
@@ -74,6 +75,8 @@ export function createInstitutions(
     `UPDATE institutions SET verified = verified AND name = ?1 AND kind = ?2, name = ?1, kind = ?2, employees = ?3,
       color = ?4 WHERE id = ?5`,
   );
+  // Its next invoice names it as it is called now.
+  const rename = database.prepare('UPDATE contracts SET organization = ? WHERE institution = ?');
   const decide = database.prepare('UPDATE institutions SET verified = ?, status = ?, color = ? WHERE id = ?');
   const page = database.prepare(
     `SELECT account AS id, username, status FROM representatives JOIN accounts ON accounts.id = account
@@ -145,11 +148,14 @@ export function createInstitutions(
     },
     save(id, account, { name, kind, employees, color }) {
       institutions.owned(id, account);
-      update.run(name, kind, employees, color, id);
+      allOrNone(database, () => {
+        update.run(name, kind, employees, color, id);
+        rename.run(name, id);
+      });
     },
     invite(id, account, username) {
-      const { seats } = institutions.owned(id, account);
-      if (byId.get(id)?.status === 'suspended') throw new Refused(SUSPENDED, 403);
+      const { seats, status } = institutions.owned(id, account);
+      if (status === 'suspended') throw new Refused(SUSPENDED, 403);
       const invited = accounts.named(username)?.id;
       if (!invited) throw new Refused('Dieses Konto gibt es nicht.', 404);
       if (find.get(id, invited)) return;

@@ -13,6 +13,7 @@ import {
   transform,
 } from 'valibot';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
+import { SUSPENDED } from '../../app/shared/membership/institutions.ts';
 import {
   CUSTOMER_LENGTH,
   INSTITUTION_PRICE,
@@ -80,14 +81,16 @@ export function membershipAnswers({
       const closed = values.enabled && values.privateEnabled ? undefined : NOT_OFFERED;
       return { account, institution: null, organization: null, cents: MEMBERSHIP_PRICE, closed, providers: open };
     }
-    const { id, name, employees, seats } = institutions.owned(organizationId, account);
+    const { id, name, employees, status, seats } = institutions.owned(organizationId, account);
     const cents = institutionPrice(values, employees);
+    const isOffered = sellsToInstitutions(values) && cents > 0;
     return {
       account,
       institution: id,
       organization: name,
       cents,
-      closed: sellsToInstitutions(values) && cents > 0 ? undefined : NOT_RELEASED,
+      // Nobody pays for what they can't use.
+      closed: status === 'suspended' ? SUSPENDED : isOffered ? undefined : NOT_RELEASED,
       providers: open.filter((provider) => provider === 'stripe'),
       seats,
     };

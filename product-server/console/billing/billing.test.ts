@@ -229,7 +229,7 @@ test('no reply, row or file tells a key that was typed, and nobody switches on w
 });
 
 test('an institution that was checked says so, loses that with its name, and pays once the pilot has ended', async () => {
-  const { jonas, owner, admin, own, membership } = await openOffice();
+  const { jonas, owner, admin, own, page, membership, pass } = await openOffice();
   const facts = { name: 'Öffentliche Bibliothek', kind: 'public', employees: 1500, color: 'cyan', authorized: true };
   await own('organization-create', { organization: facts });
   const list = async (fields = {}) =>
@@ -271,6 +271,9 @@ test('an institution that was checked says so, loses that with its name, and pay
   const { settings: now } = (await owner('admin-billing', { segment: 'organizations' })) as never as BillingOverview;
   const all = { ...now, companyEnabled: true, companyInvoiceApproved: true };
   assert.equal((await owner('admin-billing-settings', { revision: now?.revision, settings: all })).status, 200);
+  await decide('suspended');
+  assert.equal((await own('membership-checkout', order)).status, 409, 'it would pay for nothing');
+  await decide('active');
   const { url } = await own('membership-checkout', order);
   const address = new URL(String(url));
   membership.payments.at(address.host, address.searchParams.get('id') ?? '')?.buttons.confirm?.press();
@@ -291,4 +294,15 @@ test('an institution that was checked says so, loses that with its name, and pay
     segment: 'organizations',
   })) as never as Required<BillingOverview>;
   assert.deepEqual([organizations[0]?.paidMonthlyCents, subscriptions[0]?.monthly], [250_000, 250_000]);
+
+  await own('organization-save', { organizationId, organization: { ...facts, name: 'Stadtbücherei' } });
+  pass(32 * DAY);
+  membership.contracts.renewNext();
+  const { invoices } = await page();
+  const { invoice } = (await admin('admin-billing-invoice', { id: invoices[0]?.id })) as never as {
+    invoice: { customer: object };
+  };
+  assert.deepEqual(invoice.customer, { ...invoice.customer, name: 'Stadtbücherei' });
+  const { items: done } = await admin('admin-activity', { query: 'stadtbü' });
+  assert.equal((done as object[]).length, 5);
 });
