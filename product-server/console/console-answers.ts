@@ -4,8 +4,10 @@ import type { Exchange, Traits } from '../../app/shared/action-traits.ts';
 import { CONSOLE_ACTIONS, type ConsoleActions } from '../../app/shared/console/console-actions.ts';
 import { type ConsolePage, PAGES } from '../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
+import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { listAnswer } from '../moderation/moderation-answers.ts';
 import { accessArea } from './access/access-answers.ts';
 import { activityArea } from './activity-answers.ts';
 import { agentArea } from './agent/agent-answers.ts';
@@ -43,6 +45,8 @@ export interface Area<Actions extends { [Name in keyof Actions]: Exchange }, T e
 
 const { 'admin-status': _, ...ROWS } = CONSOLE_ACTIONS;
 type Rows = typeof ROWS;
+/** What pages begin with. One of them the app's own windows ask, too. */
+export const READ = { ...ROWS, 'moderation-list': MODERATION_ACTIONS['moderation-list'] };
 
 export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof CONSOLE_ACTIONS> {
   const { operators } = ground;
@@ -56,6 +60,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const tickets = ticketsArea(ground);
   const discovery = discoveryArea(ground);
   const storage = storageArea(ground);
+  const published = listAnswer(ground);
   const health: Health = {
     ...users.health,
     ...watch.health,
@@ -70,9 +75,10 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
-    if (action === undefined || !Object.hasOwn(ROWS, action)) return;
-    const name = action as keyof Rows;
-    await operators.act(name, ROWS[name], answers[name] as never, { offset: 0, ...fields }, operator);
+    if (action === undefined || !Object.hasOwn(READ, action)) return;
+    const name = action as keyof typeof READ;
+    const answer = name === 'moderation-list' ? published : answers[name];
+    await operators.act(name, READ[name], answer as never, { offset: 0, ...fields }, operator);
   });
   const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = {
     ...users.answers,

@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { PAGES } from '../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../app/shared/console/shell-actions.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { Refused } from '../endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
+import { READ } from './console-answers.ts';
 import { shellArea } from './shell-answers.ts';
 
 test('each page that somebody may open is asked how it is, and one that fails spoils no other', async () => {
@@ -27,5 +29,17 @@ test('each page that somebody may open is asked how it is, and one that fails sp
   assert.deepEqual(
     read.filter((page) => /^(users|guests|system) /.test(page)),
     ['users true', 'guests true'],
+  );
+});
+
+test('what each page begins with can be read anew', async () => {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner']);
+  const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
+  const { errors } = await server.ask('admin-refresh-all', {}, token);
+  assert.deepEqual(errors, {});
+  const asked = Object.values(PAGES).flatMap(({ action }) => action ?? []);
+  assert.deepEqual(
+    asked.filter((action) => !Object.hasOwn(READ, action)),
+    [],
   );
 });

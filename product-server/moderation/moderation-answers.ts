@@ -13,6 +13,7 @@ import { PUBLIC_KINDS } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_CATEGORIES } from '../../app/shared/moderation/report-reasons.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
+import type { OperatorAnswers } from '../console/operators.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { id, layerId, offset } from '../shapes.ts';
@@ -43,9 +44,27 @@ const view = picklist(PUBLIC_VIEWS);
 /** When the last thing before was published, and its id. */
 const cursor = pipe(string(), regex(/^(?:\d{1,16}-[0-9a-f]{32})?$/));
 
+type ByRight = Pick<ModerationActions, keyof typeof BY_RIGHT>;
+
+export function listAnswer(ground: Ground): OperatorAnswers<ByRight, typeof BY_RIGHT>['moderation-list'] {
+  const published = createPublished(ground);
+  return {
+    takes: union([
+      object({
+        kind: picklist(MODERATION_KINDS),
+        offset,
+        targetKind: exactOptional(string()),
+        target: exactOptional(string()),
+      }),
+      object({ kind: view, id }),
+      object({ kind: view, cursor, search: pipe(string(), maxLength(SEARCH_LENGTH)) }),
+    ]),
+    run: (wanted, operator) => published(wanted, scopeOf(operator)),
+  };
+}
+
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const report = createReporting(ground);
-  const published = createPublished(ground);
   const tidy = createTidying(ground, createReportClosing(ground));
   const overview = createOverview(ground);
   ground.copies.files.checkPending().catch(console.error);
@@ -71,20 +90,8 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       takes: object({}),
       run: () => ({ ...ground.connections.apps.now(), checkedAt: seconds(ground.clock.now()) }),
     },
-    ...ground.operators.answers<Pick<ModerationActions, keyof typeof BY_RIGHT>, typeof BY_RIGHT>(BY_RIGHT, {
-      'moderation-list': {
-        takes: union([
-          object({
-            kind: picklist(MODERATION_KINDS),
-            offset,
-            targetKind: exactOptional(string()),
-            target: exactOptional(string()),
-          }),
-          object({ kind: view, id }),
-          object({ kind: view, cursor, search: pipe(string(), maxLength(SEARCH_LENGTH)) }),
-        ]),
-        run: (wanted, operator) => published(wanted, scopeOf(operator)),
-      },
+    ...ground.operators.answers<ByRight, typeof BY_RIGHT>(BY_RIGHT, {
+      'moderation-list': listAnswer(ground),
       'moderation-delete': {
         takes: object({ kind: picklist(PUBLIC_KINDS), id, room: exactOptional(layerId) }),
         run({ kind, id }, operator) {

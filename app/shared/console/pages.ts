@@ -81,6 +81,7 @@ const TABLE = {
     label: 'Inhalte',
     description: 'Öffentlich geteilte Inhalte prüfen und moderieren.',
     ...by('moderation-list'),
+    fields: { kind: 'all', cursor: '', search: '' },
   },
   reports: {
     group: 'Community',
@@ -88,6 +89,7 @@ const TABLE = {
     label: 'Gemeldete Inhalte',
     description: 'Gemeldete Inhalte mit Verfasser, Melder und Vorschau prüfen und bearbeiten.',
     ...by('admin-content-reports'),
+    fields: { status: 'active', category: 'all', cursor: '' },
   },
   archive: {
     group: 'Community',
