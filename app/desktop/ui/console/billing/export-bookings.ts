@@ -64,13 +64,11 @@ export function createExport(page: Page): () => TemplateResult {
 
   const day = (name: 'from' | 'to', label: string, value: string) =>
     html`<label class="field"><span>${label}</span><input class="input" type="date" id="billing-export-${name}" name=${name} .defaultValue=${value}></label>`;
-  const result = () => {
-    if (failure) return failure;
-    return file ? html`<a class="link" href=${file.address} download=${file.name}>CSV herunterladen</a>` : nothing;
-  };
+  const link = () =>
+    file ? html`<a class="link" href=${file.address} download=${file.name}>CSV herunterladen</a>` : nothing;
   return () => html`<form class="export" novalidate @submit=${make}>
     ${day('from', 'Von (einschließlich)', `${today.slice(0, 8)}01`)}${day('to', 'Bis (einschließlich)', today)}
     ${pick({ name: 'segment', id: 'billing-export-segment', label: 'Bereich', options: SEGMENTS, value: 'all' })}
     <button class="btn soft" ?disabled=${busy}>CSV für Buchhaltung erstellen</button>
-    <p role="status">${result()}</p></form>`;
+    <p role="status">${failure} ${link()}</p></form>`;
 }
