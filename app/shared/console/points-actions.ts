@@ -80,6 +80,8 @@ export interface LevelUpFeed {
 }
 
 export interface XpOverview {
+  /** The target's row, where `users` lacks it. */
+  readonly account?: XpAccountRow;
   /** Whose bookings are shown. */
   readonly target: string;
   readonly policy: { readonly revision: number; readonly rules: readonly XpRule[] };

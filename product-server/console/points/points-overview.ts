@@ -111,8 +111,11 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
       isOwner ? feed() : undefined,
     ]);
     const sums = new Map(done.map((row) => [String(row.kind), row]));
+    const users = holders.slice(0, HOLDERS_PAGE).map(holderIn);
+    const [chosen] = users.some(({ id }) => id === user) ? [] : await search(HOLDERS, WORK, user, '', 0);
     return {
       target: user,
+      ...(chosen && { account: holderIn(chosen) }),
       policy: {
         revision,
         rules: POINTS_KINDS.map(
@@ -142,7 +145,7 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
           };
         }),
       },
-      users: holders.slice(0, HOLDERS_PAGE).map(holderIn),
+      users,
       moreUsers: holders.length > HOLDERS_PAGE,
       ledger: ledger.slice(0, LEDGER_PAGE).map(({ kind, thing, points, at }) => ({
         created: secondsOrNull(at),

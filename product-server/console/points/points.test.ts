@@ -57,6 +57,7 @@ test('a new weight counts for what is done from then on, and members read it', a
   layContent(server, jonas, url, { title: 'Zwei' });
   const { progress } = await jonas.state();
   assert.deepEqual([progress.points, progress.rules.find(({ kind }) => kind === 'post')?.points], [40, 20]);
+  assert.equal((await mira.xp({ user: jonas.id, search: 'tomek' })).account?.username, 'Jonas');
   const { community, users } = await mira.xp({ user: jonas.id, search: 'jon' });
   assert.deepEqual(
     [community.map(({ kind, count, points }) => [kind, count, points]), users.map(({ totals }) => totals.points)],

@@ -45,10 +45,10 @@ async function tellNow(page: Page, user: string, ready: boolean): Promise<void> 
   });
 }
 
-async function tellMissing(page: Page, row: XpAccountRow | undefined, ready: boolean): Promise<void> {
+/** `own`: the reader's account. */
+async function tellMissing(page: Page, row: XpAccountRow | undefined, own: boolean, ready: boolean): Promise<void> {
   const level = row?.progress.level;
   if (!row || !level) throw UserError.of('Dieses Konto hat noch keine Stufe erreicht.');
-  const own = row.role === 'owner';
   const question = { user: row.id, mode: 'profile-levels', through: level, ownRequest: own } as const;
   const plan = await page.ask('admin-xp-feed-plan', question);
   const missing = plan.posts.filter(({ eligible }) => eligible).length;
@@ -88,6 +88,7 @@ async function tellMissing(page: Page, row: XpAccountRow | undefined, ready: boo
 export function createLevelUps(page: Page) {
   let user = '';
   let selected: XpAccountRow | undefined;
+  let isOwn = false;
   const button = (label: string, work: () => unknown) =>
     html`<button type="button" class="btn line small" @click=${press(page, work)}>${label}</button>`;
   const form = inlineForm(page, {
@@ -110,9 +111,10 @@ export function createLevelUps(page: Page) {
     more: ({ ready }) => button('Heutigen Iststand des ausgewählten Kontos prüfen', () => tellNow(page, user, ready)),
   });
   /** `row` is of the chosen account, also while the list shows others. */
-  return (feed: LevelUpFeed, target: string, row: XpAccountRow | undefined) => {
+  return (feed: LevelUpFeed, target: string, row: XpAccountRow | undefined, own: boolean) => {
     user = target;
     selected = row;
+    isOwn = own;
     return panel(
       { title: 'Öffentliche Aufstiegsmeldungen', detail: 'Automatisch und einmalig · ohne private Tätigkeiten' },
       form(feed),
@@ -120,7 +122,7 @@ export function createLevelUps(page: Page) {
         'xp:profile-milestones',
         'Chronikpostings · fehlende Stufen nachtragen',
         html`<p class="note">Neue Aufstiege erzeugen automatisch je Stufe ein Chronikposting. Hier kannst du fehlende frühere Stufen prüfen und bewusst nachtragen. Gelöschte automatische Postings werden nicht neu angelegt. Es entstehen keine XP.</p>
-          <div class="acts">${button('Fehlende Chronikpostings dieses Kontos prüfen', () => tellMissing(page, selected, feed.ready))}</div>`,
+          <div class="acts">${button('Fehlende Chronikpostings dieses Kontos prüfen', () => tellMissing(page, selected, isOwn, feed.ready))}</div>`,
       ),
     );
   };

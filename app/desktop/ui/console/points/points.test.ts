@@ -82,9 +82,10 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   const console = await openConsole({
     page: 'xp',
     answers: {
-      // The chosen account isn't on the second page.
       'admin-xp': ({ user, offset }: { user: string; offset: number }) =>
-        overview(user || MIRA.id, offset ? [holder('tomek', 880)] : [MIRA, KERSTIN]),
+        offset
+          ? { ...overview(user, [holder('tomek', 880)]), account: KERSTIN }
+          : overview(user || MIRA.id, [MIRA, KERSTIN]),
       'admin-xp-feed-plan': plan,
       'admin-xp-reconcile-plan': {
         users: [{ before: { points: 40 }, after: { points: 60, level: 1 }, delta: 20 }],

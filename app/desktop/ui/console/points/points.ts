@@ -32,14 +32,11 @@ export const open: Open = (page) => {
       return page.refresh();
     },
   };
-  /** Of the chosen account: it stays when the list shows others. */
-  let selected: XpAccountRow | undefined;
+  /** Whoever looks: the page begins with their own account. */
+  let reader = '';
   const time = () => new Date().toLocaleTimeString('de-DE');
   let loaded = time();
-  const choose = (user: XpAccountRow) => {
-    selected = user;
-    return asking.change({ user: user.id, ledgerOffset: 0 });
-  };
+  const choose = ({ id }: XpAccountRow) => asking.change({ user: id, ledgerOffset: 0 });
 
   return view({
     async load() {
@@ -48,8 +45,9 @@ export const open: Open = (page) => {
       return found;
     },
     draw(overview) {
-      const { target, users, basis, publicFeed, lastReconciliation, reconciliation, policy } = overview;
-      selected = users.find(({ id }) => id === target) ?? (selected?.id === target ? selected : undefined);
+      const { target, users, account, basis, publicFeed, lastReconciliation, reconciliation, policy } = overview;
+      const selected = users.find(({ id }) => id === target) ?? account;
+      reader ||= target;
       return html`${panel(
         { title: 'XP & Stufenaufstieg', detail: 'Automatische, belegbare Vergabe', look: 'intro' },
         html`<p class="note">${basis || 'Bestätigte Community-Aktionen und eindeutige Arbeitsnachweise bestimmen den Fortschritt. Keine manuelle Punktevergabe.'}<br>Kein Tageslimit · Getrennte Gewichte für neue Ideen, Verbesserungen und den einmaligen Gründerbonus · dieselbe Tätigkeit zählt einmal. XP vergeben keine Verwaltungsrechte.<br>${stand(overview)}</p>
@@ -57,7 +55,10 @@ export const open: Open = (page) => {
           ${lastReconciliation ? fold('xp:Abgleichdetails', 'Abgleichdetails', written(lastReconciliation.summary)) : nothing}`,
       )}
       ${sheet(
-        row(publicFeed && page.role === 'owner' ? levelUps(publicFeed, target, selected) : nothing, learning(overview)),
+        row(
+          publicFeed && page.role === 'owner' ? levelUps(publicFeed, target, selected, target === reader) : nothing,
+          learning(overview),
+        ),
         reconciliation?.configured ? sourceJob(page, reconciliation) : nothing,
         weights(overview),
       )}
