@@ -72,7 +72,10 @@ export function signInAnswers(
   }
 
   return {
-    'code-delivery-status': { takes: object({}), run: () => ({ smsAvailable: false }) },
+    'code-delivery-status': {
+      takes: object({}),
+      run: () => ({ smsAvailable: false, ...membership.institutions.pilot() }),
+    },
     'register-code': {
       takes: pipe(
         object({

@@ -43,6 +43,7 @@ export function institutionAnswers({
       run: ({ memberOffset }, { member: { id, accountType = 'private' } }) => ({
         accountType,
         items: institutions.of(id, memberOffset),
+        ...institutions.pilot(),
       }),
     },
     'organization-create': {

@@ -5,6 +5,7 @@ import {
   type InstitutionColor,
   type InstitutionFacts,
   MEMBER_PAGE,
+  type PilotState,
   type Representative,
   SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
@@ -17,6 +18,7 @@ import { growMembership } from './tables.ts';
 
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
+  pilot(): PilotState;
   /** While no new ones are taken in. */
   refuseNew(): void;
   create(account: string, facts: InstitutionFacts): void;
@@ -128,6 +130,7 @@ export function createInstitutions(
           },
         };
       }),
+    pilot: () => (terms.now().pilotFree ? {} : { pilotEnded: true }),
     refuseNew() {
       if (!terms.now().registrationEnabled) throw new Refused('Gerade nehmen wir keine neuen Institutionen auf.', 409);
     },

@@ -272,11 +272,13 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     addresses: host.ask as AskAddresses,
   });
 
-  async function askForSms(): Promise<void> {
-    ({ smsAvailable } = await host.ask('code-delivery-status', {}));
+  async function askWhatThereIs(): Promise<void> {
+    const found = await host.ask('code-delivery-status', {});
+    ({ smsAvailable } = found);
+    if (found.pilotEnded) institution.endPilot();
     if (smsAvailable && !closed) host.redraw();
   }
-  void askForSms().catch(() => {});
+  void askWhatThereIs().catch(() => {});
   // Once it is drawn.
   if (kept) queueMicrotask(() => codeSeats()?.focus());
 

@@ -19,6 +19,8 @@ export interface InstitutionFields {
   readonly node: HTMLElement;
   /** Hidden fields are left out of the form around them. */
   show(on: boolean): void;
+  /** Institutions can be asked to pay by now. */
+  endPilot(): void;
   value(): { readonly accountType: AccountType; readonly organization?: InstitutionEntry };
 }
 
@@ -42,6 +44,7 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
   node.className = 'institution-fields';
   let type: AccountType = initial || !withChoice ? 'organization' : 'private';
   let shown = true;
+  let isPilot = true;
 
   const pick = <Value extends string>(
     name: string,
@@ -92,7 +95,15 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
           )}
           <label class="check"><input type="checkbox" name="institution-authorized" ?required=${!off} ?disabled=${off}>
             <span>${t('Ich bin berechtigt, im Namen dieser Institution aufzutreten.')}</span></label>
-          <p class="note">${t('Jetzt kostenlos im Pilotbetrieb. Ein möglicher späterer Tarif ist noch in Planung. Heute werden keine Zahlungen oder Abonnements ausgelöst. Die Kennung ist zunächst eine Selbstauskunft und kein Verifizierungszeichen. Second Layer bleiben öffentliche Räume der Menschen.')}</p>
+          <p class="note">${
+            isPilot
+              ? t(
+                  'Jetzt kostenlos im Pilotbetrieb. Ein möglicher späterer Tarif ist noch in Planung. Heute werden keine Zahlungen oder Abonnements ausgelöst. Die Kennung ist zunächst eine Selbstauskunft und kein Verifizierungszeichen. Second Layer bleiben öffentliche Räume der Menschen.',
+                )
+              : t(
+                  'Ein Unternehmenstarif kostet erst etwas, wenn du ihn selbst bestellst. Heute werden keine Zahlungen oder Abonnements ausgelöst. Die Kennung ist zunächst eine Selbstauskunft und kein Verifizierungszeichen. Second Layer bleiben öffentliche Räume der Menschen.',
+                )
+          }</p>
         </fieldset>`,
       node,
     );
@@ -104,6 +115,10 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
     node,
     show(on) {
       shown = on;
+      draw();
+    },
+    endPilot() {
+      isPilot = false;
       draw();
     },
     value() {

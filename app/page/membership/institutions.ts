@@ -75,6 +75,7 @@ export async function manageInstitutions(
     items = reply.items;
     forms = new Map(items.map((each) => [each.id, institutionFields(each, false)]));
     if (!items.length) forms.set('', institutionFields(undefined, false));
+    if (reply.pilotEnded) for (const each of forms.values()) each.endPilot();
     say(t('Persönliche Vertreter und bestätigte Kontingente. Den Zahlungsstand findest du beim Unternehmenstarif.'));
   }
 

@@ -1,7 +1,12 @@
 // What can be asked of the account endpoint, `auth.php`.
 
 import type { Traits } from '../action-traits.ts';
-import { INSTITUTION_ACTIONS, type InstitutionActions, type InstitutionEntry } from '../membership/institutions.ts';
+import {
+  INSTITUTION_ACTIONS,
+  type InstitutionActions,
+  type InstitutionEntry,
+  type PilotState,
+} from '../membership/institutions.ts';
 import { MEMBERSHIP_ACTIONS, type MembershipActions } from '../membership/memberships.ts';
 import type { Text } from '../texts/sources.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
@@ -81,7 +86,8 @@ export interface AccountActions
     InstitutionActions,
     MembershipActions,
     PasskeyActions {
-  'code-delivery-status': { in: object; out: { readonly smsAvailable: boolean } };
+  /** What the forms for signing in have to know. */
+  'code-delivery-status': { in: object; out: { readonly smsAvailable: boolean } & PilotState };
 
   'register-code': { in: Registration; out: CodeSent };
   'code-request': { in: { readonly email: string; readonly delivery?: 'sms' }; out: CodeSent };

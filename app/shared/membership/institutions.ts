@@ -59,6 +59,11 @@ export interface Institution extends InstitutionFacts {
   readonly billing: { readonly note: string };
 }
 
+export interface PilotState {
+  /** Institutions can be asked to pay by now. */
+  readonly pilotEnded?: true;
+}
+
 /** The account may be another kind of account now. */
 interface Changed {
   readonly user: AccountRecord;
@@ -70,7 +75,7 @@ interface Named {
 export interface InstitutionActions {
   'organization-get': {
     in: { readonly memberOffset: number };
-    out: { readonly accountType: AccountType; readonly items: readonly Institution[] };
+    out: { readonly accountType: AccountType; readonly items: readonly Institution[] } & PilotState;
   };
   'organization-create': { in: { readonly organization: InstitutionEntry }; out: Changed };
   'organization-save': { in: Named & { readonly organization: InstitutionEntry }; out: object };

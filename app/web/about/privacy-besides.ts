@@ -193,25 +193,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'E-Mails an dich',
-        'Dieser Server verschickt keine. Er schreibt sie in eine Datei auf seinem Rechner. Von Menschen, die jemand einlädt, bleibt danach nur ein Prüfwert.',
+        'Dieser Server schreibt sie in eine Datei auf seinem Rechner. Ist ein Maildienst angeschlossen, gehen sie auch über ihn hinaus. Von Menschen, die jemand einlädt, bleibt danach nur ein Prüfwert.',
         'die neuesten 500, und ebenso viele mit Neuigkeiten',
         OPERATORS.de,
       ],
       en: [
         'Emails to you',
-        'This server sends none. It writes them into a file on its computer. Of people whom somebody invites, only a check value stays after that.',
+        'This server writes them into a file on its computer. If a mail service is connected, they also go out through it. Of people whom somebody invites, only a check value stays after that.',
         'the newest 500, and as many with news',
         OPERATORS.en,
       ],
       es: [
         'Correos para ti',
-        'Este servidor no envía ninguno. Los escribe en un archivo de su ordenador. De las personas invitadas queda después solo un valor de comprobación.',
+        'Este servidor los escribe en un archivo de su ordenador. Si hay un servicio de correo conectado, también salen a través de él. De las personas invitadas queda después solo un valor de comprobación.',
         'los 500 más recientes, y otros tantos con novedades',
         OPERATORS.es,
       ],
       fr: [
         'E-mails pour toi',
-        'Ce serveur n’en envoie aucun. Il les écrit dans un fichier de son ordinateur. Des personnes invitées, il ne reste ensuite qu’une valeur de contrôle.',
+        'Ce serveur les écrit dans un fichier de son ordinateur. Si un service de messagerie est connecté, ils partent aussi par lui. Des personnes invitées, il ne reste ensuite qu’une valeur de contrôle.',
         'les 500 plus récents, et autant de nouvelles',
         OPERATORS.fr,
       ],
