@@ -4,7 +4,6 @@ import { SCARCE } from '../disk.ts';
 import { isFull } from '../storage.ts';
 import type { Ending } from './thread.ts';
 
-const LOST = 'hatte der Server schon vorher verloren. Sie fehlen auch in der Sicherung.';
 const FULL = `Angehalten: Auf dem Dateisystem des Servers bleiben ${SCARCE.critical} % frei. Schaffe Platz, und starte die Sicherung noch einmal. Was sie schon hat, bleibt erhalten.`;
 const FAULTY =
   'SQLite findet in der Datenbank einen Fehler. Diese Sicherung zählt nicht; die früheren bleiben, wie sie sind.';
@@ -27,7 +26,7 @@ export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, 
       return failed(isFull(ending.error) ? FULL : FAILED);
     case 'done': {
       const { sha256, summary } = ending.captured;
-      const { files, bytes, missing } = summary;
+      const { files, bytes } = summary;
       const newBytes = Math.min(bytes, written);
       return {
         state: 'completed',
@@ -37,7 +36,6 @@ export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, 
         newBytes,
         reusedBytes: bytes - newBytes,
         manifestSha256: sha256,
-        ...(missing > 0 && { error: `${missing} ${missing === 1 ? 'Datei' : 'Dateien'} ${LOST}` }),
       };
     }
   }

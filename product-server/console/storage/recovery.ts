@@ -32,10 +32,11 @@ export function createRecovery({ backups, folder, settings }: Pick<Ground, 'back
     const milliseconds = Math.min(PATIENCE, requestTimeoutMs - MARGIN);
     const manifest = { path: backup.path, name: backup.name, id: backup.id, sha256: backup.sha256 };
     const { state, files, damaged } = await look({ kind: 'check', place: backups.place, manifest, milliseconds }).ended;
-    const { sha256 } = backup;
+    const { sha256, summary } = backup;
+    const lost = summary.missing > 0 ? ` · ${number(summary.missing)} hatte der Server schon vorher verloren` : '';
     switch (state) {
       case 'sound':
-        return { state: 'verified', note: `${number(files)} Dateien, jeder Block ist unverändert`, sha256 };
+        return { state: 'verified', note: `${number(files)} Dateien, jeder Block ist unverändert${lost}`, sha256 };
       case 'late':
         return {
           state: 'server-check-required',
