@@ -3,6 +3,19 @@
 /** Unix seconds, or the text of a date. */
 export type ReviewTime = number | string;
 
+/** In words. */
+export const JOB_STATES: Readonly<Record<string, string>> = {
+  queued: 'Wartet auf Analyse',
+  analyzing: 'Analyse reserviert / läuft',
+  'needs-approval': 'Wartet auf Umsetzungserlaubnis',
+  approved: 'Umsetzung erlaubt',
+  'auto-preparing': 'Automatische Vorbereitung',
+  prepared: 'In der Vorschau vorbereitet',
+  'needs-review': 'Prüfung erforderlich',
+  'ready-for-developer': 'Entwicklung erforderlich',
+  deferred: 'Zurückgestellt',
+};
+
 export interface FeedbackProposal {
   readonly id: string;
   readonly title: string;

@@ -108,7 +108,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
   async function show({ method, url, headers }: Request, { state, pages }: Preview, file: string): Promise<Reply> {
     const found = find(state);
     if (!found) return GONE;
-    if (file === '' && !found.files['index.html']) return listOf(found.files);
+    if (['', 'index.html'].includes(file) && !found.files['index.html']) return listOf(found.files);
     if (file !== '' && !Object.hasOwn(found.files, file)) return MISSING;
     return (await pages({ method, url: new URL(`/${file}`, url), headers })) ?? MISSING;
   }

@@ -1,6 +1,7 @@
 // A worker on the server: how much of its day it has used, and what became of its work.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type AiWorker, WORKER_STATES } from '../../../../shared/console/ai-actions.ts';
+import { JOB_STATES } from '../../../../shared/console/feedback-jobs.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
 import { facts, figure, fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -8,18 +9,7 @@ import type { Page } from '../page.ts';
 import { configure } from './edit-worker.ts';
 import { count, note, wordFor } from './words.ts';
 
-const ANALYSES: Readonly<Record<string, string>> = {
-  queued: 'Wartet auf Analyse',
-  analyzing: 'Analyse reserviert / läuft',
-  'needs-approval': 'Wartet auf Umsetzungserlaubnis',
-  approved: 'Umsetzung erlaubt',
-  'auto-preparing': 'Automatische Vorbereitung',
-  prepared: 'In der Vorschau vorbereitet',
-  'needs-review': 'Prüfung erforderlich',
-  'ready-for-developer': 'Entwicklung erforderlich',
-  deferred: 'Zurückgestellt',
-  other: 'Anderer Zustand',
-};
+const ANALYSES: Readonly<Record<string, string>> = { ...JOB_STATES, other: 'Anderer Zustand' };
 
 /** Hosts may send only some of it. */
 type Given = Partial<Omit<AiWorker, 'usage' | 'analyses' | 'health'>> & {

@@ -6,6 +6,7 @@ import { check } from './approval.ts';
 import { areaLabel, isReady, waitsForStore } from './areas.ts';
 import { changeItem } from './change-item.ts';
 import type { DevelopmentPage } from './controls.ts';
+import { previewLinks } from './previews.ts';
 import { isExactly } from './publication-rules.ts';
 
 export interface CardWords {
@@ -89,6 +90,7 @@ export function areaCard(area: ReleaseArea, workspace: ReviewWorkspace, page: De
           )
         : nothing
     }
+    ${previewLinks(area, workspace, page)}
     ${
       id === 'design.pcapp' || id === 'pcapp'
         ? note(

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ReviewTime } from '../../../../shared/console/feedback-jobs.ts';
 import { secondsOf } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import type { WorkingState } from '../../../../shared/console/review-workspace.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import type { Page } from '../page.ts';
 
@@ -22,6 +23,9 @@ export const pageLink = (
   label: string,
 ): TemplateResult | typeof nothing =>
   mayOpen(key) ? html`<a class="btn quiet small" href="#${key}" data-control-page=${key}>${label}</a>` : nothing;
+
+export const previewAddress = ({ id }: Pick<WorkingState, 'id'>, path: string): string =>
+  `/${path.startsWith('app/') ? 'app/preview' : 'review.php/c'}/${id}/${path}`;
 
 const PREVIEWS = /^\/(?:review\.php\/c|app\/preview)\/[a-z0-9.-]+\//;
 

@@ -14,9 +14,12 @@ import type { ReviewWorkspace } from '../../../../shared/console/review-workspac
 import { audit } from './audit.ts';
 import { comparison } from './comparison.ts';
 import type { DevelopmentPage } from './controls.ts';
+import { feedbackJobs } from './feedback-jobs.ts';
+import { feedbackArchive, feedbackWorker } from './feedback-worker.ts';
 import { ledger } from './ledger.ts';
 import { elsewhere, explanation, progress, resume, summary } from './publishing.ts';
 import { restorePoints } from './restore-points.ts';
+import { workLog } from './work-log.ts';
 import { workingState } from './working-state.ts';
 
 export type Section = (workspace: ReviewWorkspace, page: DevelopmentPage) => unknown;
@@ -32,5 +35,9 @@ export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true 
   { draw: restorePoints, stays: true },
   { draw: ledger },
   { draw: audit },
-  // Here, in this order: the log of finished work, feedback that becomes changes, and the worker that prepares them.
+  { draw: workLog },
+  // Else nobody could permit anything while all is published.
+  { draw: feedbackJobs, stays: true },
+  { draw: feedbackArchive },
+  { draw: feedbackWorker },
 ];
