@@ -149,8 +149,13 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       failed: kit.error ?? reportError,
     };
     const area = open(page);
+    const isGiven = stands;
+    if (!isGiven && area.first !== undefined) {
+      last = area.first;
+      stands = true;
+    }
     if (stands) redraw();
-    else void refresh();
+    if (!isGiven) void refresh();
     keepPace();
     return {
       ...area.controls,
@@ -166,15 +171,24 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
 
 /** Views that are no page's alone: hosts draw them where they ask for them. */
 export async function publishViews(): Promise<void> {
-  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai] = await Promise.all([
-    import('./factor/render.ts'),
-    import('./factor/challenge.ts'),
-    import('./factor/qr.ts'),
-    import('./tickets/outside.ts'),
-    import('./development/outside.ts'),
-    import('./ai/outside.ts'),
-  ]);
-  publish({ TivoraAdminTwoFactor: { render, challenge }, TivoraQr, TivoraFeedbackDetail, ...development, ...ai });
+  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai, develop] =
+    await Promise.all([
+      import('./factor/render.ts'),
+      import('./factor/challenge.ts'),
+      import('./factor/qr.ts'),
+      import('./tickets/outside.ts'),
+      import('./development/outside.ts'),
+      import('./ai/outside.ts'),
+      import('./develop/outside.ts'),
+    ]);
+  publish({
+    TivoraAdminTwoFactor: { render, challenge },
+    TivoraQr,
+    TivoraFeedbackDetail,
+    ...development,
+    ...ai,
+    ...develop,
+  });
 }
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiOverview } from '../../../../shared/console/ai-actions.ts';
 import { panel, sheet } from '../blocks/panel.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
+import { workerPanel as developerPanel } from '../develop/worker-panel.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { agentsPanel, furtherWorkers } from './agents.ts';
 import { connectionPanel } from './connection.ts';
@@ -37,7 +38,7 @@ export const parts = (page: Page, overview: AiOverview): TemplateResult => {
     projectOverview(overview.projectStatus),
     purposeAccounting(page, overview.purposeAccounting, credentials?.slots),
     credentialOverview(page, credentials),
-    // Here follows the worker that prepares changes of the source.
+    developerPanel(page, overview.developmentWorker),
     repeat(
       workers,
       ({ id }) => id,

@@ -10,10 +10,10 @@ import { configureHelp, helpAssistantPanel } from './help-assistant.ts';
 import { projectOverview } from './project.ts';
 import { purposeAccounting } from './purposes.ts';
 
-type AiKit = Kit & { readonly credentialSlots?: readonly ApiCredentialSlot[] };
+export type AiKit = Kit & { readonly credentialSlots?: readonly ApiCredentialSlot[] };
 
 /** After a change, their host loads what it has given anew. */
-function draw<Given>(element: HTMLElement, given: Given, kit: AiKit, part: (page: Page) => unknown): void {
+export function draw<Given>(element: HTMLElement, given: Given, kit: AiKit, part: (page: Page) => unknown): void {
   const load = async () => {
     await kit.refresh?.(true);
     return given;
@@ -21,7 +21,8 @@ function draw<Given>(element: HTMLElement, given: Given, kit: AiKit, part: (page
   rendererOf('ai', (page) => view({ load, draw: () => part(page) }))(element, given ?? {}, kit);
 }
 
-function pageOf(kit: AiKit): Page {
+/** For dialogues that no page of ours has opened. */
+export function pageOf(kit: AiKit): Page {
   let found: Page | undefined;
   draw(document.createElement('div'), {}, kit, (page) => {
     found = page;

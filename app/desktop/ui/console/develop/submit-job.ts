@@ -1,0 +1,80 @@
+// Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job.
+import { html } from 'lit-html';
+import { icon } from '../../../../page/kit/icon.ts';
+import {
+  type DevelopmentWorker,
+  INSTRUCTION_LENGTH,
+  MOST_FILES,
+  MOST_SOURCE_BYTES,
+  TITLE_LENGTH,
+} from '../../../../shared/console/develop-actions.ts';
+import { number } from '../../../../shared/console/formats.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { WrongInput } from '../blocks/attempt.ts';
+import type { Page } from '../page.ts';
+import { openPlain, save } from './saving.ts';
+
+type Files = DevelopmentWorker['sourceCatalog']['files'];
+
+/** What the worker itself is made of: jobs are most often about it. */
+const OWN = ['admin-ai', 'admin-development', 'server-development'];
+
+function proposed(files: Files): ReadonlySet<string> {
+  const chosen = new Set<string>();
+  let sum = 0;
+  for (const [path, { bytes }] of Object.entries(files)) {
+    if (chosen.size >= MOST_FILES || sum + bytes > MOST_SOURCE_BYTES || !OWN.some((part) => path.includes(part)))
+      continue;
+    chosen.add(path);
+    sum += bytes;
+  }
+  return chosen;
+}
+
+export function submit(page: Page, { sourceCatalog }: DevelopmentWorker): void {
+  const { available, files, revision, sourceDigest } = sourceCatalog ?? {};
+  if (!available) throw UserError.of('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
+  let chosen = [...proposed(files)];
+  const first = new Set(chosen);
+  const options = Object.keys(files).map(
+    (path) => html`<option value=${path} ?selected=${first.has(path)}>${path}</option>`,
+  );
+  const chosenBytes = () => chosen.reduce((sum, path) => sum + (files[path]?.bytes ?? 0), 0);
+
+  const edit = openPlain(page, {
+    heading: 'Entwicklungsauftrag erteilen',
+    className: 'commission',
+    fields:
+      () => html`<label class="field"><span>Kurzer Auftragstitel</span><input class="input" name="title" maxlength=${TITLE_LENGTH.most}></label>
+      <label class="field"><span>Was soll geändert werden und woran erkennst du das richtige Ergebnis?</span><textarea class="input"
+        name="instruction" rows="7" maxlength=${INSTRUCTION_LENGTH.most}></textarea></label>
+      <details class="fold"><summary>${icon('shut', 's')}Betroffene Quelldateien · Auswahl prüfen</summary>
+        <label class="field"><span>Ein bis sechzehn Dateien · zusammen höchstens 192 KiB</span><select class="input" name="files" multiple size="10"
+          @change=${choose}>${options}</select></label></details>
+      <p role="status">${chosen.length} Dateien · ${number(chosenBytes())} Bytes aus ${revision}</p>
+      <p class="note">Der Serverarbeiter bereitet einen privaten Änderungsvorschlag und verfügbare Tests vor. Er veröffentlicht und installiert nichts. Zugangsdaten und private Nutzerdaten gehören nicht in den Auftrag.</p>`,
+    send: 'Auftrag dauerhaft einreichen',
+    async submit(data, requestId) {
+      const [title = '', instruction = ''] = ['title', 'instruction'].map((name) => String(data.get(name)).trim());
+      const lacks =
+        (title.length < TITLE_LENGTH.least && 'title') ||
+        (instruction.length < INSTRUCTION_LENGTH.least && 'instruction') ||
+        ((chosen.length < 1 || chosen.length > MOST_FILES) && 'files');
+      if (lacks) {
+        const words = 'Bitte Auftrag, gewünschtes Ergebnis und ein bis sechzehn Quelldateien angeben.';
+        throw new WrongInput(words, lacks);
+      }
+      await save(
+        page,
+        'admin-development-submit',
+        { requestId, title, instruction, files: chosen, sourceDigest },
+        'Einreichen nicht bestätigt. Eine manuelle Wiederholung verwendet dieselbe Auftragskennung.',
+      );
+    },
+  });
+
+  function choose({ currentTarget }: Event): void {
+    chosen = Array.from((currentTarget as HTMLSelectElement).selectedOptions, ({ value }) => value);
+    edit.redraw();
+  }
+}
