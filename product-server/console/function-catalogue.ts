@@ -76,7 +76,11 @@ const STEPS: readonly HumanOperationStep[] = [
     detail: 'Gemeldetes mit Vorschau prüfen, behalten oder löschen.',
     page: 'reports',
   },
-  { step: 'Feedback bearbeiten', detail: 'Lesen, was Nutzern auffällt, und ihnen antworten.', page: 'tickets' },
+  {
+    step: 'Feedback bearbeiten',
+    detail: 'Lesen, was Nutzern auffällt, und festhalten, was daraus wird.',
+    page: 'tickets',
+  },
   { step: 'Einspruch beantworten', detail: 'Eine Sperre noch einmal ansehen und aufheben.', page: 'appeals' },
   { step: 'Betrieb prüfen', detail: 'Nachsehen, welcher Dienst gestört ist und seit wann.', page: 'system' },
   {
