@@ -284,7 +284,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.backups.begin();
   ground.publishing.watch();
   ground.project.begin();
-  ground.development.rounds.begin();
+  ground.development.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,

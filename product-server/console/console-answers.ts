@@ -61,6 +61,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
   const discovery = discoveryArea(ground);
   const storage = storageArea(ground);
   const published = listAnswer(ground);
+  const agent = agentArea(ground);
   const health: Health = {
     ...users.health,
     ...watch.health,
@@ -68,6 +69,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...features.health,
     ...appeals.health,
     ...ai.health,
+    ...agent.health,
     ...reports.health,
     ...tickets.health,
     ...discovery.health,
@@ -103,7 +105,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...storage.answers,
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,
-    ...agentArea(ground).answers,
+    ...agent.answers,
     ...developArea(ground).answers,
     ...shell.answers,
   };

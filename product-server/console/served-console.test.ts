@@ -48,6 +48,8 @@ test("the console's files, and nothing else of the app, stand at both addresses 
     }
   }
   assert.equal(await bodyAt(`https://${MAKER_BARE_HOST}/control-room/`), undefined);
+  const review = await served(asked(`https://${MAKER_HOST}/review.php`));
+  assert.equal(review?.headers?.Location, '/control-room/#development');
   const { headers } = (await served(asked(`https://${PRODUCT_HOST}/control-room/`))) ?? {};
   assert.match(headers?.['Content-Security-Policy'] ?? '', /connect-src 'self'.*frame-ancestors 'none'/);
 });

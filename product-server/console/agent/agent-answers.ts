@@ -1,6 +1,7 @@
 // What owners are answered about the coding agent.
 import { check, maxLength, object, pipe, string } from 'valibot';
 import { type AGENT_ACTIONS, type AgentActions, ANSWER_LENGTH } from '../../../app/shared/console/agent-actions.ts';
+import { projectStatus } from '../../../app/shared/console/agent-status.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import type { Area } from '../console-answers.ts';
 
@@ -12,6 +13,20 @@ const answer = pipe(
 
 export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActions, typeof AGENT_ACTIONS> {
   return {
+    health: {
+      projectchat() {
+        const report = project.status();
+        const { ssh, work } = projectStatus(report, report.now);
+        const found = [ssh.health, work.health];
+        const isAsked = project.questions().some(({ state }) => state === 'open');
+        const health = found.includes('critical')
+          ? 'critical'
+          : isAsked || found.includes('attention')
+            ? 'attention'
+            : 'ok';
+        return { health, checkedAt: report.now, ...(isAsked && { message: 'Rückfragen warten auf deine Antwort.' }) };
+      },
+    },
     answers: {
       'admin-agent-state': {
         takes: object({}),

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mock, test } from 'node:test';
 import type { AgentState } from '../../../app/shared/console/agent-actions.ts';
 import { projectStatus } from '../../../app/shared/console/agent-status.ts';
+import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
@@ -106,6 +107,8 @@ test('open questions come first, then the last 25 others', async () => {
     questions.map(({ id }) => id),
     ['q1', 'q0', ...ids.slice(5).reverse()],
   );
+  const { pages } = (await mira.ask('admin-nav-health')) as unknown as { pages: { projectchat: PageHealth } };
+  assert.equal(pages.projectchat.health, 'attention');
 });
 
 test('the agent is asked once at a time', async () => {

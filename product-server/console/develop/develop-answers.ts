@@ -28,6 +28,7 @@ import {
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, whole } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
+import { sha256 } from './source.ts';
 
 type In = { readonly [Name in keyof DevelopActions]: GenericSchema<unknown, DevelopActions[Name]['in']> };
 
@@ -74,14 +75,12 @@ export function developArea(ground: Ground): Area<DevelopActions, typeof DEVELOP
     if (!found) throw conflict('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
     if (found.digest !== digest)
       throw conflict('Die Quelldateien haben sich geändert. Bitte lade den aktuellen Stand.');
-    const files = paths.map((path) => {
-      const file = found.files.get(path);
-      if (!file) throw Refused.of('Diese Datei gehört nicht zum Quellpaket.');
-      return [path, file] as const;
-    });
-    const bytes = files.reduce((sum, [, file]) => sum + file.bytes, 0);
-    if (bytes > MOST_SOURCE_BYTES) throw conflict('Die Dateien sind zusammen größer als 192 KiB.');
-    return Object.fromEntries(files.map(([path, { sha256 }]) => [path, sha256]));
+    const sizes = paths.map((path) => found.files.get(path) ?? Number.NaN);
+    if (sizes.includes(Number.NaN)) throw Refused.of('Diese Datei gehört nicht zum Quellpaket.');
+    if (sizes.reduce((sum, bytes) => sum + bytes, 0) > MOST_SOURCE_BYTES) {
+      throw conflict('Die Dateien sind zusammen größer als 192 KiB.');
+    }
+    return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, sha256(await source.read(path))])));
   }
 
   return {

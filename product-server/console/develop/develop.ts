@@ -32,6 +32,7 @@ export interface Develop {
   readonly jobs: DevelopJobs;
   readonly source: Source;
   readonly rounds: Rounds;
+  begin(): void;
   /** Only who may give jobs is told of all files. */
   worker(isOwner: boolean): Promise<DevelopmentWorker>;
 }
@@ -70,6 +71,11 @@ export function openDevelop(
     jobs,
     source,
     rounds,
+    begin() {
+      rounds.begin();
+      // Nobody waits for it later. Who needs it hears what went wrong.
+      source.catalogue().catch(() => {});
+    },
     async worker(isOwner) {
       const { revision, values } = settings.now();
       const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');
@@ -79,7 +85,7 @@ export function openDevelop(
       const enabled = values.enabled && develop !== undefined;
       const { at } = rounds.last;
       const found = await source.catalogue();
-      const files = isOwner ? Array.from(found?.files ?? [], ([path, { bytes }]) => [path, { bytes }]) : [];
+      const files = isOwner ? Array.from(found?.files ?? [], ([path, bytes]) => [path, { bytes }]) : [];
       return {
         state: stateOf(configured, enabled, remainingMicros),
         scope: SCOPE,

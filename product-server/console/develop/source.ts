@@ -8,15 +8,13 @@ const FOLDERS = ['app', 'platform', 'product-server', 'tools'];
 const KINDS = ['.ts', '.mjs', '.css', '.html', '.json', '.svg'];
 /** Milliseconds after which somebody looks again. */
 const HOLDS = 60_000;
-
-export interface SourceFile {
-  readonly bytes: number;
-  readonly sha256: string;
-}
+/** Everybody else is answered in between. */
+const AT_ONCE = 100;
 
 export interface Catalogue {
-  readonly files: ReadonlyMap<string, SourceFile>;
-  /** Of all of them. */
+  /** The bytes of each, by its path. */
+  readonly files: ReadonlyMap<string, number>;
+  /** Another one as soon as any of them is written. */
   readonly digest: string;
   readonly revision: string;
 }
@@ -27,36 +25,37 @@ export interface Source {
   read(path: string): Promise<string>;
 }
 
-export const sha256 = (content: string | Buffer): string => createHash('sha256').update(content).digest('hex');
+export const sha256 = (content: string): string => createHash('sha256').update(content).digest('hex');
+
+async function pathsIn(root: string, folder: string): Promise<string[]> {
+  const found = await readdir(join(root, folder), { recursive: true, withFileTypes: true }).catch(() => []);
+  return found
+    .filter((entry) => entry.isFile() && KINDS.includes(extname(entry.name)) && !entry.name.includes('.test.'))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort();
+}
+
+async function look(root: string): Promise<Catalogue | undefined> {
+  const paths = (await Promise.all(FOLDERS.map((folder) => pathsIn(root, folder)))).flat();
+  if (paths.length === 0) return undefined;
+  const files = new Map<string, number>();
+  const digest = createHash('sha256');
+  let newest = 0;
+  for (let at = 0; at < paths.length; at += AT_ONCE) {
+    const some = paths.slice(at, at + AT_ONCE);
+    for (const [index, { size, mtimeMs }] of (await Promise.all(some.map((path) => stat(path)))).entries()) {
+      const path = (some[index] ?? '').slice(join(root, sep).length).replaceAll(sep, '/');
+      files.set(path, size);
+      digest.update(JSON.stringify([path, size, mtimeMs]));
+      newest = Math.max(newest, mtimeMs);
+    }
+  }
+  const revision = `quellen-${new Date(newest).toISOString().slice(0, 10)}`;
+  return { files, digest: digest.digest('hex'), revision };
+}
 
 export function openSource(folder: string | undefined): Source {
-  const seen = new Map<string, SourceFile & { readonly changed: number }>();
   let last: { readonly at: number; readonly found: Promise<Catalogue | undefined> } | undefined;
-
-  async function look(root: string): Promise<Catalogue | undefined> {
-    const files = new Map<string, SourceFile>();
-    let newest = 0;
-    for (const part of FOLDERS) {
-      const names = await readdir(join(root, part), { recursive: true, withFileTypes: true }).catch(() => []);
-      const paths = names
-        .filter((entry) => entry.isFile() && KINDS.includes(extname(entry.name)) && !entry.name.includes('.test.'))
-        .map((entry) => join(entry.parentPath, entry.name));
-      // One after another: everybody is answered in between.
-      for (const path of paths.sort()) {
-        const { size: bytes, mtimeMs: changed } = await stat(path);
-        const before = seen.get(path);
-        const isSame = before?.bytes === bytes && before.changed === changed;
-        const file = isSame ? before : { bytes, changed, sha256: sha256(await readFile(path)) };
-        seen.set(path, file);
-        newest = Math.max(newest, changed);
-        files.set(path.slice(join(root, '/').length).replaceAll(sep, '/'), file);
-      }
-    }
-    if (files.size === 0) return undefined;
-    const digest = sha256(JSON.stringify(Array.from(files, ([path, file]) => [path, file.sha256])));
-    return { files, digest, revision: `quellen-${new Date(newest).toISOString().slice(0, 10)}` };
-  }
-
   return {
     async catalogue(now = false) {
       if (folder === undefined) return undefined;

@@ -47,8 +47,9 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
       const answer = await service.look(response, access);
       // It has no end yet: the next round looks again.
       if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
-    } catch (error) {
-      console.error(error);
+    } catch {
+      // What a service says may repeat the key.
+      console.error(`The service could not tell what became of the call ${access.call}`);
       if (jobs.find(id).state !== 'inspection-requested') return;
       jobs.move(id, 'outcome-unknown', { event: 'Vorhandener Aufruf nicht bestätigt', error: 'inspection-failed' });
     }
@@ -92,11 +93,19 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
   const unknown = (id: string) => jobs.move(id, 'outcome-unknown', { event: 'Ausgang des Aufrufs unbekannt' });
 
   return async () => {
-    for (const job of jobs.open()) {
-      const { id, state } = job;
+    for (const { id } of jobs.open()) {
+      // The one before it may have taken long.
+      const job = jobs.open().find((each) => each.id === id);
+      if (!job) continue;
+      const { state } = job;
       // The server was stopped in the middle of it.
       if (state !== 'inspection-requested' && ai.calls.of('development', id)?.state === 'outcome-unknown') {
         unknown(id);
+        continue;
+      }
+      // The same, before it had begun to call.
+      if (state === 'cancel-requested') {
+        jobs.move(id, 'cancelled', { event: 'Abgebrochen' });
         continue;
       }
       const key = ai.keys.open('development');
