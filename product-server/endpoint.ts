@@ -35,6 +35,7 @@ import type { ProtectedCopies } from './moderation/protected-copies.ts';
 import type { Restrictions } from './moderation/restrictions.ts';
 import type { NetworkOf } from './networks.ts';
 import type { PeopleStore } from './people/store.ts';
+import type { Corrections } from './publishing/corrections.ts';
 import type { Publishing } from './publishing/publishing.ts';
 import type { Site } from './publishing/site.ts';
 import type { Read } from './reader.ts';
@@ -150,6 +151,8 @@ export interface Ground extends AiFunctions {
   readonly messages: Messages;
   /** What people report, and what becomes of it. */
   readonly feedback: Feedback;
+  /** The changes of the web pages that it asks for. */
+  readonly corrections: Corrections;
   readonly restrictions: Restrictions;
   readonly copies: ProtectedCopies;
   readonly layers: LayerStore;

@@ -25,6 +25,7 @@ import { openProtectedCopies } from './moderation/protected-copies.ts';
 import { openRestrictions } from './moderation/restrictions.ts';
 import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
+import { openCorrections } from './publishing/corrections.ts';
 import { openPublishing } from './publishing/publishing.ts';
 import { openMessages } from './support/messages.ts';
 import { openFeedbackStore } from './support/tickets/open.ts';
@@ -44,6 +45,7 @@ type Outside = Pick<
   | 'addresses'
   | 'help'
   | 'assess'
+  | 'implement'
   | 'develop'
   | 'agent'
   | 'settled'
@@ -78,6 +80,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const goesFirst = () => publishing.publication.open()?.isRunning === true;
   const backups = openBackups({ ...known, layers, disk }, goesFirst);
   const ai = openAi(known);
+  const feedback = openFeedbackStore({ ...known, ai });
   return {
     ...known,
     ai,
@@ -95,7 +98,8 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     project: openProject(known),
     development: openDevelop({ ...known, ai }, outside.source),
     messages: openMessages(known),
-    feedback: openFeedbackStore({ ...known, ai }),
+    feedback,
+    corrections: openCorrections({ ...known, ai, feedback, publishing }),
     monitor: openMonitor(known),
     mirror: openMirror({
       ...known,

@@ -168,6 +168,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
         addresses,
         help: options.help,
         assess: options.assess,
+        implement: options.implement,
         develop: options.develop,
         agent: options.agent,
         settled: storage.flush,
@@ -285,6 +286,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.publishing.watch();
   ground.project.begin();
   ground.development.begin();
+  ground.corrections.rounds.begin();
   return {
     port: (server.address() as AddressInfo).port,
     mapping,
@@ -318,6 +320,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
       await ground.backups.close();
       ground.project.close();
       ground.development.rounds.close();
+      ground.corrections.rounds.close();
       news.close();
       await ground.publishing.close();
       for (const endpoint of endpoints) endpoint.close?.();

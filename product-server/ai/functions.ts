@@ -25,12 +25,15 @@ import type { AgentService } from './agent-service.ts';
 import type { AssessService } from './assess-service.ts';
 import type { DevelopService } from './develop-service.ts';
 import type { HelpService } from './help-service.ts';
+import type { ImplementService } from './implement-service.ts';
 
 export interface AiFunctions {
   /** Answers questions about Tivora; without one, the server looks them up in the guide. */
   readonly help?: HelpService | undefined;
   /** Assesses what people report; without one, the server's own rules do. */
   readonly assess?: AssessService | undefined;
+  /** Changes the web pages as feedback proposes; without one, what was permitted waits. */
+  readonly implement?: ImplementService | undefined;
   /** Prepares changes of the source; without one, jobs wait. */
   readonly develop?: DevelopService | undefined;
   /** The coding agent of the project chat. */

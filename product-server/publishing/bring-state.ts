@@ -1,5 +1,8 @@
 // A state that nobody built: an earlier one that is restored, or one that feedback changed. It is the working state until
 // somebody builds anew, and what it replaces becomes a restore point. Killed meanwhile, the old one still is.
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { allOrNone } from '../tables.ts';
 import { designOf } from './changes.ts';
@@ -15,6 +18,10 @@ export interface BroughtState {
   readonly from: string;
   readonly origin: Exclude<Origin, 'build' | 'start'>;
   readonly notes?: PageState['notes'];
+  /** These are others than in the folder. */
+  readonly changed?: readonly PageText[];
+  /** The digest of the state that they were changed in: what came meanwhile isn't undone. */
+  readonly over?: string;
 }
 
 interface Parts extends Pick<Ground, 'database' | 'clock'> {
@@ -26,15 +33,22 @@ interface Parts extends Pick<Ground, 'database' | 'clock'> {
 
 export async function bringState(
   { database, clock, states, working, publication, work }: Parts,
-  { files, from, origin, notes = {} }: BroughtState,
+  { files, from, origin, notes = {}, changed = [], over }: BroughtState,
 ): Promise<PageState> {
   const refuseWhilePublishing = () => {
     if (publication.open())
       throw Refused.of('Während einer Veröffentlichung bleibt der Arbeitsstand, wie er ist.', 409);
   };
   refuseWhilePublishing();
+  if (over !== undefined && working.now().state?.digest !== over)
+    throw Refused.of('Inzwischen gibt es einen neueren Arbeitsstand.', 409);
   const id = states.newId();
-  const copied = await work({ kind: 'copy', from, folder: states.folderOf(id), files });
+  const folder = states.folderOf(id);
+  for (const { path, content } of changed) {
+    await mkdir(dirname(join(folder, path)), { recursive: true, mode: 0o700 });
+    await writeFile(join(folder, path), content, { mode: 0o600, flush: true });
+  }
+  const copied = await work({ kind: 'copy', from, folder, files });
   if (copied.wrong.length > 0) throw Refused.of('Dieser Stand ist auf dem Server nicht mehr vollständig.', 409);
   const { state: replaced, from: place } = working.now();
   const isOpen = replaced && !replaced.published;

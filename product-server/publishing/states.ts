@@ -77,6 +77,8 @@ export interface States {
   /** No number comes twice. */
   nextVersion(): string;
   publish(id: string, changes: readonly PublishedChange[]): void;
+  /** In the transaction that publishes it. */
+  whenPublished(run: (state: PageState) => void): void;
   /** Where a state lies, or will. */
   folderOf(id: string): string;
   /** Takes away what nobody needs any more, but for what these held. */
@@ -108,6 +110,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
   );
 
   const coming = new Set<string>();
+  const followers: ((state: PageState) => void)[] = [];
   /** Lists are long, and asked for with every page. */
   let known = new Map<string, { readonly row: string; readonly state: PageState }>();
   type Row = NonNullable<ReturnType<typeof byId.get>>;
@@ -166,8 +169,11 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     publish(id, changes) {
       const place = next();
       publish.run(place, versionAt(place), clock.now(), JSON.stringify(changes), id);
+      const state = states.find(id);
+      if (state) for (const run of followers) run(state);
     },
     folderOf: (id) => join(all, id),
+    whenPublished: (run) => void followers.push(run),
     async tidy(remembered) {
       const shown = [states.served(), states.before(), states.newest(), ...states.history()];
       const kept = shown.flatMap((state) => state?.id ?? []);

@@ -8,7 +8,10 @@ import { whole } from '../../shapes.ts';
 import type { ReviewPart } from '../review/parts.ts';
 
 const SCOPE =
-  'Fasst neue Rückmeldungen zusammen und schlägt Änderungen vor. Nach außen gehen nur Bereich, Version und Text. Nichts davon wird hier angewandt oder veröffentlicht.';
+  'Fasst neue Rückmeldungen zusammen und schlägt Änderungen vor. Nach außen gehen nur Bereich, Version und Text.';
+const APPLIES =
+  'Kleine Korrekturen an den Webseiten kommen von selbst in den Arbeitsstand. Veröffentlicht wird davon nichts ohne dich.';
+const PROPOSES = 'Nichts davon wird hier angewandt oder veröffentlicht.';
 const ALONE = 'Kein Dienst angeschlossen: Der Server beurteilt nach festen Regeln, und die Vorgänge warten.';
 
 const revision = whole(0, Number.MAX_SAFE_INTEGER);
@@ -28,9 +31,9 @@ const config = union([
   }),
 ]);
 
-type Worker = Pick<Ground, 'ai' | 'assess' | 'clock' | 'feedback'>;
+type Worker = Pick<Ground, 'ai' | 'assess' | 'clock' | 'feedback' | 'implement'>;
 
-export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): Promise<AiWorker> {
+export async function feedbackWorker({ ai, assess, clock, feedback, implement }: Worker): Promise<AiWorker> {
   const { enabled, configured, model, maxDailyCalls: limit, lastRun } = feedback.outside.status();
   const at = secondsOf(lastRun.at);
   const used = ai.uses.now('feedback', 'day');
@@ -46,7 +49,7 @@ export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): P
     name: 'Feedback-KI',
     state,
     health: state === 'error' ? 'critical' : state === 'unconfirmed' ? 'attention' : 'ok',
-    scope: assess ? SCOPE : `${SCOPE} ${ALONE}`,
+    scope: [SCOPE, implement ? APPLIES : PROPOSES, assess ? '' : ALONE].join(' ').trim(),
     model,
     enabled,
     configured,
@@ -65,7 +68,7 @@ export async function feedbackWorker({ ai, assess, clock, feedback }: Worker): P
   };
 }
 
-export const feedbackWorkerPart = ({ ai, assess, feedback, proofs }: Ground): ReviewPart => ({
+export const feedbackWorkerPart = ({ ai, assess, corrections, feedback, proofs }: Ground): ReviewPart => ({
   workspace: () => ({ worker: feedback.outside.status() }),
   answers: {
     'worker-config': {
@@ -91,7 +94,7 @@ export const feedbackWorkerPart = ({ ai, assess, feedback, proofs }: Ground): Re
             }),
           });
           log(target, before, after);
-          if (enabled) afterwards(() => feedback.rounds.go());
+          if (enabled) for (const { rounds } of [feedback, corrections]) afterwards(() => rounds.go());
           return {};
         };
       },

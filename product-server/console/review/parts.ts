@@ -14,6 +14,7 @@ import type { ReviewRelease, ReviewWorkspace } from '../../../app/shared/console
 import type { Ground } from '../../endpoint.ts';
 import { feedbackWorkerPart } from '../ai/feedback-worker.ts';
 import type { OperatorAnswers } from '../operators.ts';
+import { feedbackPart } from './feedback-part.ts';
 import { publishingPart } from './publishing-part.ts';
 
 type Told<Record> = Partial<Record> | Promise<Partial<Record>>;
@@ -28,4 +29,4 @@ export interface ReviewPart {
   readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
 }
 
-export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart, feedbackWorkerPart];
+export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart, feedbackPart, feedbackWorkerPart];

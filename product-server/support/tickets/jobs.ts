@@ -222,7 +222,7 @@ export function openFeedbackJobs({
       const { job } = find(ticket);
       const mode = job.level < ASKS_FROM ? 'automatic' : 'owner-approved';
       prepare.run(revision, mode, JSON.stringify(operations), clock.now(), ticket);
-      to('prepared', ticket);
+      goOn('prepared', ticket);
     },
     published(tickets, version) {
       for (const ticket of tickets) publish.run(version, clock.now(), ticket);

@@ -1,0 +1,144 @@
+// What feedback asks for becomes a working state: what the owner permitted, and small corrections unasked while the worker
+// for feedback is on. A service outside changes the pages (`ai/implement-service.ts`). Without one, all of it waits.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { array, maxLength, minLength, object, pipe, safeParse, string } from 'valibot';
+import type { AppliedOperation, FeedbackJob } from '../../app/shared/console/feedback-jobs.ts';
+import type { ReleaseItem } from '../../app/shared/console/review-workspace.ts';
+import type { Implementation, PageText } from '../ai/implement-service.ts';
+import { type Ground, Refused } from '../endpoint.ts';
+import { inTime } from '../in-time.ts';
+import { seconds } from '../seconds.ts';
+import { createRounds, type Rounds } from '../support/tickets/rounds.ts';
+import { changesOf } from './changes.ts';
+import { type FileList, sha256 } from './file-list.ts';
+import type { PageState } from './states.ts';
+
+export interface Corrections {
+  /** Why a job that may be carried out isn't. */
+  waits(job: Pick<FeedbackJob, 'state'>): string | undefined;
+  readonly rounds: Rounds;
+}
+
+const PATIENCE = 600_000;
+const TEXTS = /\.(?:html|css|js)$/;
+/** In characters. */
+const LONGEST = 8_388_608;
+
+const words = pipe(string(), maxLength(2000));
+const answer = object({
+  files: pipe(array(object({ path: string(), content: pipe(string(), maxLength(LONGEST)) })), minLength(1)),
+  operations: pipe(
+    array(object({ file: words, selector: words, property: words, before: words, after: words })),
+    maxLength(100),
+  ),
+});
+
+const LOST = 'Der Ausgang der Umsetzung ist nicht bekannt. Sie wird nicht wiederholt.';
+const UNUSABLE = 'Was der Dienst geändert hat, passt nicht zu den Seiten.';
+const REFUSED = 'Der Arbeitsstand ließ sich nicht ändern.';
+
+/** Nothing where it isn't a change of pages that are there. */
+function changeIn(given: Implementation, files: FileList): Implementation | undefined {
+  const { success, output } = safeParse(answer, given);
+  const isChange = ({ path, content }: PageText) =>
+    TEXTS.test(path) && Object.hasOwn(files, path) && files[path]?.sha256 !== sha256(content);
+  if (!success || !output.files.every(isChange)) return undefined;
+  const isDone = ({ file }: AppliedOperation) => output.files.some(({ path }) => path === file);
+  return { files: output.files, operations: output.operations.filter(isDone) };
+}
+
+type Origin = Pick<ReleaseItem, 'origin' | 'implementedAt' | 'ticket'>;
+
+/** Of what was changed before it, and isn't published yet, the notes stay. Two may have changed the same item. */
+function notesOf(before: PageState, files: FileList, about: Origin): PageState['notes'] {
+  const notes: Record<string, Origin> = before.published ? {} : { ...before.notes };
+  for (const { area, id } of changesOf(before, { ...before, files })) {
+    const tickets = [notes[`${area}/${id}`]?.ticket, about.ticket].filter(Boolean);
+    notes[`${area}/${id}`] = { ...about, ticket: tickets.join(' · ') };
+  }
+  return notes;
+}
+
+const ticketsOf = ({ notes }: PageState): string[] =>
+  Object.values(notes).flatMap(({ ticket }: Origin) => ticket?.split(' · ') ?? []);
+
+export function openCorrections({
+  ai,
+  clock,
+  feedback,
+  implement,
+  publishing,
+}: Pick<Ground, 'ai' | 'clock' | 'feedback' | 'implement' | 'publishing'>): Corrections {
+  const { jobs, outside } = feedback;
+  const { states, working, publication } = publishing;
+  states.whenPublished((state) => jobs.published(ticketsOf(state), state.published?.version ?? ''));
+
+  async function bring(base: PageState, from: string, { files: changed }: Implementation, about: Origin) {
+    const listed = changed.map(
+      ({ path, content }) => [path, { sha256: sha256(content), size: Buffer.byteLength(content) }] as const,
+    );
+    const files = { ...base.files, ...Object.fromEntries(listed) };
+    await publication.ended();
+    const notes = notesOf(base, files, about);
+    return publishing.bring({ files, from, changed, over: base.digest, origin: 'feedback', notes });
+  }
+
+  const corrections: Corrections = {
+    waits({ state }) {
+      if (state !== 'approved' && state !== 'auto-preparing') return undefined;
+      if (!implement) return 'Auf diesem Server setzt kein Dienst Vorschläge um: Der Vorgang wartet.';
+      if (!ai.keys.open('feedback')) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
+      return state === 'approved' || outside.isOn() ? undefined : 'Der KI-Arbeiter ist pausiert: Der Vorgang wartet.';
+    },
+    rounds: createRounds(next, clock.now),
+  };
+
+  /** One job; tells whether there may be more. */
+  async function next(): Promise<boolean> {
+    const found = jobs.next();
+    const key = ai.keys.open('feedback');
+    if (!found || !implement || !key || corrections.waits(found.job)) return false;
+    const { state: base, from, isBuilding } = working.now();
+    if (!base || isBuilding || publication.open()) return false;
+    const { ticket, state } = found.job;
+    const { title, description, diff = '' } = found.proposal;
+    const { model, maxDailyCalls: most } = ai.keys.now('feedback');
+    let isKept = false;
+    const end = await ai.calls.once({
+      purpose: 'feedback',
+      // Another state needs a change of its own.
+      job: `${ticket}-${base.digest}`,
+      uses: [{ of: 'feedback', per: 'day', most }],
+      async ask(call) {
+        const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
+        const files = await Promise.all(
+          Object.keys(base.files)
+            .filter((path) => TEXTS.test(path))
+            .map(read),
+        );
+        const given = await inTime(implement({ title, description, diff, files }, { key, model, call }), PATIENCE);
+        const change = changeIn(given, base.files);
+        if (!change) return 'unusable';
+        const origin = state === 'approved' ? 'feedback-approved' : 'feedback-automatic';
+        try {
+          const { id } = await bring(base, from, change, { origin, implementedAt: seconds(clock.now()), ticket });
+          return { revision: id, operations: change.operations };
+        } catch (error) {
+          if (error instanceof Refused) return 'refused';
+          throw error;
+        }
+      },
+      keep(done) {
+        isKept = done !== 'refused';
+        if (done === 'unusable') jobs.lost(ticket, UNUSABLE);
+        else if (done !== 'refused') jobs.prepared(ticket, done);
+      },
+    });
+    if (end === 'outcome-unknown') jobs.lost(ticket, LOST);
+    // Made for a state that is no longer the working one, it is made anew.
+    else if (end === 'done' && !isKept && working.now().state?.digest === base.digest) jobs.lost(ticket, REFUSED);
+    return end === 'done' || end === 'outcome-unknown';
+  }
+  return corrections;
+}
