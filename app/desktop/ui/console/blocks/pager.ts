@@ -9,8 +9,23 @@
 // A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`.
 import { html, nothing, type TemplateResult } from 'lit-html';
 
-const button = (label: string, go: () => unknown) =>
-  html`<button type="button" class="btn line small" @click=${go}>${label}</button>`;
+/** The button rests until the next page is there, and that begins at its top. */
+const turning =
+  (go: () => unknown) =>
+  async ({ currentTarget }: Event): Promise<void> => {
+    const button = currentTarget as HTMLButtonElement;
+    if (button.ariaDisabled) return;
+    // Really disabled, it would lose the focus.
+    button.ariaDisabled = 'true';
+    try {
+      if ((await go()) === true && button.isConnected) window.scrollTo(0, 0);
+    } finally {
+      button.ariaDisabled = null;
+    }
+  };
+
+const button = (label: string, go: () => unknown, rests = false) =>
+  html`<button type="button" class="btn line small" ?disabled=${rests} @click=${turning(go)}>${label}</button>`;
 
 function draw(back: (() => unknown) | false, next: (() => unknown) | false, note?: unknown): TemplateResult {
   return html`<div class="below">${back ? button('← Zurück', back) : nothing}${next ? button('Weitere →', next) : nothing}${
@@ -49,6 +64,11 @@ interface Ways {
   readonly newest?: boolean;
 }
 
+const after = (change: () => void, go: () => unknown) => () => {
+  change();
+  return go();
+};
+
 export function cursors(): Cursors {
   let path: readonly string[] = [];
   const pages: Cursors = {
@@ -65,23 +85,13 @@ export function cursors(): Cursors {
       path = path.slice(0, -1);
     },
     on(next) {
-      path = [...path, next];
+      // After a lost answer it still stands there, and is pressed again.
+      if (next !== pages.at) path = [...path, next];
     },
-    pager(next, go, note) {
-      const to = (change: () => void) => () => {
-        change();
-        return go();
-      };
-      return draw(path.length > 0 && to(pages.back), !!next && to(() => pages.on(next ?? '')), note);
-    },
+    pager: (next, go, note) =>
+      draw(path.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
-      const way = (words: string, change: () => void, rests = false) => {
-        const follow = () => {
-          change();
-          return go();
-        };
-        return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${follow}>${words}</button>`;
-      };
+      const way = (words: string, change: () => void, rests = false) => button(words, after(change, go), rests);
       return html`${way('← Zurück', pages.back, path.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
         on,
         () => pages.on(next ?? ''),

@@ -278,7 +278,8 @@ test('public contents are found by kind and words, looked at and deleted; in the
     [true, false],
   );
 
-  await button(page, 'Weiter →').click();
+  // On a slow line people press twice.
+  await button(page, 'Weiter →').dblclick();
   await page.getByText('Seite 2').waitFor();
   await page.fill('.filters input', 'Werbung');
   await page.selectOption('.filters select', 'chat');
