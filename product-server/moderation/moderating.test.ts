@@ -68,6 +68,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
 
   const [message, picture] = await reports('Adm');
   assert.deepEqual([message?.target, picture?.target, picture?.preview.files.length], [said, post, 1]);
+  assert.equal(message?.publicTarget.title, 'Alle-Chat');
   // Chats are the business of fewer.
   assert.equal((await reports('Mod')).length, 1);
   const requestId = next();

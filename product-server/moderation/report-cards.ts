@@ -1,5 +1,6 @@
 // Reports as operators read them: with who wrote the thing, who reported it, and how both stand now.
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
+import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import {
   REPORTS_PAGE,
   type ReportedContentItem,
@@ -71,6 +72,15 @@ export const refusalOf = (kind: string): string | undefined => {
   return undefined;
 };
 
+/** What has no title of its own is called by what it is; comments and stars have that of the thing above them. */
+function headingOf(kind: ShareKind, title: string): string {
+  if (!title) return KINDS[kind];
+  if (kind === 'comment') return `Kommentar zu „${title}“`;
+  return kind.startsWith('rating-') ? `Bewertungen von „${title}“` : title;
+}
+const placeOf = (room: string, url: string | null): string =>
+  room === GLOBAL_ROOM ? 'Alle-Chat' : ['Webseiten-Chat', URL.parse(url ?? '')?.hostname].filter(Boolean).join(' · ');
+
 export function createReportCards(ground: Ground): ReportCards {
   const { database, search, accounts, people, membership, operators, restrictions } = ground;
   growReports(database);
@@ -99,6 +109,7 @@ export function createReportCards(ground: Ground): ReportCards {
     const reason = refusalOf(kind) ?? (now ? undefined : 'Der Inhalt ist nicht mehr öffentlich. Schließe die Meldung.');
     const isPage = kind === 'layer' || kind === 'rating-website';
     const hasWords = row.title !== '' || body !== '' || row.files !== '[]';
+    const place = row.room === null ? '' : placeOf(row.room, things.placeOf(kind, target).url);
     return {
       ...named,
       status: row.status,
@@ -112,7 +123,7 @@ export function createReportCards(ground: Ground): ReportCards {
       author: personOf(row.author, row.name),
       reporter: personOf(row.reporter),
       preview: {
-        title: row.title,
+        title: row.title && headingOf(kind, row.title),
         body: body.slice(0, BODY),
         bodyTruncated: body.length > BODY,
         snapshot: !now && hasWords,
@@ -126,7 +137,7 @@ export function createReportCards(ground: Ground): ReportCards {
       publicTarget: {
         kind: kind === 'rating-user' ? 'user' : kind,
         id: target,
-        title: now?.title ?? '',
+        title: place || headingOf(kind, now?.title || row.title),
         ...(isPage && now && { url: now.body }),
         ...(row.room !== null && { room: row.room }),
         ...(thing && now && { moderationKind: thing.kind, moderationId: thing.id }),

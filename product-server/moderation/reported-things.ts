@@ -10,8 +10,8 @@ export interface PublicThing {
 
 export interface ReportedThings {
   partOf(kind: string, target: string): PublicPart;
-  /** Of a chat message: its room, and what its author was called. */
-  placeOf(kind: string, target: string): { readonly room: string | null; readonly name: string | null };
+  /** Of a chat message: its room, the page that it is about, and what its author was called. */
+  placeOf(kind: string, target: string): Readonly<Record<'room' | 'url' | 'name', string | null>>;
   /** People, pages and the ratings of a thing can't be taken away. What is gone has its own id. */
   thing(kind: string, target: string): PublicThing | undefined;
   /** Also what only some may see today. */
@@ -32,7 +32,7 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
   growChat(database);
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
-  const said = database.prepare('SELECT room, name FROM chat_messages WHERE id = ?');
+  const said = database.prepare('SELECT room, url, name FROM chat_messages WHERE id = ?');
   const exist = Object.entries(EXIST).map(([kind, sql]) => [kind, database.prepare(sql)] as const);
   const known = new Map(exist);
 
@@ -43,8 +43,8 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
       return (real === 'content' ? (typeOf.get(id)?.type ?? 'image') : real) as PublicPart;
     },
     placeOf(kind, target) {
-      const { room = null, name = null } = (kind === 'chat' && said.get(target)) || {};
-      return { room, name } as ReturnType<ReportedThings['placeOf']>;
+      const { room = null, url = null, name = null } = (kind === 'chat' && said.get(target)) || {};
+      return { room, url, name } as ReturnType<ReportedThings['placeOf']>;
     },
     thing(kind, target) {
       if (kind !== 'media') return known.has(kind) ? { kind: kind as PublicKind, id: target } : undefined;

@@ -4,9 +4,9 @@ import { bytes, date } from '../../../../shared/console/formats.ts';
 import type { ReportedContentItem, ReportPerson, ReportState } from '../../../../shared/console/reports-actions.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { timeText } from '../../../../shared/formats.ts';
-import { isServerId } from '../../../../shared/server-ids.ts';
+import { isLayerId, isServerId } from '../../../../shared/server-ids.ts';
 import { press } from '../blocks/press.ts';
-import { type BadgeKind, badge } from '../blocks/signs.ts';
+import { type BadgeKind, badge, shortId } from '../blocks/signs.ts';
 import type { Page } from '../page.ts';
 import { openChatReview } from './chat-review.ts';
 import { openContent } from './open-content.ts';
@@ -42,7 +42,7 @@ function contextOf({ preview: { context }, kind, target }: ReportedContentItem):
   if (!context) return nothing;
   if (typeof context === 'string') return html`<p class="note">${context}</p>`;
   const id = context.id || target || 'Nicht verfügbar';
-  return html`<span title=${id}>Kontext: ${context.kind || kind || 'Inhalt'} · ID: ${id.length > 16 ? `${id.slice(0, 8)}…` : id}</span>`;
+  return html`Kontext: ${context.kind || kind || 'Inhalt'} · ID: ${isServerId(id) || isLayerId(id) ? shortId(id) : id}`;
 }
 
 export function reportPreview(item: ReportedContentItem): TemplateResult {

@@ -10,7 +10,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
-import { STATES, titleOf } from './report-words.ts';
+import { reportedTitleOf, STATES } from './report-words.ts';
 
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
   const { source, id, version, status, details, staffNote = '' } = item;
@@ -54,7 +54,7 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
   return openEdit(page, {
     heading: 'Gemeldeten Inhalt endgültig löschen?',
     danger: true,
-    fields: () => html`<h3 class="stand">${titleOf(item)}</h3>
+    fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
       <label class="field"><span>Interne Löschbegründung · optional</span>
         <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}></textarea></label>`,

@@ -7,5 +7,9 @@ export const STATES: Readonly<Record<ReportState, string>> = {
   dismissed: 'Zurückgewiesen',
 };
 const UNNAMED = 'Gemeldeter Inhalt';
+/** As it is called now. */
 export const titleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
+  publicTarget?.title || preview?.title || kind || UNNAMED;
+/** As it was called when it was reported. */
+export const reportedTitleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   preview?.title || publicTarget?.title || kind || UNNAMED;
