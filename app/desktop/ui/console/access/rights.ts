@@ -47,6 +47,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
   return {
     ...view({
       load: model.load,
+      failed: model.failed,
       draw: () =>
         panel(
           {
@@ -75,7 +76,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
             },
             values: { search },
             deeds: html`<button type="button" class="btn quiet small" @click=${press(page, page.refresh)}>Aktuellen Stand laden</button>`,
-            note: model.now ? standing(model.now) : model.failure,
+            note: model.now && standing(model.now),
             change(values) {
               search = (values.search ?? '').trim().toLocaleLowerCase('de');
               page.redraw();
@@ -83,7 +84,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
           })}
           ${model.now && model.now.activation?.ready !== true ? html`<p class="alert">${model.now.activation?.reason || LOCKED}</p>` : nothing}
           <div id=${BODY} class="tab" role="tabpanel" aria-label=${TABS[tab].label}>${
-            model.now ? TABS[tab].draw(rights, model.now, search) : nothing
+            model.now ? TABS[tab].draw(rights, model.now, search) : html`<p class="alert">${model.failure}</p>`
           }</div>`,
         ),
     }),

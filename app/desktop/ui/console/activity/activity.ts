@@ -89,6 +89,7 @@ export const open: Open = (page) => {
 
   return view({
     load: log.load,
+    failed: log.failed,
     draw() {
       const { now, failure } = log;
       const next = now?.more ? (now.cursor ?? (now as { readonly nextCursor?: string }).nextCursor) : undefined;
@@ -99,7 +100,7 @@ export const open: Open = (page) => {
           look: 'area',
         },
         tools,
-        html`<p role="status">${
+        html`<p role="status" class=${failure ? 'alert' : ''}>${
           now ? `Seite ${pages.number} · ${now.items.length} Einträge · serverseitig freigegebener Verlauf` : failure
         }</p>`,
         now

@@ -85,6 +85,7 @@ export const open: Open = (page) => {
 
   return view({
     load: archive.load,
+    failed: archive.failed,
     draw() {
       const { now, failure } = archive;
       const items = now?.items.filter((item) => isShown(page, item)) ?? [];
@@ -95,7 +96,7 @@ export const open: Open = (page) => {
           look: 'area',
         },
         tools,
-        html`<p role="status">${now ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
+        html`<p role="status" class=${failure ? 'alert' : ''}>${now ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
         now
           ? html`<div class="found">${
               items.length > 0

@@ -1,7 +1,8 @@
 // What may only be seen as long as the server confirms it, such as rights: a lost answer takes it away, and leaves the
 // fields around it as they are.
 //   const model = confirmed(page, () => page.ask('admin-access', {}))
-//   view({ load: model.load, draw: () => html`${filters(…)}${model.now ? table(…) : ''}<p>${model.failure}</p>` })
+//   view({ load: model.load, failed: model.failed,
+//     draw: () => html`${filters(…)}${model.now ? table(…) : ''}<p>${model.failure}</p>` })
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
 
@@ -10,6 +11,8 @@ export interface Confirmed<Reply> {
   /** Why there is nothing. */
   readonly failure: string;
   load(): Promise<Reply>;
+  /** Its view says it in its own place: nothing that was confirmed before is left to see. */
+  failed(): void;
 }
 
 export function confirmed<Reply>(page: Pick<Page, 'redraw'>, ask: () => Promise<Reply>): Confirmed<Reply> {
@@ -34,5 +37,6 @@ export function confirmed<Reply>(page: Pick<Page, 'redraw'>, ask: () => Promise<
         throw error;
       }
     },
+    failed() {},
   };
 }

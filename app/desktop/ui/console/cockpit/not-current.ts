@@ -1,6 +1,7 @@
 // What stands in a page is marked when nothing newer comes. No value is taken away, and no word speaks of an outage.
 import { liveModel } from '../../../../shared/console/live-model.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { host } from '../host.ts';
 import { cockpitsIn } from './cockpit.ts';
 
 const LOOK = 15_000;
@@ -25,13 +26,18 @@ export function watchAge(): void {
 
 /** The answer isn't drawn, since somebody types or reads: the cockpit follows it all the same. */
 export function followAnswer(place: ParentNode, page: string, reply: unknown): void {
-  const model = liveModel(page, reply);
+  const model = liveModel(page, reply, undefined, host.preview);
   if (model.rows.length > 0) for (const cockpit of cockpitsIn(place)) cockpit.update(model);
 }
 
+type Failure = { readonly status?: unknown; readonly message?: unknown } | null | undefined;
+
+export const reasonOf = (error: unknown): string =>
+  (error as Failure)?.status === SIGNED_OUT ? 'Anmeldung nicht bestätigt' : 'Verwaltungsabruf unterbrochen';
+
 export function transportFailure(place: Element, error: unknown): void {
-  const { status, message } = (error ?? {}) as { readonly status?: unknown; readonly message?: unknown };
-  const reason = status === SIGNED_OUT ? 'Anmeldung nicht bestätigt' : 'Verwaltungsabruf unterbrochen';
+  const { status, message } = (error as Failure) ?? {};
+  const reason = reasonOf(error);
   markStale(place, reason);
   const explanation = `${reason}. Letzte angezeigte Dienstwerte konnten nicht erneuert werden. Das ist kein Nachweis eines Gesamtausfalls.`;
   for (const link of place.querySelectorAll<SVGElement>('.topology .link')) {

@@ -5,7 +5,7 @@ import { type Live, live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Areas } from '../areas.ts';
-import { followAnswer, isCurrentAgain, transportFailure } from '../cockpit/not-current.ts';
+import { followAnswer, isCurrentAgain, markStale, reasonOf, transportFailure } from '../cockpit/not-current.ts';
 import type { Activation, Page, View } from '../page.ts';
 import { accessError } from './access-error.ts';
 import { isEditing } from './editing.ts';
@@ -97,6 +97,7 @@ export function createStage(parts: StageParts): Stage {
     // The last values stay, marked.
     if (failure && last && !view?.failed) transportFailure(content, failure);
     else isCurrentAgain(content);
+    if (failure && view?.failed) markStale(content, reasonOf(failure));
     // Its row has moved: the browser takes the focus away from whatever is moved.
     if (activeElement !== document.activeElement && element.contains(activeElement)) {
       (activeElement as HTMLElement).focus({ preventScroll: true });
@@ -139,7 +140,8 @@ export function createStage(parts: StageParts): Stage {
     at.last = answer;
     delete at.failure;
     draw(at);
-    if (at.last === answer) parts.came(answer.reply, answer.asked, at.view?.wait !== undefined);
+    const isPolled = at.view?.load !== undefined && at.view.wait === undefined;
+    if (at.last === answer) parts.came(answer.reply, answer.asked, !isPolled);
   }
 
   function fail(at: Visit, error: unknown): void {
@@ -155,7 +157,8 @@ export function createStage(parts: StageParts): Stage {
 
   function leave(): void {
     if (!visit) return;
-    if (visit.drawn) left.set(visit.key, uiState(visit.element));
+    // A command doesn't wait for its reader to come back.
+    if (visit.drawn && !ALWAYS_EDITED.includes(visit.key)) left.set(visit.key, uiState(visit.element));
     visit.ended.abort();
     visit.root?.setConnected(false);
     visit.element.remove();

@@ -58,14 +58,14 @@ export const open: Open = (page) => {
       if (page.role !== 'owner') {
         return html`<p class="note">Der Serverzugang ist ausschließlich für den Inhaber der Administration verfügbar.</p>`;
       }
-      const isShell = mode === 'shell';
+      const hasShell = modes.includes('shell');
       return html`<div class="sheet server-console">${panel(
-        { title: 'Serverkonsole', detail: isShell ? 'Hosting-Konto · keine Root-Rechte' : 'Nur lesen' },
+        { title: 'Serverkonsole', detail: hasShell ? 'Hosting-Konto · keine Root-Rechte' : 'Nur lesen' },
         html`<span class="pick wide"><select aria-label="Art" @change=${choose}>${modes.map(
           (each) => html`<option value=${each} ?selected=${each === mode}>${MODES[each].label}</option>`,
         )}</select>${icon('open', 's')}</span>
         ${
-          modes.includes('shell')
+          hasShell
             ? html`<p class="note">Shell-Befehle können die Website und Daten verändern. Führe nur Befehle aus, deren Wirkung du kennst. Die Shell läuft als Hosting-Benutzer, höchstens acht Sekunden pro Vordergrundbefehl. Lang laufende Dienste und interaktive Programme gehören in SSH.</p>`
             : nothing
         }

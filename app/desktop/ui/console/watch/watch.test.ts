@@ -143,7 +143,11 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   const said = { output: '', exit: 0, ms: 12, truncated: false };
   const console = await open({
     page: 'console',
-    answers: { 'admin-console': said, 'admin-sql': { items: [{ id: 1 }], more: true } },
+    answers: {
+      'admin-console': said,
+      'admin-sql': { items: [{ id: 1 }], more: true },
+      'admin-usage': { note: '', items: [] },
+    },
   });
   t.after(console.close);
   const { page, answers, asked } = console;
@@ -172,6 +176,12 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   await tick.check();
   await button(page, 'Ausführen').click();
   await until(async () => (await output.textContent())?.endsWith('Weitere Zeilen wurden begrenzt.'));
+  // What was meant for the database doesn't wait for the shell.
+  for (const key of ['usage', 'console']) {
+    await page.evaluate((hash) => (location.hash = hash), key);
+    await page.waitForSelector(`[data-dashboard-page="${key}"] .panel`);
+  }
+  assert.deepEqual([await page.locator('select').inputValue(), await field.inputValue()], ['shell', '']);
 
   // Where the start allows no commands; and a page that measures nothing hears from the server how things are.
   const overview = { health: 'critical', checkedAt: Date.now() / 1000, message: 'Bestätigter kritischer Befund' };
