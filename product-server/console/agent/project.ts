@@ -18,6 +18,8 @@ const REPORT_HOLDS = 900;
 export interface Project extends Pick<AgentQuestions, 'answer'> {
   readonly questions: AgentQuestions['list'];
   status(): ProjectStatusReport;
+  /** Without an agent there is nothing to say of its work. */
+  readonly hasReported: boolean;
   /** What its agents do, each by its own report. */
   jobs(): readonly AgentJob[];
   /** Where its conversation opens. */
@@ -71,6 +73,9 @@ export function openProject(ground: Pick<Ground, 'database' | 'clock' | 'agent'>
   return {
     questions: questions.list,
     answer: questions.answer,
+    get hasReported() {
+      return told.work !== undefined || told.ssh !== undefined;
+    },
     status() {
       const now = seconds(clock.now());
       const { work, ssh, usage } = told;

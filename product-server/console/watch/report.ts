@@ -68,7 +68,7 @@ export function createReport(ground: Ground): Report {
         history: monitor.history(),
         inventory: { items: inventoryOf(published?.()) },
         phpErrors: unexpected.told(),
-        ...(operator.rights.role === 'owner' && { projectStatus: project.status() }),
+        ...(operator.rights.role === 'owner' && project.hasReported && { projectStatus: project.status() }),
       };
     },
     async health() {

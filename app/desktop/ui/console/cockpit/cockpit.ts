@@ -44,6 +44,8 @@ const memoryOf = (page: string) => {
 };
 
 const twoDigits = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
+/** Longer ones don't fit beside their name. */
+const SHORT = 12;
 const shown = (value: LiveSignal['value']) =>
   value === null ? 'Nicht gemeldet' : typeof value === 'number' ? twoDigits.format(value) : value;
 
@@ -149,7 +151,8 @@ export class Cockpit {
     const state = this.#isOld ? NOT_CURRENT : STATES[health][0];
     // What stands there is part of the name: who speaks to the computer says what they see.
     const deviates = health === 'ok' ? '' : `${state.replace(DETAILS, '')} · `;
-    return html`<button type="button" data-signal=${id} data-health=${health} aria-expanded=${isOpen}
+    const look = shown(value).length > SHORT ? 'worded' : '';
+    return html`<button type="button" class=${look} data-signal=${id} data-health=${health} aria-expanded=${isOpen}
       aria-label=${`${title}: ${shown(value)}. ${deviates}Details öffnen`} @click=${press}>${sign()}<span class="cut">${title}</span>
       <b>${shown(value)}</b> <small>${state}</small></button>`;
   }
