@@ -174,6 +174,11 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
     foot: (now) =>
       html`${found ? foot?.(found.value, withReload(now)) : nothing}${
         leave ? html`<button type="button" class="btn line" @click=${now.close}>${leave}</button>` : nothing
+      }${
+        // Nobody has to wait for it, or stays with what couldn't be read.
+        foot && !found && !leave
+          ? html`<button type="button" class="btn quiet out" @click=${now.close}>Schließen</button>`
+          : nothing
       }`,
   });
   const news = live({

@@ -30,7 +30,7 @@ const DESCRIPTIONS: Readonly<Record<string, string>> = {
   'Medien-Speicher':
     'Wie viel Platz gespeicherte Medien brauchen, nach Art der Datei. Jeder Abschnitt des Rings ist ein Anteil daran. Gut sind weniger als 80 % des Medienlimits; ab 90 % sollte man Speicher und Aufbewahrung prüfen.',
   Systemstatus:
-    'Das Ergebnis der letzten Serverproben. Grün: Die letzte Probe war erfolgreich. Rot: Sie ist fehlgeschlagen. Grau: Die Messung fehlt oder ist veraltet.',
+    'Das Ergebnis der letzten Serverproben. Grün: Die letzte Probe war erfolgreich. Rot: Sie ist fehlgeschlagen. Gelb oder grau: Sie fehlt, ist veraltet oder verdient einen zweiten Blick.',
   'Erreichbarkeit & Serverzeit':
     'Proben, die der Server selbst macht, und die Zeit dieses Verwaltungsabrufs. Im eigenen Abruf steckt auch der Weg durchs Netz.',
   'Verbundene Versionen':

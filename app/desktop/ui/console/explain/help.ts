@@ -6,6 +6,7 @@ import { explanationOf } from './explanation.ts';
 
 const KEY = 'tivora-admin-help-v1';
 const REST = 240;
+const LOOK = 250;
 const GAP = 8;
 const FIELDS = 'input, select, textarea';
 
@@ -26,9 +27,12 @@ tip.popover = 'manual';
 
 let shownFor: Element | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
+/** No event tells that what is explained has left the page. */
+let watch: ReturnType<typeof setInterval> | undefined;
 
 export function hide(): void {
   clearTimeout(timer);
+  clearInterval(watch);
   if (shownFor?.getAttribute('aria-describedby') === tip.id) shownFor.removeAttribute('aria-describedby');
   shownFor = undefined;
   if (tip.matches(':popover-open')) tip.hidePopover();
@@ -70,6 +74,7 @@ function show(target: EventTarget | null): void {
     // Whoever has a description of its own keeps it.
     if (!element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
     place(element);
+    watch = setInterval(() => element.isConnected || hide(), LOOK);
   }, REST);
 }
 
