@@ -109,7 +109,7 @@ export const page = (head: string, body: string): Reply => ({
 });
 
 /** Of the visitor's languages the first that we speak. */
-function languageAsked(languages = ''): Language {
+export function languageAsked(languages = ''): Language {
   const wanted = languages.split(',').map((each) => each.split(';', 1)[0]);
   return resolveLanguage(wanted.find(languageOf));
 }

@@ -1,17 +1,22 @@
 // Where anybody ends a contract, signed in or not: a plain form that needs no script.
 import { email, maxLength, minLength, object, pipe, string, transform } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
+import { pageFile } from '../../app/shared/site-pages.ts';
+import { bound } from '../../app/shared/support/guide/words.ts';
+import { catalogue } from '../../app/shared/texts/catalog.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf, translate } from '../../app/shared/texts/language.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { createLimit } from '../limits.ts';
 import { newId } from '../new-id.ts';
-import { GUARDS } from '../web-pages.ts';
+import { GUARDS, languageAsked } from '../web-pages.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 
 const HOUR = 3_600_000;
 const FORMS_AN_HOUR = 20;
 
-const LABELS: Readonly<Record<keyof CancellationForm, readonly [label: string, attributes: string]>> = {
+const LABELS: Readonly<Record<keyof CancellationForm, readonly [label: Text, attributes: string]>> = {
   name: ['Dein Name', 'required maxlength="200" autocomplete="name"'],
   email: ['Deine E-Mail-Adresse, für die Bestätigung', 'type="email" required maxlength="200" autocomplete="email"'],
   reference: ['Welcher Vertrag? Zum Beispiel die Nummer einer Rechnung', 'maxlength="200"'],
@@ -23,41 +28,64 @@ const line = (most: number) =>
   pipe(
     string(),
     transform((text) => text.trim()),
-    maxLength(most, 'Bitte kürzer schreiben.'),
+    maxLength(most, 'Bitte kürzer schreiben.' satisfies Text),
   );
 const form = object({
-  name: pipe(line(200), minLength(1, 'Bitte gib deinen Namen an.')),
-  email: pipe(line(200), email('Bitte eine gültige E-Mail-Adresse eingeben.')),
+  name: pipe(line(200), minLength(1, 'Bitte gib deinen Namen an.' satisfies Text)),
+  email: pipe(line(200), email('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text)),
   reference: line(200),
   requested_date: line(40),
   reason: line(1000),
 });
 
-const page = (content: string, status = 200): Reply => ({
-  status,
-  headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
-  body: `<!doctype html><html lang="de" data-theme="light"><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
-<title>Vertrag kündigen · Tivora</title><link rel="stylesheet" href="/about.css">
-<body class="web-page about-page"><header class="site-head"><a class="home" href="/"><b>Tivora</b></a></header><main id="inhalt"><h1>Vertrag kündigen</h1>${content}</main>
-<footer class="site-foot"><span>Tivora · Gespräche zu jeder Seite</span><a href="/impressum.html">Impressum</a><a href="/datenschutz.html">Datenschutz</a></footer></body></html>`,
-});
+const sayIn = (language: Language) => (text: string) => {
+  const words = translate(text, language, catalogue);
+  return escaped(language === 'fr' ? bound(words) : words);
+};
 
-function formPage(request: string, typed: Partial<CancellationForm> = {}, problem = '', status?: number): Reply {
+function page(language: Language, content: string, { status = 200, tongues = '' } = {}): Reply {
+  const say = sayIn(language);
+  const title = say('Vertrag kündigen');
+  return {
+    status,
+    headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
+    body: `<!doctype html><html lang="${language}" data-theme="light"><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${title} · Tivora</title><link rel="stylesheet" href="/about.css">
+<body class="web-page about-page"><header class="site-head"><a class="home" href="/"><b>Tivora</b></a>${tongues}</header><main id="inhalt"><h1>${title}</h1>${content}</main>
+<footer class="site-foot"><span>${say('Tivora · Gespräche zu jeder Seite')}</span><a href="/${pageFile('impressum', language)}">${say('Impressum')}</a><a href="/${pageFile('datenschutz', language)}">${say('Datenschutz')}</a></footer></body></html>`,
+  };
+}
+
+interface Typed {
+  readonly words: Partial<CancellationForm>;
+  readonly problem: string;
+  readonly status: number;
+}
+
+function formPage(language: Language, request: string, typed?: Typed): Reply {
+  const say = sayIn(language);
   const field = (name: keyof CancellationForm) => {
     const [label, attributes] = LABELS[name];
-    const value = escaped(typed[name] ?? '');
+    const value = escaped(typed?.words[name] ?? '');
     const input =
       name === 'reason'
         ? `<textarea class="input" name="${name}" rows="3" ${attributes}>${value}</textarea>`
         : `<input class="input" name="${name}" ${attributes} value="${value}">`;
-    return `<label class="field"><span>${label}</span>${input}</label>`;
+    return `<label class="field"><span>${say(label)}</span>${input}</label>`;
   };
+  const links = LANGUAGES.map(
+    (each) =>
+      `<a href="?lang=${each}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
+  );
+  // They would lead away from what was typed.
+  const tongues = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
   return page(
-    `<p class="lead">Damit endet die Verlängerung. Was du bezahlt hast, gilt bis zum Ende des Monats weiter.</p>
-${problem && `<p class="status err" role="alert">${escaped(problem)}</p>`}
+    language,
+    `<p class="lead">${say('Damit endet die Verlängerung. Was du bezahlt hast, gilt bis zum Ende des Monats weiter.')}</p>
+${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
 <form method="post"><input type="hidden" name="request" value="${request}">${CANCELLATION_FIELDS.map(field).join('')}
-<button class="btn main">Jetzt kündigen</button></form>`,
-    status,
+<button class="btn main">${say('Jetzt kündigen')}</button></form>`,
+    { tongues, ...(typed && { status: typed.status }) },
   );
 }
 
@@ -67,16 +95,18 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
     path: '/vertrag-kuendigen.php',
     limit: 16_384,
     async answer(request) {
-      if (request.method !== 'POST') return formPage(newId());
-      const sent = Object.fromEntries(new URLSearchParams(await textOf(request.body)));
+      const { method, url, headers, body } = request;
+      const language = languageOf(url.searchParams.get('lang')) ?? languageAsked(headers['accept-language']);
+      if (method !== 'POST') return formPage(language, newId());
+      const sent = Object.fromEntries(new URLSearchParams(await textOf(body)));
       // The form brings it along, so that pressing twice ends one contract.
       const known = /^[0-9a-f]{32}$/.test(sent.request ?? '') ? String(sent.request) : newId();
-      const typed = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, sent[name] ?? '']));
+      const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, sent[name] ?? '']));
       try {
-        const wanted = check(form, typed);
+        const wanted = check(form, words);
         if (!cancellations.find(known)) {
           if (forms.isReached(networkOf(request))) {
-            throw Refused.of(
+            throw new Refused(
               'Aus deinem Netzwerk kamen gerade sehr viele Kündigungen. Bitte versuche es in einer Stunde noch einmal.',
               429,
             );
@@ -84,11 +114,15 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
           forms.count(networkOf(request));
         }
         const { id, created } = cancellations.receive(known, wanted);
-        return page(`<p class="lead">Deine Kündigung ist eingegangen.</p>
-<p>Vorgang <b>${id}</b>, ${receivedAt(created)}. Eine Bestätigung ist per E-Mail unterwegs.</p>`);
+        const say = sayIn(language);
+        return page(
+          language,
+          `<p class="lead">${say('Deine Kündigung ist eingegangen.')}</p>
+<p>${say('Vorgang')} <b>${id}</b>, ${receivedAt(created, language)}. ${say('Eine Bestätigung ist per E-Mail unterwegs.')}</p>`,
+        );
       } catch (error) {
         if (!(error instanceof Refused)) throw error;
-        return formPage(known, typed, error.message, error.status);
+        return formPage(language, known, { words, problem: error.message, status: error.status });
       }
     },
   };

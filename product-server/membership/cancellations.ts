@@ -1,6 +1,7 @@
 // Who ends a contract by the public form, and what became of it. Each gets one letter, with the number and the time: what
 // was typed is in no mail.
 import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
+import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { Contracts } from './contracts.ts';
 import { growMembership } from './tables.ts';
@@ -32,9 +33,12 @@ const numberOf = (id: string) => (/^K-\d{1,15}$/.test(id) ? Number(id.slice(PREF
 /** For queries: the case's name. */
 export const CANCELLATION_ID = `printf('${PREFIX}%06d', cancellations.number)`;
 
-const BERLIN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'long', timeStyle: 'short', timeZone: 'Europe/Berlin' });
+const IN_BERLIN = inEachLanguage(
+  (language) => new Intl.DateTimeFormat(language, { dateStyle: 'long', timeStyle: 'short', timeZone: 'Europe/Berlin' }),
+);
 /** As its sender reads it. */
-export const receivedAt = (created: number): string => `${BERLIN.format(created)} Uhr`;
+export const receivedAt = (created: number, language: Language = 'de'): string =>
+  `${IN_BERLIN[language].format(created)}${language === 'de' ? ' Uhr' : ''}`;
 
 export function createCancellations(
   { database, clock, mail }: Pick<Ground, 'database' | 'clock' | 'mail'>,

@@ -103,7 +103,7 @@ export const SUPPORT: AboutWords = {
               es: 'Cancelar contratos aquí',
               fr: 'Résilier des contrats ici',
             },
-            to: `https://${PRODUCT_HOST}/vertrag-kuendigen.php`,
+            to: (language) => `https://${PRODUCT_HOST}/vertrag-kuendigen.php?lang=${language}`,
           },
         },
       ],
