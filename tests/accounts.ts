@@ -2,6 +2,7 @@
 import type { PersonalData } from '../app/shared/account/account-record.ts';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
+import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { authenticatorCode, newSecret } from '../product-server/account/authenticator.ts';
 import { sealPassword } from '../product-server/account/passwords.ts';
 import type { ProductServer } from '../product-server/server.ts';
@@ -72,9 +73,12 @@ export const mailedCode = (
   });
 
 /** Asks a running server as this account, without an app around it. */
-export function askAs(server: ProductServer, id: string) {
-  const fetch = createFetch(server.mapping);
-  const headers = { Authorization: `Bearer ${server.accounts.signIn(id).token}` };
+export const askAs = (server: ProductServer, id: string) => askWith(server.mapping, server.accounts.signIn(id).token);
+
+/** The same with a sign-in from before, also of a server in another process. */
+export function askWith(mapping: HostMapping, token: string) {
+  const fetch = createFetch(mapping);
+  const headers = { Authorization: `Bearer ${token}` };
   return async (action: string, fields: object = {}) => {
     const body = JSON.stringify({ action, anonymous: false, ...fields });
     const url = `https://${PRODUCT_HOST}/layers.php`;
