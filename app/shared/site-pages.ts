@@ -2,8 +2,16 @@
 import { PRODUCT_HOST } from './build-settings.ts';
 import type { Language } from './texts/language.ts';
 
-export type SitePage =
-  'index' | 'ANLEITUNG' | 'impressum' | 'datenschutz' | 'downloads' | 'mitmachen' | 'unterstuetzen';
+export const SITE_PAGES = [
+  'index',
+  'ANLEITUNG',
+  'impressum',
+  'datenschutz',
+  'downloads',
+  'mitmachen',
+  'unterstuetzen',
+] as const;
+export type SitePage = (typeof SITE_PAGES)[number];
 
 export const pageFile = (page: SitePage, language: Language): string =>
   language === 'de' ? `${page}.html` : `${page}.${language}.html`;

@@ -10,7 +10,7 @@ import { openOwnBrowser, openSite } from '../../tests/own-browser.ts';
 import { accessible } from '../../tests/pictures.ts';
 import { projectFiles } from '../../tools/files.ts';
 import { LINK_HOSTS, PRODUCT_HOST } from '../shared/build-settings.ts';
-import { pageAddress, type SitePage } from '../shared/site-pages.ts';
+import { pageAddress, SITE_PAGES, type SitePage } from '../shared/site-pages.ts';
 import { LANGUAGES } from '../shared/texts/language.ts';
 
 const ends: (() => unknown)[] = [];
@@ -41,15 +41,6 @@ function namedInCode(): string[] {
   });
 }
 
-const PAGES: readonly SitePage[] = [
-  'index',
-  'ANLEITUNG',
-  'impressum',
-  'datenschutz',
-  'downloads',
-  'mitmachen',
-  'unterstuetzen',
-];
 /** Scripts draw these, and their own tests follow such links. */
 const DRAWN = ['/konto.html', '/control-room/'];
 /** Other people's pages, which no test visits. */
@@ -60,7 +51,7 @@ test('no link of ours leads nowhere', async () => {
   const page = await person({ javaScriptEnabled: false });
   const named = namedInCode();
   assert.ok(named.length > 5);
-  const waiting = [...named, ...LANGUAGES.flatMap((language) => PAGES.map((each) => pageAddress(each, language)))];
+  const waiting = [...named, ...LANGUAGES.flatMap((language) => SITE_PAGES.map((each) => pageAddress(each, language)))];
   const parts = new Map<string, readonly string[]>();
   const hosts = new Set<string>();
   const dead = new Set<string>();

@@ -12,7 +12,9 @@ export interface SiteDocument {
   readonly page: SitePage;
   readonly language: Language;
   readonly title: string;
-  /** In place of the title alone. */
+  /** A sentence that search engines show. */
+  readonly description: string;
+  /** In place of both. */
   readonly head?: string | undefined;
   /** The name of its script and its main style sheet, and the class of its body. */
   readonly kind: 'guide' | 'about';
@@ -25,7 +27,7 @@ export interface SiteDocument {
 
 export const sayIn = (language: Language) => (text: Text) => escaped(translate(text, language, catalogue));
 
-export function siteDocument({ page, language, title, kind, main, ...more }: SiteDocument): string {
+export function siteDocument({ page, language, title, description, kind, main, ...more }: SiteDocument): string {
   const say = sayIn(language);
   const way = (to: SitePage, text: Text, address = pageAddress(to, language)) =>
     `<a href="${address}"${to === page ? ' aria-current="page"' : ''}>${say(text)}</a>`;
@@ -38,7 +40,7 @@ export function siteDocument({ page, language, title, kind, main, ...more }: Sit
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-${more.head ?? `<title>${escaped(title)} · Tivora</title>`}
+${more.head ?? `<title>${escaped(title)} · Tivora</title>\n<meta name="description" content="${escaped(description)}">`}
 <link rel="icon" href="icon.png">
 ${[kind, ...(more.styles ?? [])].map((name) => `<link rel="stylesheet" href="${name}.css">`).join('\n')}
 <script type="module" src="${kind}.js"></script>

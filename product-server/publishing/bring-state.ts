@@ -42,6 +42,8 @@ export async function bringState(
   refuseWhilePublishing();
   if (over !== undefined && working.now().state?.digest !== over)
     throw Refused.of('Inzwischen gibt es einen neueren Arbeitsstand.', 409);
+  // What is built meanwhile comes after it.
+  const seen = working.seen();
   const id = states.newId();
   const folder = states.folderOf(id);
   for (const { path, content } of changed) {
@@ -51,7 +53,8 @@ export async function bringState(
   const copied = await work({ kind: 'copy', from, folder, files });
   if (copied.wrong.length > 0) throw Refused.of('Dieser Stand ist auf dem Server nicht mehr vollständig.', 409);
   const { state: replaced, from: place } = working.now();
-  const isOpen = replaced && !replaced.published;
+  // Back and forth, one of each is enough.
+  const isOpen = replaced && !states.history().some(({ digest }) => digest === replaced.digest);
   const kept =
     isOpen && (await work({ kind: 'copy', from: place, folder: states.folderOf(replaced.id), files: replaced.files }));
   return allOrNone(database, () => {
@@ -59,6 +62,6 @@ export async function bringState(
     if (kept && kept.wrong.length === 0) states.keep(replaced.id, true);
     const design = designOf(states.served(), files);
     const state = { digest: sha256(textOf(files)), files, builtAt: clock.now(), design, origin, notes };
-    return states.add({ ...state, seen: working.seen() }, id);
+    return states.add({ ...state, seen }, id);
   });
 }

@@ -4,11 +4,16 @@ import fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { flushFolder, type Writing, writing } from '../../platform/files/safe-write.ts';
 import type { FileList, ListedFile } from './file-list.ts';
+import { auditOf, type PageAudit } from './page-audit.ts';
 import { isSent } from './page-files.ts';
+import { loadedBy } from './page-links.ts';
 
 export interface Task {
-  /** `check` reads each file; `flush` sees that it outlives a power cut; `copy` fetches what isn't there yet. */
-  readonly kind: 'check' | 'flush' | 'copy';
+  /**
+   * `check` reads each file; `flush` sees that it outlives a power cut; `copy` fetches what isn't there yet. `audit` reads
+   * the pages.
+   */
+  readonly kind: 'check' | 'flush' | 'copy' | 'audit';
   readonly folder: string;
   readonly files: FileList;
   /** Where it is copied from. */
@@ -20,6 +25,8 @@ export interface Findings {
   readonly wrong: readonly string[];
   /** What a page loads, and isn't there or isn't sent. Only a check looks for it. */
   readonly unfound: readonly { readonly file: string; readonly loads: string }[];
+  /** Of an audit alone. */
+  readonly audit?: PageAudit;
 }
 
 /** How far it is. */
@@ -65,16 +72,6 @@ function read(path: string, take: (bytes: Buffer) => void): ListedFile | undefin
 const isSame = (one: ListedFile | undefined, other: ListedFile | undefined) =>
   one !== undefined && one.sha256 === other?.sha256 && one.size === other.size;
 
-const LOADS = /<(?:script|link|img)\b[^>]*?\s(?:src|href)="([^"]+)"/g;
-const DRAWS = /url\(\s*["']?([^"')]+)["']?\s*\)/g;
-
-/** Other sites, and what the text itself holds, are no files of ours. */
-function loadedBy(file: string, text: string): string[] {
-  const found = [...text.matchAll(file.endsWith('.css') ? DRAWS : LOADS)].map(([, address = '']) => address);
-  const own = found.filter((address) => !/^(?:[a-z]+:|\/\/|#)/i.test(address));
-  return own.map((address) => URL.parse(address, `https://none/${file}`)?.pathname.slice(1) ?? address);
-}
-
 /** Returns whether the file is there as it has to be. */
 function copy(from: string, to: string, expected: ListedFile, io: Writing): boolean {
   if (
@@ -107,6 +104,7 @@ function flush(path: string, io: Writing): void {
 export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done) => void, io = writing): Findings {
   const wrong: string[] = [];
   const unfound: { file: string; loads: string }[] = [];
+  if (kind === 'audit') return { wrong, unfound, audit: auditOf(folder, files) };
   let done = 0;
   let bytes = 0;
   for (const [file, expected] of Object.entries(files)) {

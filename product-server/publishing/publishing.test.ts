@@ -3,69 +3,14 @@ import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
-import type { ReviewAction } from '../../app/shared/console/review-actions.ts';
-import { writing } from '../../platform/files/safe-write.ts';
-import { layAccount } from '../../tests/accounts.ts';
-import { openAlone } from '../../tests/endpoint.ts';
-import { lay, layPages } from '../../tests/page-states.ts';
-import { openReviewAlone } from '../../tests/review.ts';
-import { openLayers } from '../layers/actions.ts';
+import { lay } from '../../tests/page-states.ts';
+import { HEADING, killedAt, openPublishingRoom, PAGES } from '../../tests/publishing-room.ts';
 import { allOrNone } from '../tables.ts';
-import { createWebPages } from '../web-pages.ts';
 import { LIST, sha256 } from './file-list.ts';
-import type { FileWork } from './file-thread.ts';
-import { work } from './file-work.ts';
 import { openPublishing, type Publishing } from './publishing.ts';
 
-const PAGES = {
-  'konto.html': '<link rel="stylesheet" href="konto.css"><script type="module" src="konto.js"></script><h1>Konto</h1>',
-  'konto.js': 'first()',
-  'konto.css': '@font-face { src: url("./assets/font-1.woff2") }',
-  'assets/font-1.woff2': 'a font',
-  'index.html': '<link rel="icon" href="/icon.png">',
-  'icon.png': 'a picture',
-};
-const HEADING = { 'konto.html': PAGES['konto.html'].replace('Konto', 'Dein Konto') };
-
-async function openRoom(t: { after(run: () => unknown): void }) {
-  const site = layPages(PAGES);
-  const server = openAlone(openLayers, ['Mira=owner', 'Tomek=owner'], { pages: site.pages });
-  t.after(server.publishing.close);
-  const { id, password } = await layAccount(server, 'Mira');
-  const mira = openReviewAlone(server).as(server.accounts.signIn(id).token);
-  await mira.workspace();
-
-  /** As the page does it: with what it was told last. */
-  async function act(action: ReviewAction, fields: object = {}) {
-    const { working, release } = (await mira.workspace()).workspace;
-    const seen = { id: working?.id, digest: working?.digest, approvalRevision: release.approvalRevision };
-    return mira.act(action, { ...seen, ...fields });
-  }
-  const tick = (area = 'group:product', item: string | null = null, approved = true) =>
-    act('approval-check', { area, item, approved });
-  const rows = server.database.prepare(
-    "SELECT outcome, count(*) AS count FROM operator_log WHERE action = 'release-publish' GROUP BY outcome ORDER BY outcome",
-  );
-  return {
-    ...site,
-    ...server,
-    id,
-    password,
-    mira,
-    act,
-    tick,
-    log: () => Object.fromEntries(rows.all().map(({ outcome, count }) => [outcome, count])),
-    /** What a stranger's browser gets. */
-    async read(file: string, query = '', { site }: Pick<Publishing, 'site'> = server.publishing) {
-      const url = new URL(`https://${PRODUCT_HOST}/${file}${query}`);
-      return String((await createWebPages(site, {})({ method: 'GET', url, headers: {} }))?.body);
-    },
-  };
-}
-
 test('what changed is ticked item by item, and published once, however often somebody asks', async (t) => {
-  const { mira, build, tick, act, read, log } = await openRoom(t);
+  const { mira, build, tick, act, read, log } = await openPublishingRoom(t);
   build({ ...HEADING, 'konto.css': 'h1 { color: green }' });
   const { working, release } = (await mira.workspace()).workspace;
   const exact = { id: working?.id, digest: working?.digest };
@@ -116,7 +61,7 @@ test('what changed is ticked item by item, and published once, however often som
 });
 
 test('a file that changed after its approval is never published', async (t) => {
-  const { mira, build, tick, act, read, candidate, log } = await openRoom(t);
+  const { mira, build, tick, act, read, candidate, log } = await openPublishingRoom(t);
   build(HEADING);
   await tick();
   const ready = (await mira.workspace()).workspace;
@@ -149,7 +94,7 @@ test('a file that changed after its approval is never published', async (t) => {
 
 test('areas that tick themselves publish by themselves, until somebody takes a tick back', async (t) => {
   const { mira, build, tick, act, read, id, password, publishing, accounts, operators, log, database } =
-    await openRoom(t);
+    await openPublishingRoom(t);
   build(HEADING);
   const on = { area: 'content', enabled: true };
   assert.equal((await act('approval-policy', { ...on, password: 'guessed' })).status, 403);
@@ -180,7 +125,7 @@ test('areas that tick themselves publish by themselves, until somebody takes a t
 });
 
 test('what a start brings is shown at once, and what was published since outlives the next one', async (t) => {
-  const room = await openRoom(t);
+  const room = await openPublishingRoom(t);
   const { build, tick, act, read, pages, mira } = room;
   const startAgain = async () => {
     const next = openPublishing(room, pages);
@@ -202,7 +147,7 @@ test('what a start brings is shown at once, and what was published since outlive
 });
 
 test('an earlier state is the next one until somebody builds anew, and what it replaces can be restored', async (t) => {
-  const { build, tick, act, read, mira, publishing, candidate } = await openRoom(t);
+  const { build, tick, act, read, mira, publishing, candidate } = await openPublishingRoom(t);
   build(HEADING);
   await tick();
   await act('release-publish');
@@ -237,7 +182,7 @@ function cpu(): number {
 }
 
 test('a thousand files hold nobody up while they are compared and published', async (t) => {
-  const { build, tick, act, publishing } = await openRoom(t);
+  const { build, tick, act, publishing } = await openPublishingRoom(t);
   const before = cpu();
   createHash('sha256').update(Buffer.alloc(200_000_000)).digest();
   // A machine on which reading 200 MB takes longer is slower at all else, too.
@@ -259,39 +204,8 @@ test('a thousand files hold nobody up while they are compared and published', as
   assert.ok(longest < most, `${longest} of ${most} ms`);
 });
 
-/** Counts what changes the disk, and each task. From the last moment on nothing happens any more, and nobody is told. */
-function killedAt(last: number) {
-  let moment = 0;
-  const death = Promise.withResolvers<false>();
-  const live = () => {
-    if (++moment >= last) throw new Error('killed');
-  };
-  // No power goes: what was written is there.
-  const io = { ...writing, fsyncSync: live };
-  for (const name of ['openSync', 'writeSync', 'rmSync', 'mkdirSync'] as const)
-    Object.assign(io, {
-      [name](...values: unknown[]) {
-        live();
-        return (writing[name] as (...values: unknown[]) => unknown)(...values);
-      },
-    });
-  const run: FileWork = async (task, tell = () => {}) => {
-    try {
-      live();
-      const found = work(task, tell, io);
-      // Some failures are no harm: whoever is killed doesn't go on after them.
-      if (moment < last) return found;
-      throw new Error('killed');
-    } catch {
-      death.resolve(false);
-      return new Promise(() => {});
-    }
-  };
-  return { run, death: death.promise };
-}
-
 test('killed at any moment, the server shows the old pages or the new ones, and the owner continues', async (t) => {
-  const room = await openRoom(t);
+  const room = await openPublishingRoom(t);
   const { build, pages, database, operators, id: actor } = room;
   const isWhole = ({ states, site }: Publishing) => {
     const served = states.served() ?? assert.fail();

@@ -4,6 +4,7 @@
 //   changes.ts        its items                   approvals.ts    their ticks
 //   publication.ts    the job, in eight steps     site.ts         which files people get
 //   bring-state.ts    what becomes the next one without a build
+//   audits.ts         what its pages have to keep to
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
@@ -12,6 +13,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import { type Approvals, openApprovals } from './approvals.ts';
+import { createAudits, type StateAudits } from './audits.ts';
 import { type BroughtState, bringState } from './bring-state.ts';
 import { AREAS, type AreaId, areaOf, type Change, changesOf } from './changes.ts';
 import { type FileWork, openFileThread } from './file-thread.ts';
@@ -56,8 +58,12 @@ export interface Publishing {
   readonly publication: Publication;
   /** By what was found last. */
   review(): Review;
-  /** Reads all files anew, takes what is new, and publishes what may go by itself. */
+  /** Reads all files anew, takes what is new, and publishes what may go by itself. Who asks meanwhile shares the next. */
   look(): Promise<void>;
+  /** How many of its files were as its list says, for each state that was looked at. */
+  readonly matching: ReadonlyMap<string, number>;
+  /** What the pages of both states have to keep to, as far as that is known. */
+  audit(): Promise<StateAudits>;
   /** Within the transaction of whoever asks. What may not begin is refused. */
   begin(exact: ExactState, request: string): void;
   /** Once that is certain. */
@@ -95,6 +101,9 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   let timer: ReturnType<typeof setTimeout> | undefined;
   let turn: Promise<unknown> = Promise.resolve();
   let closed = false;
+  let next: Promise<void> | undefined;
+  const matching = new Map<string, number>();
+  const audits = createAudits(work);
 
   async function check({ state, from, isBuilding }: Working): Promise<void> {
     // The job reads them itself.
@@ -107,6 +116,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     };
     if (!isBuilding && state.id !== served?.id) {
       const { wrong, unfound } = await work({ kind: 'check', folder: from, files: state.files });
+      matching.set(state.id, Object.keys(state.files).length - wrong.length);
       for (const file of wrong) add(file, `${file} fehlt oder ist anders als in der Liste des Arbeitsstands.`);
       for (const { file, loads } of unfound) {
         const why = state.files[loads]
@@ -210,7 +220,24 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     approvals,
     publication,
     review,
-    look: () => inTurn(lookOnce),
+    look() {
+      next ??= inTurn(() => {
+        next = undefined;
+        return lookOnce();
+      });
+      return next;
+    },
+    matching,
+    audit() {
+      const { state, from, isBuilding } = working.now();
+      const served = states.served();
+      return audits.of({
+        served: served && { ...served, folder: states.folderOf(served.id) },
+        working: state && !isBuilding ? { ...state, folder: from } : undefined,
+        // Its files come first.
+        isBusy: publication.open()?.isRunning === true,
+      });
+    },
     begin({ id, digest }, request) {
       const open = publication.open();
       if (open?.isRunning) throw Refused.of('Der freigegebene Wechsel läuft bereits.', 409);

@@ -42,6 +42,8 @@ export interface PublishedChange {
   readonly title: string;
 }
 
+export interface Released extends Pick<PageState, 'id' | 'origin'>, NonNullable<PageState['published']> {}
+
 export type NewState = Omit<PageState, 'id' | 'published' | 'point' | 'notes'> & Partial<Pick<PageState, 'notes'>>;
 
 const STEPS = [
@@ -69,8 +71,10 @@ export interface States {
   history(): PageState[];
   /** Makes it one, or takes it from them: who is damaged can't come back. */
   keep(id: string, isPoint: boolean): void;
-  /** Those that came after the served one, the newest first. */
-  since(): PageState[];
+  /** Ids of those that came after the served one, the newest first. */
+  since(): string[];
+  /** Every publication, the newest first. */
+  released(): Released[];
   /** For a state whose files come first: its folder stays. */
   newId(): string;
   add(state: NewState, id?: string): PageState;
@@ -92,9 +96,12 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
   const published = select('WHERE place IS NOT NULL ORDER BY place DESC LIMIT ?');
   const newest = select('ORDER BY number DESC LIMIT 1');
   const byId = select('WHERE id = ?');
-  const since = select(`WHERE place IS NULL AND number > ifnull((SELECT number FROM page_states WHERE place IS NOT NULL
+  const since =
+    database.prepare(`SELECT id FROM page_states WHERE place IS NULL AND number > ifnull((SELECT number FROM page_states WHERE place IS NOT NULL
     ORDER BY place DESC LIMIT 1), 0) ORDER BY number DESC`);
   const points = select('WHERE point IS NOT NULL ORDER BY point DESC, number DESC LIMIT ?');
+  const released = database.prepare(`SELECT id, origin, version, published, changes FROM page_states
+    WHERE place IS NOT NULL ORDER BY place DESC`);
   const mark = database.prepare('UPDATE page_states SET point = ? WHERE id = ?');
   const places = database.prepare('SELECT ifnull(max(place) + 1, 0) AS next FROM page_states');
   const insert = database.prepare(`INSERT INTO page_states (id, digest, files, built, design, origin, notes, seen)
@@ -153,7 +160,15 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     find: (id) => stateOf(byId.get(id)),
     history: () => statesOf(points.all(KEPT)),
     keep: (id, isPoint) => void mark.run(isPoint ? clock.now() : null, id),
-    since: () => statesOf(since.all()),
+    since: () => since.all().map(({ id }) => String(id)),
+    released: () =>
+      released.all().map(({ id, origin, version, published, changes }) => ({
+        id: String(id),
+        origin: origin as Origin,
+        version: String(version),
+        at: Number(published),
+        changes: JSON.parse(String(changes)),
+      })),
     newId() {
       const id = `stand-${newId().slice(0, 12)}`;
       coming.add(id);

@@ -45,7 +45,8 @@ export function createWorkingState(states: States, candidate: string | undefined
         ...(buildingAt !== undefined && { buildingAt }),
       });
       const isOwn = newest?.origin === 'restored' || newest?.origin === 'feedback';
-      if (isOwn && newest.seen === seen()) return at(newest);
+      // Restored, what people see is no news.
+      if (isOwn && newest.seen === seen()) return at(newest.digest === served?.digest ? served : newest);
       const list = built();
       if (!candidate || !list) {
         const folder = candidate === undefined ? undefined : entryAt(candidate);

@@ -35,6 +35,7 @@ export function aboutPage({ page, title, lead, parts }: AboutWords, language: La
     page,
     language,
     title: title[language],
+    description: lead[language],
     kind: 'about',
     head: page === 'index' ? homeHead(language, title[language], lead[language]) : undefined,
     main: `<h1>${say(title[language])}</h1><p class="lead">${say(lead[language])}</p>

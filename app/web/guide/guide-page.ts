@@ -55,6 +55,7 @@ ${more.length ? `<section class="more"><h2>${say('Mehr dazu')}</h2><ul>${more.ma
     page: 'ANLEITUNG',
     language,
     title: translate('Anleitung', language, catalogue),
+    description: GUIDE[0]?.[language].lead ?? '',
     kind: 'guide',
     styles: ['guide-topics'],
     guide: `#${GUIDE[0]?.id}`,

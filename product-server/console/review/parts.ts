@@ -16,6 +16,7 @@ import { feedbackWorkerPart } from '../ai/feedback-worker.ts';
 import type { OperatorAnswers } from '../operators.ts';
 import { feedbackPart } from './feedback-part.ts';
 import { publishingPart } from './publishing-part.ts';
+import { versionsPart } from './versions-part.ts';
 
 type Told<Record> = Partial<Record> | Promise<Partial<Record>>;
 
@@ -29,4 +30,9 @@ export interface ReviewPart {
   readonly answers?: Partial<OperatorAnswers<ReviewActions, typeof REVIEW_ACTIONS>>;
 }
 
-export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [publishingPart, feedbackPart, feedbackWorkerPart];
+export const PARTS: readonly ((ground: Ground) => ReviewPart)[] = [
+  publishingPart,
+  versionsPart,
+  feedbackPart,
+  feedbackWorkerPart,
+];

@@ -189,14 +189,6 @@ export function publishingPart(ground: Ground): ReviewPart {
         components: { pcapp: { checks: {} }, plugin: { checks: {} }, ...Object.fromEntries(notes) },
         transaction: { txid: publication.open()?.state ?? '' },
         ...(progress && { progress }),
-        history: states.history().map(({ id, digest, point = 0, origin, published }) => ({
-          id,
-          digest,
-          at: seconds(point),
-          reason: !published
-            ? 'Durch eine Wiederherstellung ersetzt'
-            : `Version ${published.version} · ${origin === 'start' ? 'mit dem Start des Servers gekommen' : 'veröffentlicht'}`,
-        })),
       };
     },
     release,

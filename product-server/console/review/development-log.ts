@@ -1,0 +1,69 @@
+// What was built since the last publication: each state, with the pages that it changed.
+import { setImmediate as pause } from 'node:timers/promises';
+import type { DevelopmentLogEntry } from '../../../app/shared/console/review-history.ts';
+import { AREAS, changesOf } from '../../publishing/changes.ts';
+import type { Publishing } from '../../publishing/publishing.ts';
+import type { Origin, PageState } from '../../publishing/states.ts';
+import { seconds } from '../../seconds.ts';
+import { pagesIn } from './version-history.ts';
+
+const TITLES: Readonly<Record<Origin, string>> = {
+  build: 'Arbeitsstand gebaut',
+  start: 'Arbeitsstand mit dem Start des Servers gekommen',
+  restored: 'Früherer Stand wiederhergestellt',
+  feedback: 'Feedback umgesetzt',
+};
+
+interface Told {
+  /** The one that it is compared with. */
+  readonly before: string | undefined;
+  readonly files: number;
+  readonly entry: DevelopmentLogEntry;
+}
+
+function tell(state: PageState, before: PageState | undefined): Told {
+  const changes = changesOf(before, state);
+  const areas = AREAS.filter(({ id }) => changes.some(({ area }) => area === id));
+  return {
+    before: before?.id,
+    files: Object.keys(state.files).length,
+    entry: {
+      title: TITLES[state.origin],
+      detail: changes.length > 0 ? `Geändert: ${pagesIn(changes)}.` : 'Keine Seite ist anders als zuvor.',
+      at: seconds(state.builtAt),
+      area: areas.map(({ label }) => label).join(', ') || 'Website',
+      candidate: state.id,
+      digest: state.digest,
+    },
+  };
+}
+
+export function createDevelopmentLog({
+  states,
+  matching,
+}: Pick<Publishing, 'states' | 'matching'>): () => Promise<DevelopmentLogEntry[]> {
+  let known = new Map<string, Told>();
+
+  return async () => {
+    const since = states.since();
+    const all = new Map<string, Told>();
+    for (const [at, id] of since.entries()) {
+      const before = since[at + 1] ?? states.served()?.id;
+      let told = known.get(id);
+      if (!told || told.before !== before) {
+        const state = states.find(id);
+        if (!state) continue;
+        told = tell(state, before === undefined ? undefined : states.find(before));
+        // After a start there may be many, with thousands of files.
+        await pause();
+      }
+      all.set(id, told);
+    }
+    known = all;
+    return [...all].map(([id, { entry, files }]) => {
+      const right = matching.get(id);
+      const evidence = `${right} von ${files} Dateien stimmen mit der Liste überein.`;
+      return { ...entry, ...(right !== undefined && { evidence }) };
+    });
+  };
+}

@@ -1,0 +1,46 @@
+// The pages of a state never change: what was found in them once holds.
+import type { FileWork } from './file-thread.ts';
+import type { PageAudit } from './page-audit.ts';
+import type { PageState } from './states.ts';
+
+export interface StateAudits {
+  readonly served?: PageAudit | undefined;
+  readonly working?: PageAudit | undefined;
+}
+
+interface Lying extends Pick<PageState, 'digest' | 'files'> {
+  readonly folder: string;
+}
+
+export interface Audits {
+  of(states: {
+    readonly served: Lying | undefined;
+    readonly working: Lying | undefined;
+    /** Nobody waits for what isn't known yet. */
+    readonly isBusy: boolean;
+  }): Promise<StateAudits>;
+}
+
+export function createAudits(work: FileWork): Audits {
+  let known = new Map<string, PageAudit>();
+
+  async function find({ digest, files, folder }: Lying, isBusy: boolean): Promise<PageAudit | undefined> {
+    const before = known.get(digest);
+    if (before || isBusy) return before;
+    // Somebody may build there just now: then it is looked at again.
+    const found = await work({ kind: 'audit', folder, files }).catch(() => undefined);
+    if (found?.audit) known.set(digest, found.audit);
+    return found?.audit;
+  }
+
+  return {
+    async of({ served, working, isBusy }) {
+      const digests = [served?.digest, working?.digest];
+      known = new Map([...known].filter(([digest]) => digests.includes(digest)));
+      return {
+        served: served && (await find(served, isBusy)),
+        working: working && (await find(working, isBusy)),
+      };
+    },
+  };
+}
