@@ -25,6 +25,7 @@ export interface AdministrationParts {
   openProjectChat(address: string): unknown;
 }
 
+const NO_CHAT = 'Projektchat nicht verfügbar.';
 const PREFERENCE = 'admin-inline-controls';
 
 const ROWS: Readonly<Record<string, Trait>> = CONSOLE_ACTIONS;
@@ -40,9 +41,14 @@ export function createAdministration(parts: AdministrationParts): (call: unknown
   async function openProjectChat(): Promise<Reply> {
     const reply: Readonly<Record<string, unknown>> = await parts.request({ action: 'admin-project-chat' });
     const { ok, url, error } = reply;
-    if (!ok || !isProjectChat(url)) return { ok: false, error: String(error || 'Projektchat nicht verfügbar.') };
-    await parts.openProjectChat(url);
-    return { ok: true };
+    if (!ok || !isProjectChat(url)) return { ok: false, error: String(error || NO_CHAT) };
+    try {
+      await parts.openProjectChat(url);
+      return { ok: true };
+    } catch {
+      // There is no such program here.
+      return { ok: false, error: NO_CHAT };
+    }
   }
   return (call) => {
     const { name, value } = isRecord(call) ? call : {};
