@@ -16,7 +16,6 @@ import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { SUSPENDED } from '../../app/shared/membership/institutions.ts';
 import {
   CUSTOMER_LENGTH,
-  INSTITUTION_PRICE,
   type MEMBERSHIP_ACTIONS,
   MEMBERSHIP_PRICE,
   type MembershipActions,
@@ -115,7 +114,7 @@ export function membershipAnswers({
       subscription: subscriptionOf(contracts, contract),
       verified: false,
       ready: !runs && !closed,
-      priceCents: runs ? contract.monthly : cents || INSTITUTION_PRICE,
+      priceCents: runs ? contract.monthly : cents,
       currency: 'EUR',
       seats: { includedSeats: seats ?? 1 },
       organizationName: organization ?? '',
