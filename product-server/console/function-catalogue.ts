@@ -1,6 +1,7 @@
 // All that operators can do, by the page where they do it, and how people get on without any AI.
 import type { AdminAction } from '../../app/shared/console/admin-actions.ts';
 import { CONSOLE_ACTIONS } from '../../app/shared/console/console-actions.ts';
+import { DEVELOP_ACTIONS } from '../../app/shared/console/develop-actions.ts';
 import type {
   FeatureCatalogEntry,
   HumanOperationStep,
@@ -10,6 +11,9 @@ import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pag
 import { NAMED_RIGHTS } from '../../app/shared/console/rights.ts';
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 
+/** All that the worker does that prepares changes. */
+const WORKER = Object.keys(DEVELOP_ACTIONS).map((name) => [name, 'ai' as ConsolePage]);
+
 /** Where its name doesn't tell. */
 const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-nav-health': 'overview',
@@ -17,6 +21,9 @@ const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-restrict': 'users',
   'admin-console': 'console',
   'admin-help-assistant-save': 'ai',
+  ...Object.fromEntries(WORKER),
+  'admin-agent-state': 'projectchat',
+  'admin-agent-answer': 'projectchat',
   'admin-document': 'library',
   'admin-control-access': 'security-authenticator',
   'admin-feature-save': 'feature-center',
