@@ -97,7 +97,7 @@ const EARNINGS: readonly Earning[] = [
   },
   // Work is done once its row in the console's log says so. A row is written when it begins, and again at its end.
   ...[
-    // A later note finishes nothing.
+    // A later note finishes nothing, nor does the same answer of somebody else.
     {
       kind: 'moderation',
       when: `new.kind = 'report' AND new.after ->> 'status' IN ('resolved', 'dismissed')
@@ -108,7 +108,7 @@ const EARNINGS: readonly Earning[] = [
       when: `new.action = 'admin-ticket-update' AND new.after ->> 'status' = 'resolved'
         AND new.before ->> 'status' IS NOT 'resolved'`,
     },
-    { kind: 'answer', when: "new.action = 'admin-agent-answer'" },
+    { kind: 'answer', when: "new.action = 'admin-agent-answer' AND new.before ->> 'state' = 'open'" },
   ].flatMap(({ kind, when }) =>
     ['INSERT', 'UPDATE OF outcome'].map((at) => ({
       kind,
