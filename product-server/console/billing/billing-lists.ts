@@ -12,9 +12,11 @@ const MOST = 500;
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
 const OPEN = "cancellations.state IS NOT 'completed'";
 
-/** By mail address, contract or document. */
+/** By mail address, also that for invoices, by contract or by document. */
 const NAMED = `(
   SELECT accounts.id FROM cancellations JOIN accounts ON accounts.email = lower(cancellations.email) WHERE ${OPEN}
+  UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN
+    (SELECT lower(cancellations.email) FROM cancellations WHERE ${OPEN})
   UNION SELECT contracts.account FROM cancellations JOIN contracts ON contracts.id = lower(reference) WHERE ${OPEN}
   UNION SELECT bookings.account FROM cancellations JOIN bookings ON bookings.label = reference WHERE ${OPEN})`;
 

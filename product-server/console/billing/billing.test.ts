@@ -78,7 +78,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
 });
 
 test('a cancellation is done once its contract no longer renews, and its member is found however old', async () => {
-  const { jonas, admin, page, membership, letters, database, pass } = await openOffice();
+  const { jonas, admin, own, page, membership, letters, database, pass } = await openOffice();
   pay({ membership }, jonas.id);
   const contract = membership.contracts.of(jonas.id)?.id ?? '';
   const received = ['one', 'one'].map((request) =>
@@ -117,6 +117,11 @@ test('a cancellation is done once its contract no longer renews, and its member 
   );
   assert.equal((await complete()).status, 200);
   assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 0);
+  // Who writes from the address that gets the invoices is found as well.
+  const billed = { name: 'J', address: 'a', postal: 'b', city: 'c', country: 'de', email: 'Rechnung@Post.example' };
+  await own('billing-customer-save', { customer: billed });
+  membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });
+  assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 1);
 });
 
 test('the file has the documents of Berlin’s days, and no formula', async () => {
