@@ -35,6 +35,8 @@ export function progressAt(
   const part = bytesTotal > 0 ? done.bytes / bytesTotal : filesTotal > 0 ? done.files / filesTotal : 0;
   return {
     phase,
+    // The one before has nothing to do with it.
+    file: '',
     stagePercent: part * 100,
     done: done.files,
     total: filesTotal,

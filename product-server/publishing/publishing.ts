@@ -268,7 +268,8 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
         if (!start.isTaken) return inTurn(start.take);
         const now = working.seen();
         const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
-        if (now === seen || !isWanted) return;
+        // What is built during a publication has its turn after it.
+        if (now === seen || !isWanted || publication.open()?.isRunning) return;
         seen = now;
         await publishing.look();
       }

@@ -12,7 +12,7 @@ import type { FileWork } from './file-thread.ts';
 import type { States } from './states.ts';
 
 export interface StartPages {
-  /** These are shown as they lie there: nothing else is known yet, or they are just being taken. */
+  /** These are shown as they lie there: nothing else is known yet, or they couldn't be copied. */
   readonly shown: string | undefined;
   readonly isTaken: boolean;
   take(): Promise<void>;
@@ -63,9 +63,14 @@ export function createStartPages(
         brought.change(brought.now().revision, { digest: list.digest });
         return;
       }
-      shown = pages;
-      await copy(pages, list);
-      shown = undefined;
+      try {
+        // Until all are there, everybody gets those from before: never a page of one state and a script of another.
+        await copy(pages, list);
+        shown = undefined;
+      } catch (error) {
+        shown = pages;
+        throw error;
+      }
     },
   };
 }

@@ -32,6 +32,10 @@ const german = new Intl.NumberFormat('de-DE');
 export const number = (value: unknown): string =>
   typeof value === 'number' && Number.isFinite(value) ? german.format(value) : NONE;
 
+/** "1 Datei", "3 Dateien". */
+export const counted = (count: number, one: string, many: string): string =>
+  `${number(count)} ${count === 1 ? one : many}`;
+
 const oneDigit = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
 
 export const percent = (value: number): string => `${oneDigit.format(value)} %`;

@@ -1,6 +1,7 @@
 // An area of the working state: whether it may go out, what it changes, and whether its changes are ticked by themselves.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { ReleaseArea, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { check } from './approval.ts';
 import { areaLabel, isReady, waitsForStore } from './areas.ts';
@@ -28,7 +29,8 @@ function badgeOf({ changed, approved, checksPassed, automatic }: ReleaseArea, wa
 function lineOf({ changed, checksPassed, items }: ReleaseArea, waits: boolean): string {
   if (!changed) return 'Nichts freizugeben. Dieser Bereich ist unverändert.';
   const checked = checksPassed ? 'Prüfung bestanden' : 'Prüfung noch offen';
-  return `${items.length} Änderungspunkte · ${waits ? 'Lokale Paketprüfung bestanden · externe Storeprüfung separat' : checked}`;
+  const points = counted(items.length, 'Änderungspunkt', 'Änderungspunkte');
+  return `${points} · ${waits ? 'Lokale Paketprüfung bestanden · externe Storeprüfung separat' : checked}`;
 }
 
 export function cardWords(area: ReleaseArea, workspace: ReviewWorkspace): CardWords {

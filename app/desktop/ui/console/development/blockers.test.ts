@@ -89,7 +89,7 @@ test('an area says whether it may go out, also while its page shows an earlier s
   assert.deepEqual(cardWords(plugin, store), {
     ready: false,
     badge: '✓ Lokales Paket freigegeben · Storeprüfung offen',
-    line: '1 Änderungspunkte · Lokale Paketprüfung bestanden · externe Storeprüfung separat',
+    line: '1 Änderungspunkt · Lokale Paketprüfung bestanden · externe Storeprüfung separat',
   });
 
   const shown = workspace({ release: { areas: [plugin] } });

@@ -26,7 +26,7 @@ const NEXT_STEPS: readonly (readonly [RegExp, string])[] = [
 const nextStep = (text: string) => NEXT_STEPS.find(([words]) => words.test(text))?.[1] ?? '';
 
 /** What the server names, in its words. */
-function reported(given: string | BlockerRow): OpenPoint {
+export function reported(given: string | BlockerRow): OpenPoint {
   const { detail, ...row } = typeof given === 'string' ? { message: given } : given;
   const message = row.message || row.title || 'Prüfung noch offen';
   return {

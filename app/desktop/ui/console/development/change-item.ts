@@ -1,6 +1,7 @@
 // One change of an area: how it was, how it is, how to see that, and which files it touches.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { ReleaseArea, ReleaseItem, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { fold } from '../blocks/panel.ts';
 import { check } from './approval.ts';
@@ -40,7 +41,7 @@ function reviewDelta({ id, sinceApproval: since }: ReleaseItem): TemplateResult 
     descriptionChanged ? html`<br>Damals: ${previousDescription}<br>Jetzt: ${currentDescription}` : nothing
   }</div>${fold(
     `since-${id}`,
-    `${files.length} seit der Prüfung geänderte Dateien`,
+    counted(files.length, 'seit der Prüfung geänderte Datei', 'seit der Prüfung geänderte Dateien'),
     fileList(files.map(({ kind, path, before, after }) => ({ words: `${kind} · ${path}`, before, after }))),
   )}`;
 }
@@ -65,12 +66,12 @@ export function changeItem(
       ${sourceVersions?.length ? note(`Enthält Änderungen aus: ${sourceVersions.join(', ')}`) : nothing}
       ${sourceChangeIds?.length ? note(`Chronikpositionen: ${sourceChangeIds.join(' · ')}`) : nothing}
       ${origin(item)}${reviewDelta(item)}${ticket ? note(`Feedback-Vorgang: ${ticket}`) : nothing}
-      ${fold(`files-${area} ${id}`, `${files.length} geänderte Dateien & Prüfsummen`, fileList(files))}
+      ${fold(`files-${area} ${id}`, `${counted(files.length, 'geänderte Datei', 'geänderte Dateien')} & Prüfsummen`, fileList(files))}
       ${
         infrastructureFiles.length > 0
           ? fold(
               `private-${area} ${id}`,
-              `Getrennte private Infrastruktur · ${infrastructureFiles.length} Dateien`,
+              `Getrennte private Infrastruktur · ${counted(infrastructureFiles.length, 'Datei', 'Dateien')}`,
               html`<ul class="files">${infrastructureFiles.map(({ path, sha256 }) => html`<li>${path}<code>${sha256}</code></li>`)}</ul>`,
             )
           : nothing

@@ -1,5 +1,6 @@
 // What the working state changes against what is public, and the owner's yes to it: by group, area or item.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { ReviewGroup, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { panel } from '../blocks/panel.ts';
 import { check } from './approval.ts';
@@ -16,10 +17,10 @@ const GROUPS = {
 function statusOf(approved: boolean, all: number, open: number): string {
   if (all === 0) return 'Keine Änderungen in dieser Gruppe. Kein Freigabehäkchen nötig.';
   if (approved) {
-    return `Gesamte Gruppe für diesen exakten Arbeitsstand freigegeben. Entfernen nimmt alle ${all} Prüfhäkchen dieser Gruppe zurück.`;
+    return `Gesamte Gruppe für diesen exakten Arbeitsstand freigegeben. Entfernen nimmt ${all === 1 ? 'das' : `alle ${all}`} Prüfhäkchen dieser Gruppe zurück.`;
   }
   return open > 0
-    ? `${open} von ${all} Änderungspunkten noch freizugeben. Die gesamte Gruppe kann erneut gemeinsam freigegeben werden.`
+    ? `${open} von ${counted(all, 'Änderungspunkt', 'Änderungspunkten')} noch freizugeben. Die gesamte Gruppe kann erneut gemeinsam freigegeben werden.`
     : 'Alle Einzelpunkte sind freigegeben. Für diese neue oder geänderte Gruppe fehlt die gemeinsame Bestätigung.';
 }
 
@@ -55,7 +56,7 @@ export function comparison(workspace: ReviewWorkspace, page: DevelopmentPage): u
     : 'Die Liste enthält alle noch unveröffentlichten Änderungen gegenüber der aktuellen öffentlichen Basis.';
   return panel(
     { title: 'Was ändert sich gegenüber der veröffentlichten Version?' },
-    html`<p class="note">Vergleich: ${before} → ${after} · ${changed} Änderungspunkte. ${words}</p>
+    html`<p class="note">Vergleich: ${before} → ${after} · ${counted(changed, 'Änderungspunkt', 'Änderungspunkte')}. ${words}</p>
       <div class="pairs"><div class="choices" role="group" aria-label="Gruppenfreigaben">${groupApproval('design', workspace, page)}${groupApproval('product', workspace, page)}</div>
       ${areaLayout(release.areas, (area) => areaCard(area, workspace, page))}</div>`,
   );

@@ -53,7 +53,7 @@ export function createControls(
   async function confirm(action: ReviewRequest, text: string): Promise<void> {
     // What goes on by itself from then on is switched on by who knows the password.
     const asksPassword = action.action === 'approval-policy' && action.enabled;
-    let sent = false;
+    let tried = false;
     const dialog = openEdit(console, {
       heading: asksPassword ? 'Automatik einschalten' : 'Deine Entscheidung',
       send: asksPassword ? 'Automatik aktivieren' : 'Bestätigen',
@@ -71,14 +71,18 @@ export function createControls(
         }`,
       async submit(data) {
         const password = asksPassword && { password: String(data.get('password')) };
-        await query({ ...action, ...password } as never);
-        // Who has closed it meanwhile doesn't wait any more.
-        if (dialog.signal.aborted) await refresh();
-        sent = true;
+        tried = true;
+        try {
+          await query({ ...action, ...password } as never);
+        } finally {
+          // Who has closed it meanwhile doesn't wait any more.
+          if (dialog.signal.aborted) await refresh();
+        }
       },
     });
     await new Promise((done) => dialog.signal.addEventListener('abort', done));
-    if (sent) await refresh();
+    // Refused, the page showed something older; without an answer, it may be done all the same.
+    if (tried) await refresh();
   }
 
   return {

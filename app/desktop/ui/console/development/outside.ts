@@ -20,7 +20,7 @@ function elementOf(template: TemplateResult): Element | null {
 const draw = rendererOf('development', open);
 
 export const TivoraDevelopment = (host: HTMLElement): ReturnType<Render> | undefined => {
-  const controller = draw(host, {});
+  const controller = draw(host, { navigate: (page: string) => location.assign(`#${page}`) });
   // Elsewhere the page only leads to where it can ask.
   return isServed() ? controller : undefined;
 };

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../../page/kit/failure.ts';
 import type { ReviewRelease, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { reported } from './blockers.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { pageLink } from './links.ts';
 import { isExactly } from './publication-rules.ts';
@@ -29,14 +30,12 @@ function newestNote(shown: ReviewWorkspace, { working, release }: ReviewWorkspac
   if (!isExactly(working, shown.working)) {
     return 'Ein neuer Arbeitsstand ist vorhanden. Veröffentlichung ist gesperrt, bis die Ansicht nach deiner Eingabe gewechselt hat. Deine Eingabe und Häkchen bleiben erhalten.';
   }
-  if (release.ready) return '';
+  if (release.ready || release.publicationState?.running) return '';
   const { developmentGuard, blockers: points = [], errors = [] } = release;
-  const texts = points.map((point) =>
-    typeof point === 'string' ? point : String(point.detail || point.message || ''),
-  );
+  const texts = points.map(reported).map(({ detail, message }) => detail || message);
   return (
     (developmentGuard?.active && developmentGuard.message) ||
-    texts.filter(Boolean).join(' · ') ||
+    texts.join(' · ') ||
     errors.join(' · ') ||
     'Aktuelle Serverprüfung: Veröffentlichung noch nicht bereit.'
   );
@@ -53,7 +52,7 @@ function publishing(workspace: ReviewWorkspace, page: DevelopmentPage): Template
     release.alreadyPublished ? `Version ${version} ist veröffentlicht` : `Version ${version} veröffentlichen`
   }</button>
     ${reason ? html`<p class="status" role="status">${reason}</p>` : nothing}
-    <p class="note">${belowButton(newest.release)}</p><p class="note">${modeOf(release)}</p>
+    ${reason && newest.release.ready ? nothing : html`<p class="note">${belowButton(newest.release)}</p>`}<p class="note">${modeOf(release)}</p>
     ${auto?.ok === false ? html`<p class="note">Automatische Veröffentlichung angehalten: ${auto.message}</p>` : nothing}
     ${errors.length > 0 ? html`<p class="note">${errors.join(' · ')}</p>` : nothing}
     <button type="button" class="btn quiet small" @click=${page.act(page.refresh)}>Ansicht neu laden</button></div>`;

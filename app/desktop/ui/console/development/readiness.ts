@@ -26,7 +26,11 @@ export function safetySummary({ areas, remaining = 0 }: ReviewRelease): Template
   return html`<ul class="gates">
     ${gate(approved < all, `${approved} von ${all}`, 'Bereichen freigegeben oder unverändert')}
     ${gate(ready < all, `${ready} von ${all}`, 'Bereichen einschließlich Prüfungen bereit')}
-    ${remaining ? gate(true, String(remaining), 'Änderungspunkte noch ohne Häkchen') : gate(false, '', 'Alle erforderlichen Häkchen gesetzt')}
+    ${
+      remaining
+        ? gate(true, String(remaining), `${remaining === 1 ? 'Änderungspunkt' : 'Änderungspunkte'} noch ohne Häkchen`)
+        : gate(false, '', 'Alle erforderlichen Häkchen gesetzt')
+    }
     ${
       unchecked
         ? gate(true, String(unchecked), `${unchecked === 1 ? 'Bereich' : 'Bereiche'} mit offener Prüfung`)

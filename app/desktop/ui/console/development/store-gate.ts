@@ -1,5 +1,6 @@
 // The extension's own way into the store, and what became of the last attempt to publish.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progress.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { pluginChecks, separateStoreDelivery } from './areas.ts';
 import type { DevelopmentPage } from './controls.ts';
@@ -45,7 +46,8 @@ export function lastFailure({ release, working }: ReviewWorkspace): TemplateResu
   const last = release.diagnostics?.lastFailure;
   if (!last || release.alreadyPublished || !isExactly(last, working)) return nothing;
   const { message, at, updated, phase, file } = last;
-  const line = [when(at ?? updated), phase && `Phase: ${phase}`, file && `Datei: ${file}`].filter(Boolean).join(' · ');
+  const stage = PUBLICATION_STAGES.find(({ id }) => id === phase)?.label ?? phase;
+  const line = [when(at ?? updated), stage && `Phase: ${stage}`, file && `Datei: ${file}`].filter(Boolean).join(' · ');
   return html`<div class="alert" data-health="attention"><h3>Letzter Veröffentlichungsversuch</h3><p>${
     message || 'Der vorherige Versuch wurde angehalten.'
   }</p><p class="note">${line}<br>Das ist der gespeicherte Verlauf. Ob die Ursache noch blockiert, steht in den aktuellen Prüfungen darunter.</p></div>`;

@@ -175,7 +175,7 @@ test('the owner finds each version and change, what still needs a tick, and the 
   await search.blur();
   review.now = { ...FULL, feedback: [], release: { ...FULL.release, remaining: 1 } };
   await review.poll();
-  await page.getByText('1 Änderungspunkte noch ohne Häkchen').waitFor();
+  await page.getByText('1 Änderungspunkt noch ohne Häkchen').waitFor();
   await page.getByText('Keine Version passt zu deiner Suche.').waitFor();
   await page.getByText('Keine Punkte in dieser Farbe.').waitFor();
 
