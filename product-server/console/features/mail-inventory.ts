@@ -7,7 +7,7 @@ import { growReleaseNews } from '../../updates/release-news.ts';
 import { operatingOf } from '../operating.ts';
 
 const NOTE =
-  'Tivora verschickt nur, was jemand angefordert oder bestellt hat: Codes, Sicherheitshinweise, Rechnungen und Neuigkeiten.';
+  'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';
 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {
   growReleaseNews(database);
