@@ -79,6 +79,8 @@ Eingegangen: ${receivedAt(created)}
 Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
     };
     const sent = await mail(letter).catch(() => false);
+    // The server has ended meanwhile: its next start counts it as failed.
+    if (!database.isOpen) return;
     mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
   }
 
